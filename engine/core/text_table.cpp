@@ -384,6 +384,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {3213, "", u"The server is full."},
     {3214, "", u"The password is wrong."},
     {3215, "", u"You are banned from this server."},
+    {3216, "", u"Too many wrong passwords. The server takes none from you for ten minutes."},
     {3220, "ss", u"%s joined %s"},
     {3230, "", u"The server cannot be reached."},
     {3242, "s", u"%s was kicked for idleness"},

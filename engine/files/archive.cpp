@@ -262,9 +262,9 @@ int BF_UnloadBF(const char* archive) {
   return BF_NOT_MOUNTED;
 }
 
-bool COM_LgToF(const char* archive, const char* inner, const char* out_file) {
+bool COM_LgToF(const char* archive, const char* inner, const char* out_file, u64 most) {
   s_PackedFile found;
-  if (!FindInside(archive, inner, &found)) return false;
+  if (!FindInside(archive, inner, &found) || found.size > most) return false;
   FILE* const in = MNT_Open(found);
   FILE* const out = in ? fopen_safe(out_file, "wb") : nullptr;
   bool good = out != nullptr;

@@ -40,8 +40,9 @@ enum : u32 { BF_MOUNT_USER_MAP = 2 };  // mode: may add files, never replace the
 int BF_LoadBF(const char* archive, u32 mode);  // mount; a second mount of the same archive is counted as done
 int BF_UnloadBF(const char* archive);
 
-// Takes one file out of an archive that need not be mounted. True = extracted.
-bool COM_LgToF(const char* archive, const char* inner, const char* out_file);
+// Takes one file out of an archive that need not be mounted. True = extracted; false also when it is longer than
+// `most`.
+bool COM_LgToF(const char* archive, const char* inner, const char* out_file, u64 most = ~0ull);
 bool COM_LgToF(const char* archive, const char* inner, void* buf, u32 cap, u32* got);
 
 struct s_BF_PackEntry {

@@ -9,12 +9,15 @@ constexpr u64 HELLO_EVERY = 250 * NET_MS, REQUEST_EVERY = 500 * NET_MS;
 constexpr u32 REQUESTS_OF_COOKIE = 8;           // then the cookie may be too old
 constexpr u64 CONNECT_MOST = 120'000 * NET_MS;  // with a server that keeps asking for patience
 
-// The identity by which the server at `ip` knows this player, for good; it is of no use at any other.
-t_NET_Identity IdentityFor(u32 ip) {
+// The identity by which the server at that address knows this player, for good; it is of no use at any other, also not
+// beside it on the same machine. The usual port does not count: bans and ranks kept there are older than the others.
+t_NET_Identity IdentityFor(const s_NET_Peer& server) {
+  constexpr u16 USUAL_PORT = 19900;
+  const u8 address[] = {(u8)(server.ip >> 24), (u8)(server.ip >> 16),  (u8)(server.ip >> 8),
+                        (u8)server.ip,         (u8)(server.port >> 8), (u8)server.port};
   c_Sha256 sum;
-  const u8 address[] = {(u8)(ip >> 24), (u8)(ip >> 16), (u8)(ip >> 8), (u8)ip};
   sum.Add(NET_layer.secret.data(), NET_layer.secret.size());
-  sum.Add(address, sizeof(address));
+  sum.Add(address, server.port == USUAL_PORT ? sizeof(server.ip) : sizeof(address));
   const auto all = sum.Finish();
   t_NET_Identity identity;
   std::copy_n(all.begin(), identity.size(), identity.begin());
@@ -205,7 +208,7 @@ int c_NET_Client::Connect(const s_NET_Address* server, const s_NET_Msg* request,
     if (s.socket < 0) return NET_NOT_CONNECTED;
     s.server = {server->ip, (u16)server->port};
     s.request.nonce = NET_RandomToken();
-    s.request.identity = IdentityFor(server->ip);
+    s.request.identity = IdentityFor(s.server);
     s.connect_started = s.polled;
     s.connect_heard = s.polled;
     s.next_try = s.polled;

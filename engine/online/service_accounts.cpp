@@ -269,9 +269,23 @@ c_GSL_Accounts::s_Game* c_GSL_Accounts::FindGame(const s_GSL_Session& session, c
   while (number <= GAMES_OF_CONNECTION && GSU_MD5Text(session.nonce + std::to_string(number)) != challenge) number++;
   if (number > GAMES_OF_CONNECTION) return nullptr;
   if (known != games.rend()) return &*known;
-  if (games.size() >= GAMES_MOST) games.pop_front();
-  games.push_back({.challenge = challenge});
+  if (games.size() >= GAMES_MOST) MakeRoomForGame();
+  games.push_back({.challenge = challenge, .connection = session.nonce, .ip = session.ip});
   return &games.back();
+}
+
+// The oldest goes of the address that has the most, and there of the connection that has the most: strangers with many
+// of them make nobody else lose his points.
+void c_GSL_Accounts::MakeRoomForGame() {
+  std::map<u32, u32> of_address;
+  std::map<std::string, u32> of_connection;
+  for (const s_Game& g : games) {
+    of_address[g.ip]++;
+    of_connection[g.connection]++;
+  }
+  games.erase(std::ranges::max_element(games, {}, [&](const s_Game& g) {
+    return std::pair{of_address[g.ip], of_connection[g.connection]};
+  }));
 }
 
 bool c_GSL_Accounts::TakeStatistics(s_GSL_Session* session, const t_GSU_Frame& f) {

@@ -76,6 +76,8 @@ class c_GSL_Accounts {
   };
   struct s_Game {
     std::string challenge;
+    std::string connection;  // its nonce
+    u32 ip = 0;
     std::map<std::string, std::string> values{};
     std::map<i64, s_Row> rows{};
     u32 count = 0;  // of all values
@@ -90,6 +92,7 @@ class c_GSL_Accounts {
   i32 Login(const std::string& email, const std::string& nick, const std::string& digest, const std::string& nonce,
             i32* id) const;
   bool ReadLine(const std::string& line);
+  void MakeRoomForGame();
   s_Game* FindGame(const s_GSL_Session& session, const std::string& challenge);
   void TakeAuth(s_GSL_Session* session, const t_GSU_Frame& frame);
   void TakeSnapshot(s_GSL_Session* session, const t_GSU_Frame& frame);

@@ -106,19 +106,27 @@ void Layout(IO& io, s_GNT_TesmorObjState& m) {
 }
 
 struct s_MSG_Objects {
+  static constexpr size_t MOST = 500;  // entries that always fit into a message
   std::vector<s_GNT_TesmorObjEntry> entries{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Objects& m) {
-  LayoutCounted(io, m.entries, 32, [&](auto& entry) { Layout(io, entry); });
+  LayoutCounted(io, m.entries, 32, [&](auto& entry) {
+    io.Require(m.entries.size() <= m.MOST);
+    Layout(io, entry);
+  });
 }
 
 struct s_MSG_ObjectStates {
+  static constexpr size_t MOST = 2000;  // states that always fit into a message
   std::vector<s_GNT_TesmorObjState> states{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_ObjectStates& m) {
-  LayoutCounted(io, m.states, 32, [&](auto& state) { Layout(io, state); });
+  LayoutCounted(io, m.states, 32, [&](auto& state) {
+    io.Require(m.states.size() <= m.MOST);
+    Layout(io, state);
+  });
 }
 
 struct s_MSG_GroupStates {  // of objects that hinges join

@@ -31,7 +31,7 @@ void CompleteMap(std::vector<s_BF_PackEntry>* entries) {
 // The last line of the game's own log of its maps, in an author's words.
 static std::string GetRefusal() {
   constexpr std::pair<const char*, const char*> WORDS[] = {
-      {"[A]", "the folder has no usermap.ini"},
+      {"[A]", "the folder has no usermap.ini, or one that is longer than 64 KB"},
       {"[C]", "usermap.ini gives the map no number: usermapid = 17"},
       {"[D]", "usermap.ini lacks [MpMap] with sco and name, or a name in it is no file of the game"}};
   std::vector<u8> bytes;

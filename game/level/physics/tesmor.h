@@ -29,6 +29,7 @@ constexpr u32 TESMOR_GROUP = 63;    // objects joined by hinges that travel in o
 constexpr i32 TESMOR_DELAY = 5;     // physics steps from the arrival of a state to its use
 constexpr u64 TESMOR_NO_STAGE = 0;  // the object is destroyed
 constexpr u32 TESMOR_ID_BITS = 24;
+constexpr size_t TESMOR_MOST = 16384;  // objects that a client takes from a server
 
 enum e_GNT_TesmorFlag : u32 {
   TESMOR_DYNAMIC = 1,  // the engine simulates it
@@ -211,6 +212,7 @@ class c_GNT_Tesmor {
   friend class c_GNT_TesmorObj;
   void TickPlaced(float dt);
   void Activate(c_GNT_TesmorObj* object);
+  bool HasRoom(size_t more) const { return objects.size() + more <= TESMOR_MOST; }
   bool ReadStates(std::span<const s_GNT_TesmorObjState> states);  // false: one is of no object, and none was taken
 
   double clock = 0;       // seconds

@@ -202,6 +202,7 @@ void c_GNT_Tesmor::ReceiveList(const s_MSG_Objects& m) {
   if (GNT_game.IsServer()) return;
   // Ids grow: what begins behind all that is known goes on with the list.
   if (objects.empty() || m.entries.empty() || m.entries.front().id <= objects.back()->id) ReleaseAll();
+  if (!HasRoom(m.entries.size())) return GNT_DropMessage();
   for (const s_GNT_TesmorObjEntry& entry : m.entries) {
     objects.push_back(std::make_unique<c_GNT_TesmorObj>());
     objects.back()->ReadEntry(entry, 0);
@@ -230,6 +231,7 @@ void c_GNT_Tesmor::ReceiveObjListStatus(const s_MSG_GroupStates& m) {
 
 void c_GNT_Tesmor::ReceiveCreated(const s_MSG_ObjectCreated& m) {
   if (GNT_game.IsServer()) return;
+  if (!HasRoom(1)) return GNT_DropMessage();
   auto created = std::make_unique<c_GNT_TesmorObj>();
   created->ReadEntry(m.entry, m.client == GNT_game.client_id ? m.temp_id : 0);
   created->ReadState(m.state);

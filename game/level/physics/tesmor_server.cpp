@@ -313,20 +313,19 @@ void c_GNT_Tesmor::ServerPhysicsStep() {
 
 // The list goes in pieces that always fit into a message. One is sent also when there are no objects.
 void c_GNT_Tesmor::SendList(u32 client) {
-  constexpr size_t MOST = 500;
   size_t i = 0;
   do {
     s_MSG_Objects list;
-    for (; i < objects.size() && list.entries.size() < MOST; i++) objects[i]->WriteEntry(&list.entries.emplace_back());
+    for (; i < objects.size() && list.entries.size() < list.MOST; i++)
+      objects[i]->WriteEntry(&list.entries.emplace_back());
     GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMORLIST, list);
   } while (i < objects.size());
 }
 
 void c_GNT_Tesmor::SendStatus(u32 client) {
-  constexpr size_t MOST = 2000;  // states that always fit into a message
   for (size_t i = 0; i < objects.size();) {
     s_MSG_ObjectStates all;
-    for (; i < objects.size() && all.states.size() < MOST; i++) {
+    for (; i < objects.size() && all.states.size() < all.MOST; i++) {
       s_GNT_TesmorObjState state;
       if (!objects[i]->WriteState(&state, 0, true, true)) continue;
       all.states.push_back(state);

@@ -159,6 +159,8 @@ static u32 GetRefusal(const s_NET_ClnEvent& event) {
       return GNT_ERR_JOIN_PASSWORD;
     case GNT_REFUSED_BANNED:
       return GNT_ERR_JOIN_BANNED;
+    case GNT_REFUSED_GUESSES:
+      return GNT_ERR_JOIN_GUESSES;
     case GNT_REFUSED_NO_VIP:
       return GNT_ERR_JOIN_NO_VIP;
   }

@@ -93,6 +93,21 @@ bool c_GNT_srvmain::CheckPassword(const char* scrambled) {
   return TXT_Plain(wanted.substr(0, GNT_PASSWORD_SIZE - 1)) == TXT_Plain(std::string(given));
 }
 
+// Who gives none only asks whether there is one.
+u32 c_GNT_srvmain::RefusePassword(const char* scrambled, const u8* identity, u32 party) {
+  constexpr u32 ATTEMPTS = 10;  // friends mistype it
+  s_GNT_PlayerHash asker;
+  asker.SetIdentity(identity);
+  const std::string address = GNT_AddressText(party);
+  if (*scrambled && !wrong_passwords.GetLeft(asker.text, address, ATTEMPTS)) return GNT_REFUSED_GUESSES;
+  if (CheckPassword(scrambled)) {
+    wrong_passwords.OnRight(asker.text);
+    return 0;
+  }
+  if (*scrambled) wrong_passwords.OnWrong(asker.text, address);
+  return GNT_REFUSED_PASSWORD;
+}
+
 // The list has one name a line; each line ends with a carriage return.
 bool c_GNT_srvmain::IsVip(const char* name) {
   if (!FS_FileExists(VIP_FILE)) return true;
@@ -131,7 +146,8 @@ u32 c_GNT_srvmain::CheckJoin(const s_NET_JoinData& data, u32 party) {
   if (data.identity) {  // the server's own client has none and passes
     if (IsBanned(data.identity)) return refuse("banned", GNT_REFUSED_BANNED);
     if (!IsVip(request.name)) return refuse("not in VIP group", GNT_REFUSED_NO_VIP);
-    if (!CheckPassword(request.password)) return refuse("invalid password", GNT_REFUSED_PASSWORD);
+    if (const u32 code = RefusePassword(request.password, data.identity, party))
+      return refuse(code == GNT_REFUSED_PASSWORD ? "invalid password" : "too many wrong passwords", code);
     if (IsFull()) return refuse("server full", GNT_REFUSED_FULL);
     if (HasItsShare(party)) return refuse("half of the server came from there", GNT_REFUSED_FULL);
     accepted++;

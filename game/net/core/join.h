@@ -16,6 +16,7 @@ enum e_GNT_Refusal : u8 {
   GNT_REFUSED_PASSWORD = 4,
   GNT_REFUSED_NO_VIP = 5,
   GNT_REFUSED_BANNED = 6,
+  GNT_REFUSED_GUESSES = 8,
 };
 
 struct s_GNT_JoinRequest {

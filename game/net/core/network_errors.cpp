@@ -30,6 +30,7 @@ constexpr s_Error ERRORS[] = {
     {GNT_ERR_NO_USER_MAP, "User map not found", 3500, USER_MAP},
     {GNT_ERR_JOIN_BANNED, "Join failed - banned from this server", 3215, REFUSED},
     {GNT_ERR_JOIN_NO_ANSWER, "Join failed - the server does not answer", 3304, REFUSED},
+    {GNT_ERR_JOIN_GUESSES, "Join failed - too many wrong passwords", 3216, REFUSED},
     {GNT_ERR_KICKED_ADMIN, "Kicked by admin", 3309},
     {GNT_ERR_KICKED_VOTING, "Kicked by voting", 3311},
     {GNT_ERR_KICKED_IDLE, "Kicked for idle", 3317},

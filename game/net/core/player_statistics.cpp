@@ -84,7 +84,7 @@ void s_GNT_SrvPlayer::ReportEndStats() {
 void c_GNT_srvmain::OnStatsLogin(s_GNT_SrvClient* client, const s_MSG_ClnSystem& m) {
   constexpr u32 MOST = 5;  // of a map: the service hears no more from a server whose players guess passwords
   s_GNT_SrvPlayer* const player = client->GetMainPlayer();
-  if (player && ++player->stats.logins > MOST) return GNT_DropMessage();
+  if (++GetDeeds(*client).logins > MOST) return GNT_DropMessage();
   client->profile_id = m.profile;
   if (!player) return;
   owner->stats->SetPlayerInt(player->id, "pid", m.profile);

@@ -190,7 +190,8 @@ bool c_GNT_srvmain::Flush() {
 }
 
 void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
-  if (client->kick_timer > 0) {
+  if (client->IsThrownOut()) {
+    while (!client->players.empty()) RemoveSrvPlayer(client, client->players.front().get(), true);
     client->kick_timer -= dt;
     if (client->kick_timer <= 0) {
       connection->Disconnect(client->id);

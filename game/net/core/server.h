@@ -2,16 +2,20 @@
 // everybody what happened.
 #pragma once
 
+#include <deque>
 #include <memory>
 #include <vector>
 
 #include "engine/net/connections.h"
 #include "game/core/messages/messages.h"
 #include "game/core/messages/records.h"
+#include "game/core/spans.h"
+#include "game/net/core/deeds.h"
 #include "game/net/core/server_client.h"
 #include "game/net/rules/ban_list.h"
 #include "game/net/rules/rank_db.h"
 #include "game/net/trust/blasts.h"
+#include "game/net/trust/guesses.h"
 
 class c_GM_MP_ServerSettings;
 class c_GM_player;
@@ -105,6 +109,7 @@ class c_GNT_srvmain {
       }
     }
   }
+  s_GNT_Deeds& GetDeeds(const s_GNT_SrvClient& client);
   u32 CountSidePlayers(u32 side, const s_GNT_SrvPlayer* without);
   u32 CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without);
   bool IsSideOpen(u32 side, const s_GNT_SrvPlayer* player);   // to one more, who may be on it already
@@ -118,6 +123,7 @@ class c_GNT_srvmain {
   bool IsFull();
   bool HasItsShare(u32 party);  // the address
   bool CheckPassword(const char* scrambled);
+  u32 RefusePassword(const char* scrambled, const u8* identity, u32 party);  // 0: it is right
   bool IsVip(const char* name);
   bool IsBanned(const u8* identity);
   u32 CheckJoin(const s_NET_JoinData& data, u32 party = 0);  // 0, or why not: e_GNT_Refusal
@@ -254,6 +260,8 @@ class c_GNT_srvmain {
   void ExcludeIdle(float dt);
   c_GM_player* FindCharacter(u32 player);
   bool IsLocalClient(u32 client) const;
+  void DieOfLeaving(const s_GNT_SrvClient& client, const s_GNT_SrvPlayer& player);
+  bool HasAnotherOnASide(const s_GNT_SrvClient& client, const s_GNT_SrvPlayer& player) const;
   void RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player);
   void ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m, u32 equipment,
                   u32 sender);
@@ -265,7 +273,9 @@ class c_GNT_srvmain {
   void OnStatsLogin(s_GNT_SrvClient* client, const s_MSG_ClnSystem& m);
   void DumpMessage(u32 client, const u8* message, u32 length);
 
-  size_t last_found = 0;  // client
+  c_GNT_Guesses wrong_passwords;
+  GM_OfLevel<std::deque<s_GNT_Deeds>> deeds;  // their references last as long as the level
+  size_t last_found = 0;                      // client
   u32 next_player_id = 1;
   u32 accepted = 0;  // joins that passed the check since the last look at the clients
   struct s_Refused {

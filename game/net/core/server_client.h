@@ -62,9 +62,10 @@ struct s_GNT_SrvClient {
   s_GNT_RateWindow windows[3];
 
   s_GNT_SrvPlayer* FindPlayer(u32 player);
-  s_GNT_SrvPlayer* GetMainPlayer();  // the first human
+  s_GNT_SrvPlayer* GetMainPlayer();  // the human who has a side, else the newest
   void UpdateView();
   float GetWeight(const c_Vector3& place) const;  // how much it needs to know of what happens there
   bool IsReady() const { return !from_save; }
+  bool IsThrownOut() const { return kick_timer > 0; }  // he is told why, but takes part no more
   bool HadPlayer(u32 player) const { return player && std::ranges::find(former, player) != former.end(); }
 };

@@ -113,6 +113,7 @@ bool c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
     dropped_messages++;
     return false;
   }
+  if (sender->IsThrownOut()) return false;
   const u8 type = message[0];
   const c_LOG_Brevity brevity(!sender->local);
   GNT_CountMessage(GNT_STAT_SRV_RECEIVED, type, length);

@@ -47,7 +47,6 @@ struct s_GNT_SrvPlayer {
   float autobalance_delay = 0;  // seconds, 0 = none runs
   float invulnerable = 0;       // seconds left
   float second = 0;             // since the last of the checks that run once a second
-  float team_damage = 0;        // counts up with each hit on a friend; too much is punished
 
   struct {  // for the online statistics
     float alive = 0, rank_timer = 0;
@@ -55,7 +54,6 @@ struct s_GNT_SrvPlayer {
     c_GNT_GsRankRequest* request = nullptr;
     i32 rank_points = 0;
     u32 rank = 0;
-    u32 logins = 0;
   } stats;
 
   s_GNT_SrvPlayer();

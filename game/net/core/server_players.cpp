@@ -22,9 +22,10 @@ s_GNT_SrvPlayer* s_GNT_SrvClient::FindPlayer(u32 player) {
 }
 
 s_GNT_SrvPlayer* s_GNT_SrvClient::GetMainPlayer() {
+  s_GNT_SrvPlayer* main = nullptr;
   for (const auto& p : players)
-    if (p->info.IsHuman()) return p.get();
-  return nullptr;
+    if (p->info.IsHuman() && (!main || p->info.side != GNT_SIDE_NONE)) main = p.get();
+  return main;
 }
 
 // Whoever serves all clients asks for one again and again, then for a neighbour: the search spreads from the last find.
@@ -118,6 +119,8 @@ s_GNT_SrvPlayer* c_GNT_srvmain::AddSrvPlayer(s_GNT_SrvClient* client, const s_GN
 
 void c_GNT_srvmain::RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, bool announce) {
   const u32 id = player->id;
+  const c_GM_player* const character = announce ? FindCharacter(id) : nullptr;
+  if (character && character->health.Now() < character->health.Full()) DieOfLeaving(*client, *player);
   if (player->info.IsHuman()) {
     player->ReportEndStats();
     owner->stats->RemovePlayer(id);
@@ -132,6 +135,17 @@ void c_GNT_srvmain::RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* pl
   client->former[0] = id;
   player->Release(client);
   std::erase_if(client->players, [&](const auto& p) { return p.get() == player; });
+}
+
+s_GNT_Deeds& c_GNT_srvmain::GetDeeds(const s_GNT_SrvClient& client) {
+  const auto known = std::ranges::find_if(deeds, [&](const s_GNT_Deeds& d) {
+    return client.identity.valid ? d.identity.valid && d.identity.IsEqual(client.identity) : d.client == client.id;
+  });
+  if (known != deeds.end()) return *known;
+  s_GNT_Deeds& first = deeds.emplace_back();
+  first.identity = client.identity;
+  if (!client.identity.valid) first.client = client.id;
+  return first;
 }
 
 u32 c_GNT_srvmain::CountSidePlayers(u32 side, const s_GNT_SrvPlayer* without) {

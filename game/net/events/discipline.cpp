@@ -59,7 +59,10 @@ void c_GNT_srvmain::Msg_ConsoleCmd(u32 client, const s_MSG_ConsoleCmd& m) {
 // ---- friends hurt and killed ----
 
 void s_GNT_SrvPlayer::AddTeamDamage(float amount, float cap) {
-  constexpr float LIMIT = 2, AFTER_PUNISHMENT = -50;
+  constexpr float LIMIT = 2;
+  s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(id);
+  if (!client || client->IsThrownOut()) return;
+  float& team_damage = GNT_main.server->GetDeeds(*client).team_damage;
   if (amount < 0) {  // an enemy: pays for friends hurt before
     team_damage = std::max(team_damage + std::max(amount, -cap), -1.f);
     return;
@@ -69,15 +72,13 @@ void s_GNT_SrvPlayer::AddTeamDamage(float amount, float cap) {
   const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
   if (team_damage <= LIMIT || !settings.GetValues("srv.kickteamkill", kick)) return;
   if (kick[0].i <= 0 || team_damage < static_cast<float>(kick[0].i)) return;
-  s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(id);
-  if (!client) return;
   const s_GNT_SrvPlayer* const human = client->GetMainPlayer();
   const u32 player = human ? human->id : 0;
   if (settings.GetValues("srv.banteamkill", ban) && ban[0].i > 0)
     GNT_main.server->BanClient(client->id, player, ban[0].u, GNT_BAN_TEAMKILL);
   else
     GNT_main.server->SendKick(client->id, player, GNT_KICK_TEAMKILL);
-  team_damage = AFTER_PUNISHMENT;
+  team_damage = 0;  // he may come back
 }
 
 void s_GNT_SrvPlayer::StatTeamKill(u32 count) {
@@ -93,7 +94,16 @@ void c_GNT_srvmain::Forgive(u32 killer, u32 victim) {
          s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::FORGIVEN, .player = victim});
 }
 
+// Whoever has taken a new player since then answers with that one.
+static u32 GetPresentPlayer(u32 player) {
+  for (const auto& client : GNT_main.server->clients)
+    if (const s_GNT_SrvPlayer* const main = client->HadPlayer(player) ? client->GetMainPlayer() : nullptr)
+      return main->id;
+  return player;
+}
+
 void c_GNT_srvmain::Punish(u32 killer, u32 victim) {
+  killer = GetPresentPlayer(killer);
   if (c_GM_player* const character = FindCharacter(killer))
     character->Kill(nullptr, 0, (character->health.Full() + 1) * 3);
   Send(s_GNT_To::All(), SRV_SYSTEM,

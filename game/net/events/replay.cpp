@@ -29,6 +29,7 @@
 #include "game/level/node_states.h"
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/rules.h"
 #include "game/players/player.h"
 #include "game/players/remote_state.h"
 #include "game/players/who_plays.h"
@@ -53,12 +54,13 @@ constexpr t_Types START_TYPES =
     MakeTypes({3,   6,   7,   8,   10,  11,  12,  13,  16,  17,  19,  20,  25,  35,  39,  41,  42,  44,  45,  47,
                48,  51,  53,  55,  56,  62,  63,  64,  65,  83,  84,  85,  87,  91,  92,  93,  96,  98,  99,  103,
                112, 113, 114, 115, 118, 120, 121, 127, 129, 131, 182, 184, 188, 189, 190, 193, 194, 196, 197, 202});
+// The console's texts are for the recorder alone: they may answer him with a password.
 constexpr t_Types RECORDED_TYPES =
     MakeTypes({2,   3,   6,   7,   8,   10,  11,  12,  13,  14,  15,  16,  17,  19,  20,  22,  23,  24,  25,  30,
                31,  32,  33,  35,  37,  39,  41,  42,  44,  45,  47,  48,  51,  53,  55,  56,  57,  59,  62,  63,
                64,  65,  66,  69,  71,  72,  74,  76,  77,  78,  82,  83,  84,  85,  87,  91,  92,  93,  96,  98,
                99,  100, 103, 110, 112, 113, 114, 115, 116, 118, 119, 120, 121, 122, 123, 125, 127, 128, 129, 131,
-               182, 180, 178, 184, 185, 186, 188, 189, 190, 193, 194, 196, 197, 201, 202, 203, 204, 206});
+               182, 180, 178, 184, 185, 188, 189, 190, 193, 194, 196, 197, 201, 202, 203, 204, 206});
 
 std::string GetPath(const char* name) { return FMT_Text("replay\\%s.jt2r", name); }
 
@@ -184,19 +186,38 @@ void c_GNET_replay::Reset() {
   map_start.is_kept = true;
 }
 
+// An administrator hears the server's passwords, but whoever plays his film must not.
+static s_GNT_BitStream WithoutSecrets(const u8* message, u32 length) {
+  constexpr u32 TYPE_BITS = 8;
+  s_MSG_Settings settings;
+  s_GNT_BitStream in(message, length);
+  in.ReadBits(TYPE_BITS);
+  if (!GNT_Read(&in, &settings)) return {};
+  settings.with_secrets = 0;
+  return GNT_Pack(SRV_SETTINGSLISTCHANGE, settings);
+}
+
 void c_GNET_replay::OnMessage(const u8* message, u32 length) {
   if (IsPlaying()) return;
+  if (message[0] == SRV_SETTINGSLISTCHANGE) {
+    const s_GNT_BitStream open = WithoutSecrets(message, length);
+    return Keep(open.buffer, open.GetByteLength());
+  }
+  Keep(message, length);
+}
+
+void c_GNET_replay::Keep(const u8* message, u32 length) {
+  if (!length) return;
   if (map_start.is_kept && START_TYPES[message[0]]) map_start.messages.Add(time, message, length);
   if (state == REPLAY_RECORDING && RECORDED_TYPES[message[0]]) recording.messages.Add(time, message, length);
 }
 
 // What was made in play stands in no scene, whose objects have their block in the file: where it lies is told first.
 static void RecordItems(c_GNET_Messages* recorded) {
-  constexpr size_t MOST = 2000;  // states that always fit into a message
   s_MSG_ObjectStates items;
   for (const auto& object : GNT_tesmor.objects) {
     s_GNT_TesmorObjState state;
-    if (object->item && items.states.size() < MOST && object->WriteState(&state, 0, true, false))
+    if (object->item && items.states.size() < items.MOST && object->WriteState(&state, 0, true, false))
       items.states.push_back(state);
   }
   const s_GNT_BitStream message = GNT_Pack(SRV_TESMORSTATUS, items);

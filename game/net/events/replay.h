@@ -85,6 +85,7 @@ class c_GNET_replay {
   e_GNET_ReplayState state = REPLAY_IDLE;
 
  private:
+  void Keep(const u8* message, u32 length);
   void WriteStates() const;
   void WritePlayers() const;
   void ApplyStart();

@@ -120,7 +120,8 @@ static void Hurt(c_GM_player* character, c_GM_player* attacker, float damage, u3
 void c_GNT_srvmain::Msg_CollisionDamage(u32, const s_MSG_CollisionDamage& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   GNT_CheckPlayer(m.attacker);
-  if (!character || !(m.damage > 0)) return;
+  constexpr float LEAST = 0.001f;  // of his health: everybody hears of each wound
+  if (!character || !(m.damage > LEAST * character->health.Full())) return;
   // An attacker whom the server has not seen run the victim over is not to blame: it was the victim's own doing.
   const s_GNT_SrvPlayer* const victim = FindSrvPlayer(m.player);
   const bool run_over = victim && victim->witness.CanBlame(m.attacker, m.damage, *character);

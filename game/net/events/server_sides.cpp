@@ -58,11 +58,19 @@ void c_GNT_srvmain::RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& p
     Send(s_GNT_To::Client(client->id), SRV_SIDECLASSCHANGEFAILED, kept);
 }
 
-// Who leaves a fight by himself dies of it: else nobody could be killed who is quick.
-static void DieOfLeaving(u32 sender, const s_GNT_SrvPlayer& player) {
-  const c_GM_player* const character = GNT_players->FindGMPlayer(player.id);
+// Who leaves a fight by himself dies of it, for another side, with a new player or for good: else nobody could be
+// killed who is quick.
+void c_GNT_srvmain::DieOfLeaving(const s_GNT_SrvClient& client, const s_GNT_SrvPlayer& player) {
+  const c_GM_player* const character = GNT_game.IsMpServer() ? FindCharacter(player.id) : nullptr;
   if (player.info.IsHuman() && player.IsInPlay() && character && character->GetPhase() != e_GM_pl_phase::dead)
-    GNT_main.server->KillPlayer(sender, player.id);
+    KillPlayer(client.id, player.id);
+}
+
+// A client may bring a new player before the old one goes. On two sides he would hear what the enemy says.
+bool c_GNT_srvmain::HasAnotherOnASide(const s_GNT_SrvClient& client, const s_GNT_SrvPlayer& player) const {
+  return !client.local && std::ranges::any_of(client.players, [&](const auto& other) {
+    return other.get() != &player && other->info.side != GNT_SIDE_NONE;
+  });
 }
 
 void c_GNT_srvmain::Msg_SideClassChange(u32 sender, const s_MSG_SideClassRequest& m) {
@@ -72,7 +80,8 @@ void c_GNT_srvmain::Msg_SideClassChange(u32 sender, const s_MSG_SideClassRequest
   // The client is told what it gets in place of something that does not exist.
   if (m.side != GNT_SIDE_NONE) GNT_Named(GM_MP_classes.GetClass(m.class_index));
   if (m.group) GNT_Named(GM_MP_resp_groups.Find(m.group));
-  if (!MayTake(*player, m.side, m.class_index)) return RefuseSide(client, *player);
+  if (!MayTake(*player, m.side, m.class_index) || (m.side != GNT_SIDE_NONE && HasAnotherOnASide(*client, *player)))
+    return RefuseSide(client, *player);
   const u32 equipment = KeepOffered(m.equipment, m.class_index);
   if (m.side != player->info.side)
     ChangeSide(client, player, m, equipment, sender);
@@ -96,7 +105,7 @@ void c_GNT_srvmain::ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player,
     equipment = GetSlotWeapons(class_index);
   }
   GM_MP_main.mode_script._Call_PlReleased(player->id);
-  if (sender == client->id) DieOfLeaving(client->id, *player);
+  if (sender == client->id) DieOfLeaving(*client, *player);
   if (player->state == GNT_PL_IN_PLAY) player->Derespawn();
   const s_GM_MP_RespGroup* const wanted_group = GM_MP_resp_groups.Find(group);
   player->respawn_group =

@@ -182,6 +182,11 @@ void c_GM_MP_Airstrike::Start(u32 player, u32 side, u32 kind, const c_Vector3& t
                               float time) {
   if (side > 1 || kind >= kinds[side].size()) return GNT_DropMessage();
   if (FindRun(player) || runs.size() >= AIRSTRIKE_RUNS) return;
+  if (client && !client->local) {
+    u32& last = GNT_main.server->GetDeeds(*client).airstrike;
+    if (FindRun(last)) return;
+    last = player;
+  }
   const s_GM_MP_AirstrikeKind& k = kinds[side][kind];
   s_GM_MP_AirstrikeRun run;
   run.player = player;

@@ -27,9 +27,15 @@ bool c_GNT_BanList::Add(const s_GNT_SrvClient* client, u32 hours) {
     CNS_AddTxt("%s has no identity and cannot be banned", client->name);
     return false;
   }
-  entries.emplace_back();
-  entries.back().Init(client, hours);
+  s_GNT_BanEntry ban;
+  ban.Init(client, hours);
+  Add(ban);
   return true;
+}
+
+void c_GNT_BanList::Add(const s_GNT_BanEntry& ban) {
+  std::erase_if(entries, [&](const s_GNT_BanEntry& old) { return old.identity.IsEqual(ban.identity); });
+  entries.push_back(ban);
 }
 
 bool c_GNT_BanList::IsBanned(const s_GNT_PlayerHash& identity) const {

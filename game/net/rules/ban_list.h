@@ -22,6 +22,7 @@ struct s_GNT_BanEntry {
 class c_GNT_BanList {
  public:
   bool Add(const s_GNT_SrvClient* client, u32 hours);  // false: the client has no identity
+  void Add(const s_GNT_BanEntry& ban);                 // in place of one that he has already
   bool IsBanned(const s_GNT_PlayerHash& identity) const;
   void Tick(float dt);
   bool Save(const char* path) const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "base/codepage.h"
 #include "base/format.h"
@@ -125,49 +126,49 @@ s_GM_MP_MapMode* s_GM_MP_Map::AddMode(s_GM_MP_MapMode mode) {
   return &modes.back();
 }
 
-// ---- maps that users add: everything is in one archive ----
+// ---- maps that users add: everything is in one archive. A stranger may have made it ----
+
+constexpr u64 MOST_TEXT = 64 << 10, MOST_SCRIPT = 1 << 20, MOST_PICTURE = 16 << 20;  // bytes
+constexpr size_t MOST_MODES = 16;
 
 void s_GM_MP_Map::SetUserMap(const char* path) {
   archive = path;
   ini_name = "usermap.ini";
 }
 
-void s_GM_MP_Map::ExtractUserMap() {
-  if (extracted || archive.empty()) return;
-  extracted = true;
-  const std::string ini = FMT_Text("%smap%d.ini", MP_TEMP_FOLDER, user_map_id);
-  COM_CreateDirForFile(ini.c_str());
-  if (COM_LgToF(archive.c_str(), "usermap.ini", ini.c_str())) extracted_ini = ini;
-  std::string name_of_picture = picture;
-  COM_TXT_leave_filename(name_of_picture.data());
-  const std::string shown = FMT_Text("%s%d%s", MP_TEMP_FOLDER, user_map_id, name_of_picture.c_str());
-  if (!picture.empty() && COM_LgToF(archive.c_str(), picture.c_str(), shown.c_str())) extracted_picture = shown;
-  for (s_GM_MP_MapMode& mode : modes) mode.PrepareUserMapSettings(archive.c_str(), user_map_id);
+std::string s_GM_MP_Map::Extract(const std::string& file, const std::string& as, u64 most) const {
+  const std::string path = FMT_Text("%s%s", MP_TEMP_FOLDER, as);
+  COM_CreateDirForFile(path.c_str());
+  return COM_LgToF(archive.c_str(), file.c_str(), path.c_str(), most) ? path : "";
 }
 
-void s_GM_MP_MapMode::PrepareUserMapSettings(const char* archive, u32 user_map) {
-  const std::string extracted = FMT_Text("%smode.scr", MP_TEMP_FOLDER);
-  const bool packed = COM_LgToF(archive, (script + ".scr").c_str(), extracted.c_str()) ||
-                      COM_LgToF(archive, script.c_str(), extracted.c_str());
+const std::string& s_GM_MP_Map::GetSettingsFile(s_GM_MP_MapMode* mode) const {
+  if (archive.empty() || std::exchange(mode->is_prepared, true)) return mode->settings_file;
+  std::string extracted = Extract(mode->script + ".scr", "mode.scr", MOST_SCRIPT);
+  if (extracted.empty()) extracted = Extract(mode->script, "mode.scr", MOST_SCRIPT);
   GM_MP_main.mode_settings_file.clear();
   s_OPT_Table scratch;
-  c_GM_MP_ModeScript::FillModeSettings(packed ? extracted.c_str() : script.c_str(), &scratch);
+  c_GM_MP_ModeScript::FillModeSettings(extracted.empty() ? mode->script.c_str() : extracted.c_str(), &scratch);
   scratch.Release();
   const std::string& defined = GM_MP_main.mode_settings_file;
-  if (defined.empty() || !FS_CheckForeign(defined.c_str(), "")) return;
-  const std::string target = FMT_Text("%s%d%s.ini", MP_TEMP_FOLDER, user_map, name);
-  settings_file = COM_LgToF(archive, defined.c_str(), target.c_str()) ? target : defined;
+  if (defined.empty() || !FS_CheckForeign(defined.c_str(), "")) return mode->settings_file;
+  mode->settings_file = Extract(defined, FMT_Text("%d%s.ini", user_map_id, mode->name), MOST_TEXT);
+  if (mode->settings_file.empty()) mode->settings_file = defined;
+  return mode->settings_file;
 }
 
 const char* s_GM_MP_Map::GetIniPath() {
   if (archive.empty()) return ini_name.c_str();
-  ExtractUserMap();
+  if (extracted_ini.empty()) extracted_ini = Extract("usermap.ini", FMT_Text("map%d.ini", user_map_id), MOST_TEXT);
   return extracted_ini.empty() ? nullptr : extracted_ini.c_str();
 }
 
 const char* s_GM_MP_Map::GetPicture() {
   if (archive.empty()) return picture.c_str();
-  ExtractUserMap();
+  if (picture.empty() || !extracted_picture.empty()) return extracted_picture.c_str();
+  std::string name_of_picture = picture;
+  COM_TXT_leave_filename(name_of_picture.data());
+  extracted_picture = Extract(picture, FMT_Text("%d%s", user_map_id, name_of_picture.c_str()), MOST_PICTURE);
   return extracted_picture.c_str();
 }
 
@@ -223,11 +224,12 @@ void c_GM_MP_MapList::AddUserMap(const char* archive) {
   if (version > GAM_NET_VERSION) return say("Error: requires higher game version (%d): %s", version);
   if (!ReadNumber(archive, "ver.dat", &format_version)) return say("Error: incorrect jt2m format [G]: %s");
   if (!format_version) return say("Error: unsupported jt2m version: %s");
-  if (!COM_LgToF(archive, "usermap.ini", INI)) return say("Error: incorrect jt2m format [A]: %s");
+  if (!COM_LgToF(archive, "usermap.ini", INI, MOST_TEXT)) return say("Error: incorrect jt2m format [A]: %s");
   s_GM_MP_Map map;
   const bool read = map.Read(INI);
   FS_Delete(INI);
   if (!read || !HasSafePaths(map)) return say("Error: incorrect jt2m format [D]: %s");
+  if (map.modes.size() > MOST_MODES) return say("Error: more than %d modes: %s", MOST_MODES);
   if (!map.user_map_id) return say("Error: incorrect jt2m format [C]: %s");
   if (FindByUserMapId(map.user_map_id)) return say("Error: usermapID already in the list [%d]: %s", map.user_map_id);
   if (const s_GM_MP_Map* const other = FindByName(map.name.c_str())) {

@@ -19,10 +19,10 @@ struct s_GM_MP_MapMode {
   std::u16string description;
   std::string picture;
   u32 limit[2] = {};          // players of side 0 and side 1
-  std::string settings_file;  // of a user map's mode: defines what its script settings are
+  std::string settings_file;  // see GetSettingsFile
+  bool is_prepared = false;
 
   const char16_t* GetDescription() const;
-  void PrepareUserMapSettings(const char* archive, u32 user_map);
 };
 
 struct s_GM_MP_Map {
@@ -35,7 +35,6 @@ struct s_GM_MP_Map {
   u32 user_map_id = 0;  // 0: a map of the game
   std::vector<s_GM_MP_MapMode> modes;
   std::string archive;  // of a user map
-  bool extracted = false;
   std::string extracted_ini, extracted_picture;
   std::u16string author;
 
@@ -46,9 +45,13 @@ struct s_GM_MP_Map {
   u32 GetModeIndex(const char* mode);  // 0 also when it is missing
   s_GM_MP_MapMode* AddMode(s_GM_MP_MapMode mode);
   void SetUserMap(const char* path);
-  void ExtractUserMap();
   const char* GetIniPath();  // null: a user map that cannot be extracted
   const char* GetPicture();
+  // Of a mode that is going to be played, in a user map: defines what settings its script has. Empty: ask the script.
+  const std::string& GetSettingsFile(s_GM_MP_MapMode* mode) const;
+
+ private:
+  std::string Extract(const std::string& file, const std::string& as, u64 most) const;  // its path, or empty
 };
 
 class c_GM_MP_MapList {

@@ -37,6 +37,7 @@ float GNT_GetFriendlyFireFactor() {
 void GNT_CountHit(const c_GM_player& victim, const s_GM_pl_hit& hit, float damage) {
   const c_GM_player* const attacker = hit.attacker;
   if (!GNT_game.IsMpServer() || !attacker || attacker->control != e_GM_pl_control::remote_human) return;
+  if (attacker == &victim) return;  // his own death pays for no friend's
   const u32 relation = GNT_players->CheckTeammates(&victim, attacker, hit.excused);
   s_GNT_SrvPlayer* const record = relation < 2 ? FindRecord(attacker) : nullptr;
   const float full = victim.health.Full(), share = damage / full;

@@ -1,8 +1,6 @@
 // Console commands for those who run a multiplayer server. On a client they travel to the server and run there.
 #include <algorithm>
-#include <map>
 
-#include "base/clock.h"
 #include "base/codepage.h"
 #include "engine/core/profiler.h"
 #include "engine/core/text_helpers.h"
@@ -22,6 +20,7 @@
 #include "game/net/rules/server_settings.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
+#include "game/net/trust/guesses.h"
 #include "game/players/classes.h"
 #include "game/players/who_plays.h"
 
@@ -39,15 +38,7 @@ enum e_Text : u32 {  // of the console's text file
   TEXT_NO_MODE = 26,
 };
 
-constexpr u32 LOGIN_ATTEMPTS = 3, NEIGHBOURS = 4;  // behind one address, who all mistype it
-constexpr u64 LOGIN_LOCK_TIME = 600'000'000'000;   // after the last wrong password
-
-struct s_FailedLogins {
-  u32 count = 0;
-  u64 last = 0;
-};
-// Counted by identity, so that joining again gives no new attempts, and by address, for whoever makes himself new ones.
-GM_OfGame<std::map<std::string, s_FailedLogins>> failed_logins;
+GM_OfGame<c_GNT_Guesses> failed_logins;
 
 template <class... A>
 void Answer(const s_CNS_exec* c, const char* format, const A&... args) {
@@ -297,35 +288,27 @@ const std::span<const s_GAM_Command> GAM_server_commands = COMMANDS;
 
 void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   s_CNS_exec issuer;
+  constexpr u32 ATTEMPTS = 3;
   issuer.client = client_id;
   if (!client_id) return AnswerNumber(&issuer, TEXT_TYPED_ON_SERVER);
   s_GNT_SrvClient* const client = GNT_main.server ? GNT_main.server->FindClient(client_id) : nullptr;
   if (!client) return;
-  const u64 now = clk::Now();
-  std::erase_if(failed_logins, [now](const auto& f) { return now - f.second.last > LOGIN_LOCK_TIME; });
   u32 ip = 0, port = 0;
   GNT_main.server->GetClientAddress(client, &ip, &port);
   const std::string identity = client->identity.text, address = GNT_AddressText(ip);
-  const auto left = [](const std::string& who, u32 most) {
-    const auto earlier = failed_logins.find(who);
-    return most - (earlier == failed_logins.end() ? 0 : std::min(earlier->second.count, most));
-  };
-  client->login_attempts = std::min(left(identity, LOGIN_ATTEMPTS), left(address, LOGIN_ATTEMPTS * NEIGHBOURS));
+  client->login_attempts = failed_logins.GetLeft(identity, address, ATTEMPTS);
   if (client->admin) return GNT_main.server->SendConsoleTextId(client_id, TEXT_IS_ADMIN);
   if (!client->login_attempts) return GNT_main.server->SendConsoleTextId(client_id, TEXT_NO_ATTEMPTS);
 
   const std::string wanted = TXT_Plain(std::string(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", "")));
   if (wanted.empty()) return;
   if (wanted != password) {
-    for (const std::string& who : {identity, address}) {
-      failed_logins[who].count++;
-      failed_logins[who].last = now;
-    }
+    failed_logins.OnWrong(identity, address);
     client->login_attempts--;
     GNT_LogEvent("wrong administrator's password: %s", GNT_LogName(*client));
     return AnswerNumber(&issuer, TEXT_WRONG_PASSWORD, client->login_attempts);
   }
-  failed_logins.erase(identity);
+  failed_logins.OnRight(identity);
   client->admin = true;
   GNT_LogEvent("administrator: %s", GNT_LogName(*client));
   g_OPT_MpSettings.SendSecretsToClient(client_id);
@@ -337,6 +320,7 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
 
 struct s_Pings {
   i64 server = 0, clients = 0;  // when one went out, 0 = none waits
+  std::vector<u32> to_answer;   // clients
 };
 static GM_OfGame<s_Pings> asked;
 
@@ -354,6 +338,8 @@ void GAM_CNS_PingClients(const s_CNS_exec*) {
   if (!GNT_game.IsServer()) return CNS_AddTxt("Valid on server only");
   GNT_SendToClients(s_GNT_To::All(), SRV_PING);
   asked.clients = COM_TIMER_Get();
+  asked.to_answer.clear();
+  for (const auto& client : GNT_main.server->clients) asked.to_answer.push_back(client->id);
 }
 
 constexpr u32 UNKNOWN_PING = 6666;
@@ -367,7 +353,7 @@ void GAM_CNS_OnServerPingAnswer() {
 }
 
 void GAM_CNS_OnClientPingAnswer(u32 client) {
-  if (!asked.clients || !GNT_game.IsServer()) return;
+  if (!GNT_game.IsServer() || !std::erase(asked.to_answer, client)) return;
   s_NET_Stats s;
   const u32 ping = GNT_main.server->GetClientQos(client, &s) ? s.ping_ms : UNKNOWN_PING;
   const s_GNT_SrvClient* const found = GNT_main.server->FindClient(client);

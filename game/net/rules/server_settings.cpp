@@ -155,8 +155,8 @@ bool c_GM_MP_ServerSettings::MakeEntry(s_GM_MP_Map* map, const char* mode, s_GM_
   out->map_ini = map->user_map_id ? path : FMT_Text("%s\\%s", MP_MAPS_FOLDER, path);
   out->map_name = map->name;
   out->mode_name = found->name;
-  if (!found->settings_file.empty())
-    out->settings.LoadDefinitions(found->settings_file.c_str());
+  if (const std::string& settings = map->GetSettingsFile(found); !settings.empty())
+    out->settings.LoadDefinitions(settings.c_str());
   else
     c_GM_MP_ModeScript::FillModeSettings(found->script.c_str(), &out->settings);
   return true;

@@ -165,6 +165,7 @@ void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const vo
   kind = new_kind;
   initiator = new_initiator;
   data = copy;
+  if (kind == VOTE_KICK || kind == VOTE_BAN) DescribeTarget();
   time_left = VOTE_SECONDS;
   cast = yes = 0;
   own_choice = VOTE_UNDECIDED;
@@ -198,11 +199,12 @@ void c_GM_MP_Voting::OnMessage(const s_MSG_Vote& m) {
   if (GNT_CheckPlayer(m.initiator)) Start(0, m.initiator, m.kind, m.data.data(), static_cast<u32>(m.data.size()));
 }
 
-const c_GNT_player* c_GM_MP_Voting::GetTarget() const { return GNT_players->FindPlayer(GetWord(data, 0)); }
-
-bool c_GM_MP_Voting::IsTargetGone() const {
-  if (kind != VOTE_KICK && kind != VOTE_BAN) return false;
-  return GNT_main.server ? !GNT_main.server->FindSrvPlayer(GetWord(data, 0)) : !GetTarget();
+void c_GM_MP_Voting::DescribeTarget() {
+  const u32 id = GetWord(data, 0);
+  if (const c_GNT_player* const player = GNT_players->FindPlayer(id)) target_name = player->info.name;
+  const s_GNT_SrvClient* const client = GNT_main.server ? GNT_main.server->FindClientOfPlayer(id) : nullptr;
+  target = {};
+  if (client) target.Init(client, GetWord(data, 1));
 }
 
 void c_GM_MP_Voting::Tick(float dt) {
@@ -210,7 +212,7 @@ void c_GM_MP_Voting::Tick(float dt) {
   std::erase_if(intervals, [](const s_Interval& i) { return i.seconds < 0; });
   if (!kind) return;
   time_left -= dt;
-  if (time_left < 0 || IsTargetGone()) return End();
+  if (time_left < 0) return End();
   if (GNT_main.client) ReadKeys();
 }
 
@@ -239,26 +241,39 @@ void c_GM_MP_Voting::OnMapRestart() {
   if (kind == VOTE_RESTART) kind = VOTE_NONE;
 }
 
-void c_GM_MP_Voting::Execute() {
+// Whoever has left is banned all the same, and may come back after a kick as others do.
+void c_GM_MP_Voting::RemoveTarget() const {
   c_GNT_srvmain& server = *GNT_main.server;
-  const u32 player = GetWord(data, 0);
-  const s_GNT_SrvClient* const target = kind <= VOTE_BAN ? server.FindClientOfPlayer(player) : nullptr;
+  bool is_here = false;
+  for (const auto& client : server.clients) {
+    if (client->local || !client->identity.IsEqual(target.identity)) continue;
+    const s_GNT_SrvPlayer* const main = client->GetMainPlayer();
+    const u32 player = main ? main->id : 0;
+    if (kind == VOTE_KICK) server.SendKick(client->id, player, GNT_KICK_VOTING);
+    if (kind == VOTE_BAN) server.BanClient(client->id, player, GetWord(data, 1), GNT_BAN_VOTING);
+    is_here = true;
+  }
+  if (is_here || kind != VOTE_BAN) return;
+  server.bans.Add(target);
+  server.bans.Keep();
+  GNT_LogEvent("banned: %s, who has left, by vote", target.name);
+}
+
+void c_GM_MP_Voting::Execute() {
   const char *map, *mode;
-  if (kind == VOTE_KICK && target) server.SendKick(target->id, player, GNT_KICK_VOTING);
-  if (kind == VOTE_BAN && target) server.BanClient(target->id, player, GetWord(data, 1), GNT_BAN_VOTING);
+  if (kind == VOTE_KICK || kind == VOTE_BAN) RemoveTarget();
   if (kind == VOTE_NEXT_MAP) GM_flow->MpSrv_RequestMapChange(nullptr, nullptr);
   if (kind == VOTE_RESTART) GM_flow->MpSrv_Restart(false);
   if (kind == VOTE_CHANGE_MAP && ReadMapChoice(data, &map, &mode)) GM_flow->MpSrv_RequestMapChange(map, mode);
 }
 
 std::u16string c_GM_MP_Voting::GetQuestion() const {
-  const c_GNT_player* const target = kind <= VOTE_BAN ? GetTarget() : nullptr;
   const char *map = "", *mode = "";
   if (kind == VOTE_CHANGE_MAP) ReadMapChoice(data, &map, &mode);
-  const u32 hours = GetWord(data, 1);
-  if (kind == VOTE_KICK) return GetText(TEXT_VOTE_KICK, target->info.name, target->id);
-  if (kind == VOTE_BAN && hours) return GetText(TEXT_VOTE_BAN_FOR_HOURS, target->info.name, target->id, hours);
-  if (kind == VOTE_BAN) return GetText(TEXT_VOTE_BAN, target->info.name, target->id);
+  const u32 id = GetWord(data, 0), hours = GetWord(data, 1);
+  if (kind == VOTE_KICK) return GetText(TEXT_VOTE_KICK, target_name, id);
+  if (kind == VOTE_BAN && hours) return GetText(TEXT_VOTE_BAN_FOR_HOURS, target_name, id, hours);
+  if (kind == VOTE_BAN) return GetText(TEXT_VOTE_BAN, target_name, id);
   if (kind == VOTE_CHANGE_MAP)
     return GetText(TEXT_VOTE_CHANGE_MAP, GM_MP_maps.GetMapTitle(map), GM_MP_maps.GetModeTitle(mode));
   return GetText(kind == VOTE_RESTART ? TEXT_VOTE_RESTART : TEXT_VOTE_NEXT_MAP);
@@ -268,7 +283,6 @@ void c_GM_MP_Voting::Draw() {
   constexpr u32 FONT = 3;
   constexpr float TOP = 30, LINE = 25, MARGIN = 8;
   if (!kind) return;
-  if (kind <= VOTE_BAN && !GetTarget()) return End();
   std::vector<std::u16string> lines;
   if (const c_GNT_player* const starter = GNT_players->FindPlayer(initiator))
     lines.push_back(GetText(TEXT_VOTE_STARTED_BY, starter->GetName()));

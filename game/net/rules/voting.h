@@ -7,8 +7,8 @@
 #include "game/core/messages/records.h"
 #include "game/core/spans.h"
 #include "game/net/core/player_hash.h"
+#include "game/net/rules/ban_list.h"
 
-class c_GNT_player;
 struct s_MSG_Vote;
 
 enum e_GM_MP_VoteKind : u32 {
@@ -34,6 +34,8 @@ struct s_GM_MP_Vote {
   u32 initiator = 0;  // player
   float time_left = 0;
   std::vector<u8> data;
+  std::string target_name;  // of a kick or ban, as the question has it: he may get a new player or leave meanwhile
+  s_GNT_BanEntry target;    // on a server: whom it is about, whatever player he has
   u32 own_choice = VOTE_UNDECIDED;
   u32 cast = 0, yes = 0;
   std::vector<s_GM_MP_Voter> voted;  // clients that have chosen
@@ -66,8 +68,8 @@ class c_GM_MP_Voting : public GM_OfLevel<s_GM_MP_Vote>, public GM_OfGame<s_GM_MP
   const s_Interval* FindInterval(u32 client) const;
   bool MayStart(u32 client, u32 new_kind);
   void RecordInterval(u32 client);
-  const c_GNT_player* GetTarget() const;  // of a kick or ban
-  bool IsTargetGone() const;
+  void DescribeTarget();
+  void RemoveTarget() const;
   void Execute();
   void ReadKeys();
   std::u16string GetQuestion() const;

@@ -8,7 +8,7 @@ struct s_Measure {
   e_GNT_MsgType type;
   float at_once, a_second;
 };
-constexpr s_Measure MEASURES[] = {
+constexpr s_Measure OWN_MEASURES[] = {
     {CLN_CHAT, 6, 1},
     {CLN_CMDMENUITEM, 6, 1},
     {CLN_VEHICLEHORN, 6, 2},
@@ -53,30 +53,31 @@ constexpr s_Measure MEASURES[] = {
     {CLN_NOD_SCRIPTMSG, 300, 150},
     {CLN_ITEM_SCRIPTMSG, 300, 150},
     {CLN_PRESSFIRE_PRESSED, 10, 2},
+    {CLN_UPLOAD, 2000, 1000},  // pieces of a map that have arrived
+    {CLN_DAMAGEBYCOLLISION, 20, 5},
 };
-constexpr float MOST_REFUSED = 100, FORGIVEN = 5;  // messages; a second
 
-const s_Measure* Find(u8 type) {
-  return std::find_if(std::begin(MEASURES), std::end(MEASURES), [&](const s_Measure& m) { return m.type == type; });
-}
+// Of each type. Nothing can be said without end.
+constexpr auto MEASURES = [] {
+  constexpr s_Measure USUAL{{}, 60, 10};
+  std::array<s_Measure, c_GNT_Allowance::TYPES> all;
+  all.fill(USUAL);
+  for (const s_Measure& own : OWN_MEASURES) all[own.type] = own;
+  return all;
+}();
+constexpr float MOST_REFUSED = 100, FORGIVEN = 5;  // messages; a second
 
 }  // namespace
 
 void c_GNT_Allowance::Tick(float dt) {
-  static_assert(std::size(MEASURES) <= MOST_MEASURES);
   refused.Tick(FORGIVEN * dt);
-  for (size_t i = 0; i < std::size(MEASURES); i++) said[i].Tick(MEASURES[i].a_second * dt);
+  for (u32 type = 0; type < TYPES; type++) said[type].Tick(MEASURES[type].a_second * dt);
 }
 
 bool c_GNT_Allowance::MaySay(u8 type) const {
-  const s_Measure* const measure = Find(type);
-  return refused.spent < MOST_REFUSED &&
-         (measure == std::end(MEASURES) || said[static_cast<size_t>(measure - MEASURES)].spent + 1 <= measure->at_once);
+  return refused.spent < MOST_REFUSED && said[type].spent + 1 <= MEASURES[type].at_once;
 }
 
-void c_GNT_Allowance::OnTaken(u8 type) {
-  if (const s_Measure* const measure = Find(type); measure != std::end(MEASURES))
-    said[static_cast<size_t>(measure - MEASURES)].spent++;
-}
+void c_GNT_Allowance::OnTaken(u8 type) { said[type].spent++; }
 
 void c_GNT_Allowance::OnRefused() { refused.spent = std::min(refused.spent + 1, MOST_REFUSED); }

@@ -45,6 +45,24 @@ TEST(Connections, JoinIsAcceptedRefusedOrUnanswered) {
   EXPECT_EQ(identity, w.gate.identities[0]);
 }
 
+// Else the owner of one could have him banned on the other.
+TEST(Connections, ServersOnOneMachineKnowHimByDifferentIdentities) {
+  c_World w;
+  const s_NET_Address beside{NET_ADR_IPV4, w.IP, w.PORT + 1};
+  c_NET_Server* const other = NET_NewServer();
+  const s_NET_SrvInit init{s_Gate::Check, &w.gate, &beside, 1};
+  ASSERT_EQ(other->Init(&init), 0);
+  w.Join("me");
+  w.Connect("me", &beside);
+  w.Run(3000, [&] {
+    other->DoTick();
+    ReadAll(other);
+    return w.gate.identities.size() == 2;
+  });
+  ASSERT_EQ(w.gate.identities.size(), 2u);
+  EXPECT_NE(w.gate.identities[0], w.gate.identities[1]);
+}
+
 TEST(Connections, JoinInsideTheProcessNeedsNoStepOfTheServer) {
   c_World w;
   s_NET_Address local;

@@ -413,6 +413,22 @@ TEST(Service, APlayerWhoAnswersWronglyCostsTheOthersNothing) {
   EXPECT_TRUE(home.greeted);
 }
 
+TEST(Service, GamesOfStrangersMakeNoOtherForgotten) {
+  c_GSL_Accounts accounts;
+  const auto tell = [&](s_GSL_Session* server, u32 number, const std::string& points) {
+    const std::string game = MD5(server->nonce + std::to_string(number));
+    accounts.TakeStatistics(server, {"snap", game, "0", "p", "1", "name", "Ann", "p", "1", "rankpoints", points});
+  };
+  s_GSL_Session honest{.nonce = "n", .ip = 1, .greeted = true};
+  tell(&honest, 1, "5");
+  for (u32 stranger = 0; stranger < 4; stranger++) {
+    s_GSL_Session server{.nonce = std::to_string(stranger), .ip = 1, .greeted = true};
+    for (u32 i = 1; i <= 64; i++)
+      accounts.TakeStatistics(&server, {"snap", MD5(server.nonce + std::to_string(i)), "0", "g", "hostname", "Hill"});
+  }
+  EXPECT_EQ(accounts.StatInt("Ann", "rankpoints"), 5);
+}
+
 TEST(Service, AccountsOutlastIt) {
   const std::string folder = TST_NewFolder(), file = folder + "/accounts.txt";
   std::string error;

@@ -129,6 +129,17 @@ TEST(Messages, RecordsAreReadAsTheyAreWritten) {
 #undef CLN_MSG
 }
 
+// A small message of a hostile server would cost its clients a lot of memory.
+TEST(Messages, NoListOfObjectsIsLongerThanThoseOfAServer) {
+  for (const size_t more : {0, 1}) {
+    s_MSG_Objects list{std::vector<s_GNT_TesmorObjEntry>(s_MSG_Objects::MOST + more, {.id = 1})}, read;
+    s_GNT_BitStream message = GNT_Pack(SRV_TESMORLIST, list);
+    s_GNT_BitStream in(message.buffer, message.GetByteLength());
+    in.ReadBits(8);
+    EXPECT_EQ(GNT_Read(&in, &read), more == 0);
+  }
+}
+
 TEST(Messages, JoinRequestsAreReadWholeOrNotAtAll) {
   s_GNT_JoinRequest request;
   FMT_8(request.name, sizeof request.name, "Some Player");

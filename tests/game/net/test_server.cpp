@@ -4,12 +4,16 @@
 
 #include "base/bytes.h"
 #include "engine/console/console.h"
+#include "engine/files/archive.h"
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/records/system.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/upload.h"
 #include "tests/temporary_game.h"
 
@@ -89,6 +93,14 @@ TEST_F(Server, TellsWhyItRefusesAPlayer) {
   EXPECT_EQ(server().CheckJoin({nonsense, sizeof nonsense, identity}), GNT_REFUSED_VERSION);
 }
 
+TEST_F(Server, PasswordsCannotBeTriedOut) {
+  g_OPT_MpSettings.Get(0)->Find("srv.password")->params[0].SetFromText("secret");
+  for (u32 i = 0; i < 30; i++) EXPECT_EQ(Join("A", ""), GNT_REFUSED_PASSWORD) << "who only looks guesses nothing";
+  u32 taken = 0;
+  while (Join("A", "guess") == GNT_REFUSED_PASSWORD) ASSERT_LT(++taken, 100u);
+  EXPECT_EQ(Join("A", "secret"), GNT_REFUSED_GUESSES);
+}
+
 TEST_F(Server, DropsWhatIsCutOffOrNotForTheSenderToSay) {
   AddClient(10, 1);
   AddClient(11, 2);
@@ -130,6 +142,33 @@ TEST_F(Server, AStrangersReplayBringsNoFiles) {
   GNT_main.client->replay->state = REPLAY_PLAYING;
   EXPECT_TRUE(GNT_main.client->_ProcessMsg(message.buffer, message.GetByteLength()));
   EXPECT_FALSE(GNT_uploads[0].receiving);
+}
+
+TEST_F(Server, AStrangersMapIsSmallUntilSomebodyPlaysIt) {
+  const auto add = [this](u32 modes) {
+    std::string ini = "[MpMap]\nsco = levels\\hill.sco\nname = hill\nusermapid = 17\npic = hill.tga\n";
+    for (u32 i = 0; i < modes; i++) ini += FMT_Text("[mode%d]\nscript = ini\\mode\nlimitpl = 8, 0\n", i);
+    const std::vector<u8> large(100000);
+    std::vector<u8> archive;
+    std::string error;
+    BF_Pack({{"gev.dat", {1, 0, 0, 0}},
+             {"ver.dat", {1, 0, 0, 0}},
+             {"usermap.ini", {ini.begin(), ini.end()}},
+             {"ini\\mode.scr", large},
+             {"hill.tga", large}},
+            &archive, &error);
+    Put(Data("maps/hill.jt2m"), std::string(archive.begin(), archive.end()));
+    GM_MP_maps.Release();
+    GM_MP_maps.AddUserMap("maps\\hill.jt2m");
+    return GM_MP_maps.GetCount();
+  };
+  EXPECT_EQ(add(60), 0u);
+  ASSERT_EQ(add(10), 1u);
+  EXPECT_TRUE(GM_MP_maps.Get(0)->GetIniPath());
+  std::vector<s_FS_Entry> unpacked;
+  FS_List(MP_TEMP_FOLDER, &unpacked);
+  EXPECT_EQ(unpacked.size(), 1u) << "the names of its modes are enough for the list";
+  GM_MP_maps.Release();
 }
 
 // It would stand still for ever at a message that is too long, or never comes.

@@ -17,6 +17,7 @@
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
+#include "game/net/rules/server_commands.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
 #include "game/scene/entity_list.h"
@@ -138,6 +139,11 @@ void MoveAnother(u32 side) {
       Say(CLN_SIDECLASSCHANGE, TST_SideRequest(player->id, side));
 }
 
+void TakeNewPlayer() {
+  GNT_main.client->CreateLocalPlayer();  // the old one goes
+  GNT_main.client->local.side = GNT_SIDE_NONE;
+}
+
 void TellPlace(s_GNT_PlayerSnapshot told) {  // as part of what he does
   s_MSG_OwnStatus status{ben_id, {}};
   status.state.Capture(Own()->character);
@@ -151,12 +157,18 @@ void TellPlace(s_GNT_PlayerSnapshot told) {  // as part of what he does
 
 // ---- on the server ----
 
+u32 CountSent(e_GNT_MsgType type) {  // in this frame and before
+  return PROF3_GetItem(u32{GNT_STAT_SRV_SENT} + type)->counter[2];
+}
+u32 sent_before, shots_before;
 s_GNT_SrvPlayer& Record(u32 player) { return *GNT_main.server->FindSrvPlayer(player); }
 float WayOfBen() { return Record(ben_id).replication->state.position.DistXY(BEN); }
 size_t CountLog() {
   const char* const text = LOG_F_GetLogText(0);
   return text ? strlen(text) : 0;
 }
+s_GNT_Deeds& DeedsOfAnn() { return GNT_main.server->GetDeeds(*GNT_main.server->FindClientOfPlayer(ann_id)); }
+u32 CountWounds() { return CountSent(SRV_DAMAGE) + CountSent(SRV_DAMAGEEXT); }
 bool IsJeepHurt() { return GM_vehicles.Get(0)->health < 1; }
 size_t log_before;
 bool HasMachineGun() { return Character(ben_id)->HasWeapon(MACHINE_GUN); }
@@ -167,10 +179,6 @@ bool LiesMachineGun() {
   return found;
 }
 bool IsThrownOut() { return GNT_main.server->FindClientOfPlayer(ann_id)->kick_timer > 0; }
-u32 CountSent(e_GNT_MsgType type) {  // in this frame and before
-  return PROF3_GetItem(u32{GNT_STAT_SRV_SENT} + type)->counter[2];
-}
-u32 sent_before, shots_before;
 u32 CountShots() {  // she and the server's own client hear of each
   return (CountSent(SRV_MISSILE) + CountSent(SRV_MISSILESHORT)) / 2;
 }
@@ -280,6 +288,22 @@ const s_Attack attacks[] = {
      [] { return Character(ben_id)->link.type == PL_LINK_GUN; }},
     {"he is gone before he can be killed", [] { Say(CLN_PLAYER_DERESPAWNREQUEST, s_MSG_Player{u16(ben_id)}); },
      [] { return !Record(ben_id).IsInPlay(); }},
+    {"he lets his player go before he can be killed", TakeNewPlayer,
+     [] { return !GNT_main.server->FindSrvPlayer(ben_id) && CountWounds() == sent_before; }, 1, 3,
+     [] {
+       HurtBen();
+       sent_before = CountWounds();
+     }},
+    {"he has ears on her side",
+     [] {
+       static u32 frame;
+       frame++ ? MoveAnother(0) : AddPlayer(GNT_SIDE_NONE, 0);
+     },
+     [] {
+       const auto& players = GNT_main.server->FindClientOfPlayer(ben_id)->players;
+       return std::ranges::any_of(players, [](const auto& p) { return p->info.side == 0; });
+     },
+     10, 10},
     {"over the roofs, no faster than others run",
      [] {
        static float way;
@@ -430,13 +454,13 @@ const s_Attack attacks[] = {
      [] {
        Say(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(ben_id), u16(ann_id), 1000});
      },
-     [] { return Record(ann_id).team_damage > 0; }, 1, 3, [] { Character(ben_id)->phys_body.SetIgnoredObject(ann_id); },
+     [] { return DeedsOfAnn().team_damage > 0; }, 1, 3, [] { Character(ben_id)->phys_body.SetIgnoredObject(ann_id); },
      true},
     {"a friend is blamed for what nobody saw",
      [] {
        Say(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(ben_id), u16(ann_id), 1000});
      },
-     [] { return Record(ann_id).team_damage > 0; }, 1, 3, [] {}, true},
+     [] { return DeedsOfAnn().team_damage > 0; }, 1, 3, [] {}, true},
 
     {"a live grenade at her feet", [] { LayGrenade(ANN + c_Vector3(1, 0, 0.5f), ben_id); }, IsHurt, 1, 20},
     {"a grenade through the wall",
@@ -472,7 +496,7 @@ const s_Attack attacks[] = {
      [] { return CountGrenades() == 0; }, 1, 3,
      [] { GM_items.Create(MakeGrenade(BEN + c_Vector3(0, 1, 1), ann_id, 1000), 1); }},
     {"a friend is blamed for a grenade", [] { LayGrenade(BEN + c_Vector3(1, 0, 0.5f), ann_id); },
-     [] { return Record(ann_id).team_damage > 0; }, 1, 20, [] {}, true},
+     [] { return DeedsOfAnn().team_damage > 0; }, 1, 20, [] {}, true},
     {"more grenades than he has",
      [] {
        for (u32 i = 0; i < 8; i++) LayGrenade(BEN + c_Vector3(0, 0, 1), ben_id, 1000);
@@ -610,6 +634,21 @@ const s_Attack attacks[] = {
      },
      [] { return CountSent(SRV_AMMOCHANGE) > sent_before + 300; }, 10, 3,
      [] { sent_before = CountSent(SRV_AMMOCHANGE); }},
+    {"wounds without end, which are none",
+     [] {
+       for (u32 i = 0; i < 100; i++) Say(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(ben_id), u16(ben_id), 1e-6f});
+       for (u32 i = 0; i < 100; i++) Say(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(ben_id), u16(ben_id), 0.2f});
+     },
+     [] { return CountWounds() > sent_before + 100; }, 10, 3, [] { sent_before = CountWounds(); }},
+    {"answers without end to one question",
+     [] {
+       for (u32 i = 0; i < 200; i++) GNT_main.client->Send(CLN_PINGANSWER);
+     },
+     [] { return CNS_GetHistoryEnd() > lines_before + 10; }, 10, 3,
+     [] {
+       GAM_CNS_PingClients(nullptr);
+       lines_before = CNS_GetHistoryEnd();
+     }},
     {"players without end",
      [] {
        for (u32 i = 0; i < 63; i++) AddPlayer(i % 2, 0);
@@ -692,6 +731,92 @@ TEST_P(ShareOfAttacks, HarmsNobody) {
     ben.Do([] { GAM_LeaveGame(); });  // with all that is his
     Play(5);
   }
+}
+
+// Ben kills his friend, takes a new player or joins again, and so on.
+TEST_F(Attacks, WhoeverComesBackIsTheSamePerson) {
+  constexpr u32 RADIO_STRIKE = 0;
+  const auto kill = [&] {
+    Put(ann, ANN, 0);
+    server.Do([b = ben.id] {
+      s_GM_pl_hit hit;
+      hit.damage = 300;
+      hit.attacker = Character(b);
+      Victim().ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+    });
+    Play(3);
+  };
+  const auto call = [&] {
+    server.Do([b = ben.id] {
+      s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(b);
+      GM_MP_main.airstrike.Start(b, 0, RADIO_STRIKE, {200, 200, 0}, client, 0);
+    });
+    return server.Do([] { return GM_MP_main.airstrike.runs.size(); });
+  };
+  Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.kickteamkill = 3\nsrv.voting.clninterval = 0");
+  Meet(true);
+  EXPECT_EQ(call(), 1u);
+  kill();
+  const u32 killer = ben.id;
+  ben.Do(+TakeNewPlayer);
+  Play(5);
+  AwaitOwnPlayer(ben);
+  Enter(ben, 0);
+  EXPECT_EQ(call(), 1u) << "a new player calls another air strike";
+  ann.Do([killer] {
+    Say(CLN_SYSTEM, s_MSG_ClnSystem{.kind = s_MSG_ClnSystem::PUNISH, .killer = killer, .victim = ann_id});
+  });
+  Play(3);
+  EXPECT_FALSE(server.Do([b = ben.id] { return IsAlive(b); })) << "a new player escapes her punishment";
+  Put(ben, BEN, 0);
+  kill();
+  server.Do([b = ben.id] { GM_MP_voting.Start(0, ann_id, VOTE_KICK, &b, sizeof b); });
+  Play(3);
+  for (s_Player* machine : {&server, &ann}) machine->Do([] { GM_MP_voting.time_left = 1000; });
+  ben.Do([] { GAM_LeaveGame(); });
+  Play(5);
+  Join(ben);
+  Enter(ben, 0);
+  EXPECT_EQ(call(), 1u) << "joining again allows another air strike";
+  EXPECT_EQ(server.Do([] { return GM_MP_voting.kind; }), u32{VOTE_KICK}) << "joining again ends the vote against him";
+  EXPECT_EQ(ann.Do([] { return GM_MP_voting.kind; }), u32{VOTE_KICK}) << "she can't vote any more";
+  kill();
+  Play(20);
+  EXPECT_FALSE(ben.Do([] { return GNT_main.client != nullptr; })) << "joining again makes him innocent";
+
+  Join(ben);
+  server.Do([] {
+    GM_MP_voting.OnClientChoice(100, {VOTE_YES});
+    GM_MP_voting.End();
+  });
+  Play(20);
+  EXPECT_FALSE(ben.Do([] { return GNT_main.client != nullptr; })) << "the vote does not find him";
+}
+
+// His game ignores that he is thrown out, and brings another player.
+TEST_F(Attacks, WhoIsThrownOutPlaysNoMore) {
+  static std::unique_ptr<c_TestClient> deaf;
+  Serve("flag");
+  Start(ben);
+  ben.Do([ip = address] {
+    deaf = std::make_unique<c_TestClient>("deaf");
+    deaf->Join(ip, TST_GAME_PORT);
+    before_frame = [] { deaf->Receive(); };
+  });
+  Await(ben, "him to be in", [] { return deaf->id != 0; });
+  ben.Do([] { deaf->CreatePlayer(GNT_SIDE_NONE); });
+  Await(ben, "his player", [] { return deaf->player != 0; });
+  const u32 id = ben.Do([] { return deaf->id; });
+  server.Do([id] { GNT_main.server->SendKick(id, 0, GNT_KICK_ADMIN); });
+  Play(2);
+  EXPECT_TRUE(server.Do([id] { return GNT_main.server->FindClient(id)->players.empty(); }));
+  ben.Do([] { deaf->CreatePlayer(GNT_SIDE_NONE); });
+  Play(3);
+  EXPECT_TRUE(server.Do([id] { return GNT_main.server->FindClient(id)->players.empty(); }));
+  ben.Do([] {
+    before_frame = nullptr;
+    deaf.reset();
+  });
 }
 
 TEST_F(Attacks, AFloodOfChatReachesNobody) {

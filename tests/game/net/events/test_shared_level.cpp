@@ -193,11 +193,15 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   constexpr u32 rifle = 22;
   static constexpr u32 planes = 8010;
   const auto weapon = [] { return PlaceOf(GM_items.Get(0)->net_object->id); };
-  Serve("dm");
+  // He is an administrator, but whoever plays his film needn't be.
+  const auto password = [] { return std::string(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", "")); };
+  Serve("dm", "srv.adminpassword = hush");
   Join(ann);
   Enter(ann, 0);
   Put(ann, {-30, 0, 0}, PI / 2);
   Join(ben);
+  Type(ben, "admin.start hush");
+  Await(ben, "his rights", [=] { return password() == "hush"; });
   const u32 a = ann.id;
   Await(ann, "a free hand", [] { return Own()->character->DropWeapon(rifle); });
   Await(ben, "the rifle on the ground", [] { return GM_items.Count() == 1; });
@@ -220,6 +224,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
         [a] { return GNT_main.client->replay->IsPlaying() && IsAlive(a) && Character(a)->pos.x < -29; });
   Await(
       ben, "the rifle's old place", [=] { return GM_items.Count() == 1 && weapon().Dist(dropped) < 0.05f; }, 25);
+  EXPECT_NE(ben.Do(password), "hush");
   EXPECT_GT(ben.Do([] { return GNT_main.client->replay->GetLength(); }), 1) << "although his camera has never moved";
   Await(
       ben, "the planes", [] { return std::ranges::count(PLT_SND_Playing(), planes, &s_PLT_Sound::sound) == 1; },
