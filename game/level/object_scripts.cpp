@@ -83,9 +83,20 @@ static u32 LoadScriptOf(const s_NOD* nod) {
 
 s_GAM_ObjScript* GAM_OBJSCR_AddLink(s_NOD* nod, u32 script, u32 owner) {
   GAM_OBJSCR_DeleteLink(nod);
-  nod->obj_script = new s_GAM_ObjScript{script, 0, -1, 0, owner};
+  nod->obj_script = new s_GAM_ObjScript{script, 0, -1, 0, owner, {}};
   GM_level.AddScriptedObject(nod);
   return nod->obj_script;
+}
+
+bool GAM_OBJSCR_Give(s_NOD* nod, const char* file) {
+  const u32 script = GAM_SCR_Load(file, FMT_Text("OBJ : %s [by_script: %s]", nod->dev_name, file).c_str());
+  if (script) GAM_OBJSCR_AddLink(nod, script, 0)->given = file;
+  return script != 0;
+}
+
+bool GAM_OBJSCR_HasOwn(const s_NOD* nod) {
+  std::string rest;
+  return nod->text.empty() ? nod->model && nod->model->script : !BeginsWith(nod->text, "*disable", &rest);
 }
 
 void GAM_OBJSCR_DeleteLink(s_NOD* nod) {

@@ -6,7 +6,7 @@ enum e_LevelEvent {  // s_GAM_LevelScriptEvent
   LEVEL_SHOT_HEARD = 4,    // p1: area, p2: who shot, vec: where
   LEVEL_START = 5,
   LEVEL_END = 6,
-  LEVEL_RESTORED = 7,    // from a saved game: find your objects again
+  LEVEL_RESTORED = 7,    // from a saved game, whose people come after this
   LEVEL_SHOWS = 9,       // the loading screen is gone, also that of a saved game
   LEVEL_MESSAGE = 10,    // p1, p2, p3, vec: as they were sent
   LEVEL_DETECTOR = 12,   // p1: the detector's value, p2: who came

@@ -12,7 +12,7 @@ struct s_GM_LoudShot {
   u32 flags = 0;
   u32 serial = 0;  // values need not be unique
 };
-GM_OfLevel<std::vector<s_GM_LoudShot>> records;
+GM_OfLevel<std::vector<s_GM_LoudShot>, GM_SavedIn<SAV_LOUD_SHOTS>> records;
 u32 last_serial = 0;  // only told apart, never counted
 
 void ShotLayout(const auto& io) {

@@ -12,9 +12,9 @@
 #include "game/level/save_format.h"
 #include "game/players/who_plays.h"
 
-GM_OfLevel<s_GM_AiTickets> GM_ai_tickets;
-GM_OfGame<s_GM_AiPace> GM_ai_pace;
-GM_OfLevel<s_GM_AiStats> GM_ai_stats;
+GM_OfLevel<s_GM_AiTickets, GM_SavedIn<SAV_AI>> GM_ai_tickets;
+GM_OfGame<s_GM_AiPace, GM_SavedIn<SAV_AI>> GM_ai_pace;
+GM_OfLevel<s_GM_AiStats, GM_NotSaved<"for developers">> GM_ai_stats;
 
 // ---- queues ----
 

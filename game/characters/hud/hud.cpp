@@ -213,7 +213,7 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
   DrawWatchedTarget();
   const bool objectives_drawn = DrawLists(player, switches);
   if (player) DrawActionHint();  // where the panels leave room
-  GM_MP_voting.Draw();
+  if (!IsBlack()) GM_MP_voting.Draw();
   if (!objectives_drawn) {
     DrawStateText();
     if (!squad_drawn) LeftTopIcons_Render();
@@ -221,6 +221,8 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
   }
   if (GM_flow->CanSwitchSpectatorTarget()) DrawSpectatorKeys();
 }
+
+bool c_GM_hud::IsBlack() const { return (dead_fade > 0 && !IsRoundEndShown()) || fade.now > 0 || IsBlindSpectator(); }
 
 // The window changes its size while they are shown.
 void c_GM_hud::PlaceLists() {
@@ -238,7 +240,8 @@ void c_GM_hud::Render(c_GM_player* player) {
   CheckWeaponList(player);
   squad_drawn = false;
   const bool camera_changed = GAM_TakeHudChangedFlag();
-  if (GNT_game.IsMultiplayer() && GM_hud_spectator.hide_hud && IsSpectating() && !IsRoundEndShown()) return;
+  if (GNT_game.IsMultiplayer() && GM_hud_spectator.hide_hud && IsSpectating() && !IsRoundEndShown())
+    return GM_MP_chat_line.Draw();
 
   const s_Switches switches = GetSwitches(player);
   GAM_HUD_KeepFree({0, 0, GetWidth(), score_panel.bottom});
@@ -259,11 +262,15 @@ void c_GM_hud::Render(c_GM_player* player) {
     if (dead_fade > 0) GAM_HUD_DrawBlack(dead_fade);
     DrawRespawnPrompt();
   }
-  GM_MP_chat_line.Draw();
   if (fade.now > 0) GAM_HUD_DrawBlack(fade.now);
   opacity = 1;
   GM_flow->RenderMissionEnd();
   DrawBlindSpectator();
+  if (IsBlack()) {  // who sees nothing votes and talks nevertheless
+    GAM_HUD_FreePlaces();
+    GM_MP_voting.Draw();
+  }
+  GM_MP_chat_line.Draw();
   if (!player && menus[HUD_MENU_TEAMKILL].IsOpen() && menus[HUD_MENU_TEAMKILL].delay <= 0)
     menus[HUD_MENU_TEAMKILL].Draw(opacity);
   score_panel.bottom = switches.score_key ? score_panel.draw() : 0;

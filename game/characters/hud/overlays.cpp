@@ -73,8 +73,12 @@ void c_GM_hud::DrawCentreIcon() const {
       .Add({x, y, x + 60, y + 60}, {240, 144, 300, 204}, GAM_HUD_Colour(HUD_WHITE, alpha * 255));
 }
 
+bool c_GM_hud::IsBlindSpectator() const {
+  return IsSpectating() && g_OPT_MpSettings.Get(0)->GetFirstValue("srv.blindspectator", 0);
+}
+
 void c_GM_hud::DrawBlindSpectator() const {
-  if (!IsSpectating() || !g_OPT_MpSettings.Get(0)->GetFirstValue("srv.blindspectator", 0)) return;
+  if (!IsBlindSpectator()) return;
   GAM_HUD_DrawBlack(1);
   GAM_HUD_DrawCentred(GetHeight() - 30, 3, 0xFFFFFFFF, WTXT_Get(TEXT_BLIND));
 }

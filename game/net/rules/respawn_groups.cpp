@@ -16,7 +16,7 @@
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
 
-GM_OfLevel<c_GM_MP_RespGroups> GM_MP_resp_groups;
+GM_OfLevel<c_GM_MP_RespGroups, GM_NotSaved<"of many players">> GM_MP_resp_groups;
 
 using t_Change = s_MSG_RespGroupChange;
 

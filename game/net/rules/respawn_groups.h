@@ -49,4 +49,4 @@ class c_GM_MP_RespGroups {
   void CollectPoints(s_GM_MP_RespGroup* group) const;
   void KeepOwnChoice(u32 id) const;  // the local player's group may have gone
 };
-extern GM_OfLevel<c_GM_MP_RespGroups> GM_MP_resp_groups;
+extern GM_OfLevel<c_GM_MP_RespGroups, GM_NotSaved<"of many players">> GM_MP_resp_groups;

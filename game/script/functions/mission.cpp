@@ -65,10 +65,7 @@ void SC_SetObjectScript(s_NOD* nod, const char* name) {
     GAM_OBJSCR_DeleteLink(nod);
   }
   if (!name) return;
-  const std::string description = FMT_Text("OBJ : %s [by_script: %s]", nod->dev_name, name);
-  const u32 script = GAM_SCR_Load(name, description.c_str());
-  if (!script) return COM_message("SC_SetObjectScript(%s,%s) failed", nod->dev_name, name);
-  GAM_OBJSCR_AddLink(nod, script, 0);
+  if (!GAM_OBJSCR_Give(nod, name)) return COM_message("SC_SetObjectScript(%s,%s) failed", nod->dev_name, name);
   GM_level.ObjScr_Init(nod);
 }
 

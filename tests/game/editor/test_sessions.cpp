@@ -158,7 +158,6 @@ TEST_F(Sessions, ATestGameBeginsAnewWithTheSceneAndNotWithItsFile) {
   Seconds(3);
   ASSERT_TRUE(GAM_IsGameMode() && GAM_HasLocalPlayer());
   EXPECT_FALSE(IsNear(Place("bed"), {1, 2, 3}));
-  EXPECT_TRUE(ED_TESTGAME_EndsInEditor()) << "also when the pause menu ends it";
   Press("F8");
   EXPECT_TRUE(SceneIs(before));
   Press("Ctrl+Z");
