@@ -109,7 +109,8 @@ TEST_F(Breadcrumbs, ACrashLeavesAReport) {
     COM_EXPC_SetGnetVersion(1000);
     COM_EXCP_SetTxtProc(CRUMB_LEVEL, std::string(1000, 'x').c_str());
     COM_EXCP_SetProc(CRUMB_MESSAGE, 75);
-    raise(SIGSEGV);
+    COM_SetMessageBox([](const char*, bool) { return raise(SIGSEGV) == 0; });
+    COM_message("the program goes down inside this call");
     _exit(0);
   }
   int status = 0;
@@ -117,9 +118,7 @@ TEST_F(Breadcrumbs, ACrashLeavesAReport) {
   EXPECT_FALSE(WIFEXITED(status) && WEXITSTATUS(status) == 0);
   const std::string report = Get(Written("crash.txt"));
   EXPECT_EQ(report.find("signal 11\nversion 1000\nlevel: " + std::string(255, 'x') + "\nmessage: 75\n"), 0u) << report;
-  const size_t crashed = report.find("  raise  ("),
-               caller = report.find("Breadcrumbs_ACrashLeavesAReport_Test::TestBody  (test_");
-  EXPECT_TRUE(crashed != report.npos && caller != report.npos && crashed < caller) << report;
+  EXPECT_NE(report.find("\n  COM_messageV  (libengine.so 0x"), report.npos) << report;
 }
 
 TEST_F(Profiler, SectionsAndCounters) {
