@@ -10,6 +10,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/ai/agent.h"
+#include "game/ai/alerts.h"
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/core/measured.h"
@@ -159,7 +160,7 @@ void c_Trace::Announce() {
   if (!Has(SHOT_O_HEARING) || !weapon) return;
   if (const s_GM_WeapBatch* const batch = FindBatch(*weapon->type, head)) {
     const s_sphere heard{head.start, batch->hear_distance};
-    GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &heard, shooter, nullptr);
+    AlertEnemiesInSphere(GNT_NOISE_SHOT, &heard, shooter, nullptr);
   }
 }
 
@@ -326,7 +327,7 @@ void c_Trace::Hear(float travelled) {
   const c_PROF3_Scope measured(PROF_SHOT_ALERTS);
   if (shooter->IsLocalHuman() && !GM_weapons.AlertGroupNearLine(shooter, point, end))
     GM_weapons.FriendlyFireSpeech(shooter, point, end);
-  GNT_players->AlertNearShotLine(&point, &way, shooter);
+  AlertNearShotLine(&point, &way, shooter);
   const c_weap* const weapon = shooter->GetCurWeapon();
   c_GM_AiGroup* const group = shooter->GetAIGroup();
   if (group && weapon && (weapon->type->flags & WTF_LOUD)) group->stealth_mode = 0;
@@ -488,9 +489,9 @@ void c_Trace::DealDamage() {
   for (u32 i = 0; i < victim_count; i++) {
     const s_Victim& victim = victims[i];
     if (victim.recorded && victim.distance > cut_at + END) continue;
-    c_GM_player* const character = GNT_players->GetGMPlayer(victim.hit.victim);
+    c_GM_player* const character = GNT_players->FindGMPlayer(victim.hit.victim);
     if (!character) continue;
-    c_GM_player* const attacker = GNT_players->GetGMPlayer(head.shooter);
+    c_GM_player* const attacker = GNT_players->FindGMPlayer(head.shooter);
     s_GM_pl_hit hit;
     hit.attacker = attacker;
     hit.dir = victim.direction;

@@ -151,7 +151,7 @@ void c_GNT_srvmain::DoTick(float dt) {
     client->UpdateView();
     if (!client->local) client->line.Tick(connection->GetLostPackets(client->id), dt);
   }
-  for (size_t i = 0; i < clients.size(); i++) KickHighPing(clients[i].get(), dt);
+  for (size_t i = 0; i < clients.size(); i++) TickClient(clients[i].get(), dt);
   if (AcceptsMessages()) ConnectionTick(dt);
   TickWaitingShots(dt);
   ExcludeIdle(dt);
@@ -191,7 +191,7 @@ bool c_GNT_srvmain::Flush() {
   return received;
 }
 
-void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
+void c_GNT_srvmain::TickClient(s_GNT_SrvClient* client, float dt) {
   if (client->IsThrownOut()) {
     while (!client->players.empty()) RemoveSrvPlayer(client, client->players.front().get(), true);
     client->kick_timer -= dt;
@@ -204,10 +204,10 @@ void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
   client->allowance.Tick(dt);
   for (size_t i = 0; i < client->players.size(); i++) client->players[i]->DoTick(dt, client);
   CountRates(client, dt);
-  if (!client->local) CheckPing(client, dt);
+  if (!client->local) KickHighPing(client, dt);
 }
 
-void c_GNT_srvmain::CheckPing(s_GNT_SrvClient* client, float dt) {
+void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
   client->high_ping_check += dt;
   if (client->high_ping_check <= 10) return;
   const float passed = std::exchange(client->high_ping_check, 0);
