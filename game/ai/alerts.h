@@ -3,6 +3,7 @@
 
 #include "base/box.h"
 #include "base/math.h"
+#include "base/types.h"
 
 class c_GM_player;
 class c_SNDEXT_SectorPtr;
