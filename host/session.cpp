@@ -250,7 +250,6 @@ void c_Session::DrawLogos() {
   s_INP_UniControl pressed;
   if (INP_UC_SetAsync(&pressed)) GAM_LGS_SetBreak(LOGOS_FADE_SECONDS);
   driver->ClearToBlack();
-  driver->BeginScene();
   GAM_LGS_Render();
   driver->EndScene();
   driver->Present();

@@ -408,11 +408,3 @@ void BES_RenderGrow(s_NOD* nod, u32 alpha, float light) {
   if (nod->obj) REN_DrawPlant(*nod->obj, nod, alpha, std::clamp(light, 0.0f, 1.0f));
   for (s_NOD* child : nod->children) BES_RenderGrow(child, alpha, light);
 }
-
-// These prepare pictures and geometry for a card; here both are made ready when first drawn.
-void REN_DB_SetSize(u32) {}
-void REN_Set_COM_GAM_props(const s_COM_GAM_props*) {}
-
-void XBES_Add_Scene(s_NOD*) {}
-void XBES_Remove_Scene(s_NOD*) {}
-void XBES_Release() {}

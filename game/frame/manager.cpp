@@ -84,8 +84,7 @@ void c_GM_Manager::SetShockTime(float seconds) { shock_time = std::max(shock_tim
 
 void c_GM_Manager::ShockTick(float dt) {
   shock_time = std::max(shock_time - dt, 0.0f);
-  if (shock_time > 0 && !I3D_driver->ScreenEffectReady()) I3D_driver->SetScreenEffect(0, 0.035f);
-  I3D_driver->SwitchScreenEffect(shock_time > 0);
+  I3D_driver->SetScreenEffect(shock_time > 0 ? 0.035f : 0);
 }
 
 static std::string net_failure;

@@ -204,7 +204,7 @@ u32 ED_HiddenKinds() {
 bool ED_view_is_plain = false;
 
 static void ScenePass(bool editor) {
-  if (!ED_ent_list.root_nod || (!editor && !COM_Tesmor_SNCRender())) return;
+  if (!ED_ent_list.root_nod) return;
   if (editor) ED_PROPTAB_ApplyLodPreview(true);
   const bool plain = !editor || ED_view_is_plain;
   BES_RenderNOD(ED_ent_list.root_nod, plain ? HIDE_HELPERS | HIDE_SPECIAL_OBJECTS : ED_HiddenKinds());
