@@ -62,7 +62,7 @@ bool GNT_CountKill(const c_GM_player& victim, const s_GM_pl_hit& hit) {
   switch (GNT_players->CheckTeammates(&victim, killer, hit.excused)) {
     case e_GNT_Mates::no:
       record->AddKills(1);
-      return false;
+      break;
     case e_GNT_Mates::yes:
       if (s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(victim.GetNetID())) {
         client->punish_window = PUNISH_WINDOW;
@@ -73,8 +73,8 @@ bool GNT_CountKill(const c_GM_player& victim, const s_GM_pl_hit& hit) {
       return true;
     case e_GNT_Mates::excused:
       record->StatForgivenTeamKill(1);
-      return false;
   }
+  return false;
 }
 
 void GNT_CountDeath(const c_GM_player& victim) {
