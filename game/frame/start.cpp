@@ -58,6 +58,9 @@
 
 namespace {
 
+// Who tries out missions puts an empty file of this name into the game's folder, and nothing harms him.
+constexpr const char* GOD_MODE_FILE = "qvx5182";
+
 void RegisterCallbacks() {
   COM_Register_ED_UD_function(GAM_UDNOD_Callback);
   COM_Register_GAM_PlayerAddRefRelease(GAM_PlayerAddRefRelease);
@@ -180,7 +183,7 @@ bool GAM_Init(const s_GAM_Init* init) {
   StartNetwork();
   LoadLevelSounds();
   LoadSettings();
-  GM_rules.god_mode = BF_FileExist("qvx5182");
+  GM_rules.god_mode = BF_FileExist(GOD_MODE_FILE);
   GM_manager.ApplyTextureOptions();
   GAM_OPT_ApplyStoredControls();
   return true;
