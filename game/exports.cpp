@@ -178,7 +178,7 @@ const s_EXPORT EXPORTS[] = {
     ROW(GAM_MENUS_Profiles),
     ROW(GAM_MENUS_DbgTest),
     ROW(GAM_ChangeEditor_Game),
-    ROW(GAM_PlayScene),
+    ROW(GAM_PlayLevel),
     ROW(GAM_PlaysScene),
     ROW(GAM_Manager_F8pressed),
     ROW(GAM_DBG_StartCampaign),

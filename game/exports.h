@@ -50,8 +50,8 @@ void GAM_MainMenu_Init(int kind);
 void GAM_MENUS_Profiles();
 void GAM_MENUS_DbgTest();
 void GAM_ChangeEditor_Game(bool level_start, bool single, int unused, bool from_save);
-void GAM_PlayScene();   // the one that is open, and then the main menu
-bool GAM_PlaysScene();  // neither a campaign nor others are played
+bool GAM_PlayLevel(const char* file);  // alone; false: it does not start
+bool GAM_PlaysScene();                 // neither a campaign nor others are played
 void GAM_Manager_F8pressed();
 void GAM_DBG_StartCampaign();
 void GAM_VERSION_StartSingle();

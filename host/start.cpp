@@ -299,12 +299,9 @@ void c_Session::StartLogos() {
 bool c_Session::StartScene(bool as_game) {
   const std::string path = GamePath(options.target);
   if (!HasFile(path)) return false;
-  if (!ED_SCN_Open(path.c_str())) {
-    Fail(EXIT_LEVEL, "cannot open " + path);
-    return false;
-  }
-  if (as_game) GAM_PlayScene();
-  return true;
+  if (as_game ? GAM_PlayLevel(path.c_str()) : ED_SCN_Open(path.c_str())) return true;
+  Fail(EXIT_LEVEL, "cannot open " + path);
+  return false;
 }
 
 // The page has a loop of its own. Like a dialog, it is given up when no step is left for it and nobody sees it.

@@ -158,6 +158,10 @@ s_GSST_Conn* GSST_New(const char* host, const char* game, const char* secret) {
   return conn;
 }
 
+void GSST_SetHost(s_GSST_Conn* conn, const char* host) {
+  if (conn) conn->host = host ? host : "";
+}
+
 int GSST_Connect(s_GSST_Conn* conn, u16 game_port, u32 timeout_ms) {
   if (!conn) return GSST_FAILED;
   Drop(conn);
@@ -190,9 +194,13 @@ s_GSST_Game* GSST_NewGame(s_GSST_Conn* conn) {
   if (!conn) return nullptr;
   auto& game = conn->games.emplace_back(std::make_unique<s_GSST_Game>());
   game->conn = conn;
-  // The service knows the nonce too, so it can tell that the challenge is ours without being asked.
-  game->challenge = GSU_MD5Text(conn->nonce + std::to_string(++conn->next_game));
+  GSST_RenewChallenge(game.get());
   return game.get();
+}
+
+// The service knows the nonce too, so it can tell that the challenge is ours without being asked.
+void GSST_RenewChallenge(s_GSST_Game* game) {
+  if (game) game->challenge = GSU_MD5Text(game->conn->nonce + std::to_string(++game->conn->next_game));
 }
 
 void GSST_FreeGame(s_GSST_Game* game) {

@@ -14,6 +14,7 @@ enum e_GSST_Op : int { GSST_SET, GSST_ADD, GSST_SUB, GSST_MUL, GSST_DIV, GSST_CO
 using GSST_DATA_FN = void (*)(const std::string& data, void* user);  // "\key\value", empty when there is none
 
 s_GSST_Conn* GSST_New(const char* host, const char* game, const char* secret);
+void GSST_SetHost(s_GSST_Conn* conn, const char* host);              // for the next connect
 int GSST_Connect(s_GSST_Conn* conn, u16 game_port, u32 timeout_ms);  // e_GSST_Result, at once
 int GSST_ConnectResult(s_GSST_Conn* conn);                           // the same, after one step that never waits
 void GSST_Close(s_GSST_Conn* conn);  // in any state; ends its games and drops its pending reads
@@ -21,6 +22,7 @@ void GSST_Close(s_GSST_Conn* conn);  // in any state; ends its games and drops i
 s_GSST_Game* GSST_NewGame(s_GSST_Conn* conn);
 void GSST_FreeGame(s_GSST_Game* game);
 const char* GSST_GetChallenge(s_GSST_Game* game);  // new for every game, 32 digits
+void GSST_RenewChallenge(s_GSST_Game* game);       // of a game that has outlived its connection
 
 void GSST_AddPlayer(s_GSST_Game* game, i32 player, const char* name);  // an id that comes back gets a new row
 void GSST_PlayerLeft(s_GSST_Game* game, i32 player);

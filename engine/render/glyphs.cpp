@@ -6,6 +6,8 @@
 #include <string_view>
 #include <utility>
 
+#include "base/codepage.h"
+
 namespace {
 
 constexpr u32 FIRST = 32, LAST = 126, FIRST_LATIN = 0xA0, LAST_LATIN = 0x17F;
@@ -350,6 +352,42 @@ constexpr const char* LATIN[] = {"",
                                  "26213040"};
 static_assert(std::size(LATIN) == LAST_LATIN - FIRST_LATIN + 1);
 
+// The signs of code page 1252 that stand elsewhere in Unicode, at the places that they have in the page.
+constexpr u32 FIRST_SIGN = 0x80, LAST_SIGN = 0x9F;
+constexpr const char* SIGNS[] = {"4130100105163645 0232 0434",       // euro
+                                 BOX,                                //
+                                 "2617",                             // low quote
+                                 "40312618 1242",                    // florin
+                                 "1607 3627",                        // low quotes
+                                 "0606 2626 4646",                   // three dots
+                                 "2027 1232",                        // dagger
+                                 "2027 1232 1535",                   // double dagger
+                                 "112031",                           // circumflex
+                                 "0010110100 4006 1525261615 4546",  // per mille
+                                 BOX,                                //
+                                 "321334",                           // angle to the left
+                                 BOX,
+                                 BOX,
+                                 BOX,
+                                 BOX,
+                                 BOX,                     //
+                                 "3021",                  // opening quote
+                                 "2112",                  // closing quote
+                                 "2011 4031",             // opening quotes
+                                 "1102 3122",             // closing quotes
+                                 "1333 2224 1232341412",  // bullet
+                                 "0343",                  // dash
+                                 "0343 0343",             // long dash
+                                 "01103140",              // tilde
+                                 "0020 1013 3330314043",  // trade mark
+                                 BOX,                     //
+                                 "123314",                // angle to the right
+                                 BOX,
+                                 BOX,
+                                 BOX,
+                                 BOX};
+static_assert(std::size(SIGNS) == LAST_SIGN - FIRST_SIGN + 1);
+
 struct s_Point {
   float x, y;
 };
@@ -413,9 +451,16 @@ void DrawMarked(s_GlyphSize size, char letter, char name, u8* out) {
 void DrawGlyph(s_GlyphSize size, u32 code, u8* out) {
   const char* strokes = BOX;
   if (code >= FIRST && code <= LAST) strokes = STROKES[code - FIRST];
+  if (code >= FIRST_SIGN && code <= LAST_SIGN) strokes = SIGNS[code - FIRST_SIGN];
   if (code >= FIRST_LATIN && code <= LAST_LATIN) strokes = LATIN[code - FIRST_LATIN];
   if (*strokes > '9') return DrawMarked(size, strokes[0], strokes[1], out);
   DrawStrokes(size, strokes, {}, out);
+}
+
+// 0: there is no such sign.
+u32 FindSign(u32 code) {
+  const u8 place = code <= 0xFFFF ? static_cast<u8>(TXT_Narrow(static_cast<char16_t>(code))) : 0;
+  return place >= FIRST_SIGN && place <= LAST_SIGN ? place : 0;
 }
 
 }  // namespace
@@ -426,6 +471,7 @@ s_GlyphSize GLYPH_Cell(u32 font) {
 }
 
 const u8* c_Glyphs::Get(s_GlyphSize size, u32 code) {
+  if (code > LAST_LATIN) code = FindSign(code);
   size.w = std::clamp(size.w, 1u, 256u);
   size.h = std::clamp(size.h, 1u, 256u);
   auto found = sizes.find(size);
@@ -433,7 +479,7 @@ const u8* c_Glyphs::Get(s_GlyphSize size, u32 code) {
     if (sizes.size() >= KEPT_SIZES) old.push_back(std::exchange(sizes, {}));
     found = sizes.emplace(size, LAST_LATIN + 1).first;
   }
-  std::vector<u8>& cell = found->second[code <= LAST_LATIN ? code : 0];
+  std::vector<u8>& cell = found->second[code];
   if (cell.empty()) {
     cell.resize(size_t{size.w} * size.h);
     DrawGlyph(size, code, cell.data());

@@ -16,19 +16,18 @@
 
 constexpr float SHORTEST_PAUSE = 0.1f;  // an effect without a pause goes on and on, but not in every frame
 
-struct s_Listed {
-  s_BES_Event* event = nullptr;
-  float wait = 0;        // seconds to the next time by itself
-  bool started = false;  // has had its first impulse
-};
-
-static std::vector<s_Listed> list;
+static std::vector<s_COM_EventRun> list;
 
 void COM_EVLIST_Add(s_BES_Event* event) { list.push_back({event}); }
 
 void COM_EVLIST_Remove(s_BES_Event* event) {
-  const auto it = std::find_if(list.begin(), list.end(), [=](const s_Listed& l) { return l.event == event; });
+  const auto it = std::find_if(list.begin(), list.end(), [=](const s_COM_EventRun& l) { return l.event == event; });
   if (it != list.end()) list.erase(it);
+}
+
+s_COM_EventRun* COM_EVLIST_GetRun(const s_BES_Event* event) {
+  const auto it = std::ranges::find(list, event, &s_COM_EventRun::event);
+  return it == list.end() ? nullptr : &*it;
 }
 
 // Loaded models hold events as well; only those of their instances in the scene play.
@@ -40,13 +39,15 @@ static bool IsInScene(const s_BES_Event& event) {
 
 s_BES_Event* COM_EVLIST_Find(const char* node_name) {
   s_BES_Event* found = nullptr;
-  for (const s_Listed& l : list) {
+  for (const s_COM_EventRun& l : list) {
     if (!l.event->nod || !COM_TXT_strings_same(l.event->nod->dev_name, node_name)) continue;
     if (IsInScene(*l.event)) return l.event;
     if (!found) found = l.event;
   }
   return found;
 }
+
+static float LongestPause(const s_BES_Event& event) { return std::max(event.value1 + event.value2, SHORTEST_PAUSE); }
 
 static float Pause(const s_BES_Event& event) {
   return std::max(event.value1 + GAM_FRand() * event.value2, SHORTEST_PAUSE);
@@ -58,7 +59,7 @@ static void Rest(s_BES_Event* event) {
 }
 
 void COM_EVENTS_Tree_Build() {
-  for (s_Listed& l : list) {
+  for (s_COM_EventRun& l : list) {
     l.wait = Pause(*l.event);
     l.started = false;
     Rest(l.event);
@@ -68,7 +69,7 @@ void COM_EVENTS_Tree_Build() {
 }
 
 void COM_EVENTS_Tree_Release() {
-  for (const s_Listed& l : list) {
+  for (const s_COM_EventRun& l : list) {
     Rest(l.event);
     if (l.event->anim) BES_Hook(l.event->nod, UD_FREE_PATH, l.event);
   }
@@ -94,7 +95,7 @@ static void PlayEffect(const s_BES_Event& event) {
   PTC_Create_Static(static_cast<u32>(event.teff), at, 1, 1, event.param);
 }
 
-static void Play(s_Listed* l) {
+static void Play(s_COM_EventRun* l) {
   l->wait = Pause(*l->event);
   l->event->playing = 1;
   if (l->event->type == EV_SOUND)
@@ -112,7 +113,7 @@ static bool IsStillHeard(s_BES_Event* event) {
 
 void COM_EVLIST_DoTick(float dt) {
   for (size_t i = 0; i < list.size(); i++) {  // what plays may make or end others
-    s_Listed& l = list[i];
+    s_COM_EventRun& l = list[i];
     s_BES_Event& event = *l.event;
     const bool by_itself = event.impulse == 0 || (event.impulse == 2 && l.started);
     if (!event.fired && !by_itself) continue;
@@ -124,7 +125,7 @@ void COM_EVLIST_DoTick(float dt) {
       continue;
     }
     if (IsStillHeard(&event)) continue;
-    l.wait -= dt;
+    l.wait = std::min(l.wait - dt, LongestPause(event));  // a script may have shortened it
     if (l.wait <= 0) Play(&l);
   }
 }

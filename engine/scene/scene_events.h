@@ -8,7 +8,15 @@ void COM_EVENTS_Tree_Build();
 void COM_EVENTS_Tree_Release();
 void COM_EVLIST_DoTick(float dt);
 s_BES_Event* COM_EVLIST_Find(const char* node_name);  // also outside a running game
-void COM_EVENT_RenderRads(s_NOD*);                    // how far the event's sound reaches
+
+struct s_COM_EventRun {
+  s_BES_Event* event = nullptr;
+  float wait = 0;        // seconds to the next time by itself
+  bool started = false;  // has had its first impulse
+};
+s_COM_EventRun* COM_EVLIST_GetRun(const s_BES_Event*);  // null = not listed; good until the next event is made or ends
+
+void COM_EVENT_RenderRads(s_NOD*);  // how far the event's sound reaches
 
 // Every event record of the process is in the list from its making to its end.
 void COM_EVLIST_Add(s_BES_Event*);

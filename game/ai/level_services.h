@@ -33,6 +33,8 @@ class c_GM_LoudShots {
   static void OnShot(const c_Vector3& at, c_GM_player* shooter, u32 kind);
   static void Save();
   static void Load(const s_SAV_Reader& in);
+  static void SaveFlags();  // of the areas in their order, in a block of their own
+  static void LoadFlags(const s_SAV_Reader& in);
 };
 
 // The numbers by which saved games know the callbacks of moves; 0 is none.
@@ -63,12 +65,12 @@ struct s_GM_AiTickets {
   void Save() const;
   void Load(const s_SAV_Reader& in);
 };
-extern GM_OfLevel<s_GM_AiTickets> GM_ai_tickets;
+extern GM_OfLevel<s_GM_AiTickets, GM_SavedIn<SAV_AI>> GM_ai_tickets;
 
 struct s_GM_AiPace {  // seconds between two; what scripts set lasts from mission to mission
   float sight = 0.03f, battle = 0.15f;
 };
-extern GM_OfGame<s_GM_AiPace> GM_ai_pace;
+extern GM_OfGame<s_GM_AiPace, GM_SavedIn<SAV_AI>> GM_ai_pace;
 
 enum e_GM_AiStat : u32 {
   AI_STAT_MOVE_TO_COVER = 1,
@@ -99,4 +101,4 @@ struct s_GM_AiStats {
   }
   void DoTick(float dt);
 };
-extern GM_OfLevel<s_GM_AiStats> GM_ai_stats;
+extern GM_OfLevel<s_GM_AiStats, GM_NotSaved<"for developers">> GM_ai_stats;

@@ -25,7 +25,7 @@ struct s_GAM_LevelTime {
   u32 frames_of_level = GAM_FRAME_SOUND_STARTS + 1;  // since the countdown ended
 };
 
-struct s_GAM_FrameTime : GM_OfLevel<s_GAM_LevelTime> {
+struct s_GAM_FrameTime : GM_OfLevel<s_GAM_LevelTime, GM_NotSaved<"each start of a level counts anew">> {
   double frequency = 1;   // counter readings per second
   i64 reading = 0;        // of the counter, when the previous frame was measured
   float real_dt = 0;      // seconds since the previous frame, neither scaled nor limited

@@ -11,7 +11,7 @@ struct s_GM_GameRules {
   bool quick_saves_enabled = true;
   bool has_ranks = false;  // srv.rpg: players earn their classes
 };
-struct s_GM_PlayRules : GM_OfGame<s_GM_GameRules> {
+struct s_GM_PlayRules : GM_OfGame<s_GM_GameRules, GM_SavedIn<SAV_MANAGER>> {
   u32 difficulty = GM_EASY;
   bool god_mode = false;  // the single player cannot die
 };

@@ -18,8 +18,6 @@
 using namespace ServerEnumeration;
 using ServerEnumerationPrivate::KeyValueDictionary;
 
-constexpr float REFRESH_SECONDS = 50;
-
 static const s_OPT_Table& Settings() { return *g_OPT_MpSettings.Get(0); }
 
 static void AddMap(KeyValueDictionary* keys, u32 most_clients) {
@@ -87,7 +85,6 @@ void c_GNT_SrvListeners::Create() {
     LG(LOG_ERROR, "%s", error.what());
   }
   internet = std::make_unique<GridseekListener>(GS_QUERY_PORT, is_bound ? own : nullptr, keys);
-  refresh = REFRESH_SECONDS;
 }
 
 void c_GNT_SrvListeners::FillAll() {
@@ -102,19 +99,6 @@ void c_GNT_SrvListeners::FillServerInfo(Listener* listener) {
   listener->dictionary = std::move(keys);
 }
 
-void c_GNT_SrvListeners::RefreshDynamic(Listener* listener) {
-  if (!listener) return;
-  const Listener::Locked locked(listener);
-  listener->dictionary.Erase("extinfo");
-  AddSettings(&listener->dictionary);
-}
-
-void c_GNT_SrvListeners::DoTick(float dt) {
-  if (!internet) return;
-  const i32 mode = Settings().GetFirstValue("srv.vietnammode", vietnam_mode);
-  if (std::exchange(vietnam_mode, mode) != mode) FillAll();
-  if ((refresh -= dt) > 0) return;
-  refresh = REFRESH_SECONDS;
-  RefreshDynamic(lan.get());
-  RefreshDynamic(internet.get());
+void c_GNT_SrvListeners::DoTick() {
+  if (internet && std::exchange(g_OPT_MpSettings.Get(0)->changed, false)) FillAll();
 }

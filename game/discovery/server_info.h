@@ -21,14 +21,11 @@ class c_GNT_SrvListeners {
   void CreateIfMissing();  // once the first map runs
   void Create();
   void FillAll();  // a client came or went, or another map runs
-  void DoTick(float dt);
+  void DoTick();   // what is told follows the settings
 
  private:
   void FillServerInfo(ServerEnumeration::Listener* listener);
-  void RefreshDynamic(ServerEnumeration::Listener* listener);  // the settings alone
 
   std::unique_ptr<ServerEnumeration::KrenListener> lan;
   std::unique_ptr<ServerEnumeration::GridseekListener> internet;
-  i32 vietnam_mode = 0;  // last seen
-  float refresh = 0;     // seconds
 };

@@ -75,8 +75,10 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_MENUENTRY_Read();
     ED_scene.ClearUiChanged();
     ED_scene.MarkSaved();
+    if (ED_scene_state.is_copy) ED_scene.MarkChanged();
     ED_scene.ForgetSettings();
     ED_selection.entries.clear();
+    CAM_ShowLines();
     ED_WIN_RefreshPage();
   }
   void OnSaving() override { ED_AIARRAY_EndDrawing(); }
@@ -98,7 +100,6 @@ class c_FollowScene final : public c_ED_SceneWatcher {
       kept.emplace();
   }
   void OnPlaced(u32 index, s_NOD* sub, u32 command, const s_ED_Turn& values) override {
-    ED_TESTGAME_Forget(sub ? sub : ED_ent_list.GetNod(index));
     ED_ENT_RecordCommand(index, sub, command, values);
   }
   bool ChooseModel(const std::string& missing, std::string* chosen) override {
@@ -119,7 +120,6 @@ void ED_Init() {
   ED_scene_watcher = &follow_scene;
   GAM_editor_view = {ED_OrbitView, CAM_GetViewCamera};
   BES_AddReleaseListener(ED_SEL_ForgetNode);
-  BES_AddReleaseListener(ED_TESTGAME_Forget);
   ED_MODE_Reset();
   ED_sub_select = false;
   ED_scene_state.camera_waits = false;

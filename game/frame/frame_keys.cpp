@@ -42,8 +42,7 @@ void OnEscape() {
   if (GM_hud.IsCommandMenuOpen()) return GM_hud.CloseCommandMenu();
   if (!GNT_game.IsMultiplayer()) {
     if (GM_menus.IsMainOpen() || GM_movie.IsPlaying()) return;
-    GM_menus.OpenMain(GMENU_MAIN_PAUSE);
-    return GM_menus.Pause();
+    return GM_menus.OpenMain(GMENU_MAIN_PAUSE);
   }
   if (GNT_IsReplaying()) return void(GNT_main.SetNetError(GNT_ERR_LEFT, 0));
   // Who has no side yet has no character either, and no other way out of the game.
@@ -51,9 +50,13 @@ void OnEscape() {
 }
 
 void ReadLimboKey() {
-  if (!GNT_game.IsMultiplayer() || GM_MP_chat_line.IsOpen() || !HasCharacter()) return;
+  if (!GNT_game.IsMultiplayer() || GM_MP_chat_line.IsOpen() || !GNT_players->GetLocalNetPlayer()) return;
   if (GM_menus.IsLimboOpen() && !GM_menus.PassesKeys()) return;
-  if (INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_LIMBO_MENU])) ToggleLimbo(LIMBO_SPAWN, GM_LIMBO_PASSES_KEYS);
+  if (!INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_LIMBO_MENU])) return;
+  if (HasCharacter())
+    ToggleLimbo(LIMBO_SPAWN, GM_LIMBO_PASSES_KEYS);
+  else
+    ToggleLimbo(LIMBO_SIDES, 0);
 }
 
 // True: files are on their way, and the keys belong to them.

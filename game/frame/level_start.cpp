@@ -42,6 +42,7 @@
 #include "game/frame/frame.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
+#include "game/frame/quick_save.h"
 #include "game/level/level.h"
 #include "game/level/light_switch.h"
 #include "game/level/object_scripts.h"
@@ -53,6 +54,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/rules/maps.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/kept_scene.h"
 #include "game/scene/level_info.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
@@ -237,6 +239,7 @@ void ForEachBody(s_NOD* nod, F f) {
 // Goes back to the scene, whatever stage the game has reached.
 void ReturnToScene(bool keep_network) {
   GAM_ReleaseAfterLevel(keep_network);
+  GAM_RestoreScene();
   COM_LDR_Kill();
   COM_INFW_Release();
   GAM_state = GAM_STATE_EDITOR;
@@ -278,7 +281,7 @@ std::u16string GAM_GetLevelTitle(const std::string& path) {
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (map) return GM_MP_maps.GetMapTitle(map->name) + (mode ? u" - " + GM_MP_maps.GetModeTitle(mode->name) : u"");
   const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path.c_str());
-  if (mission) return WTXT_Get(mission->name_text);
+  if (mission && mission->name_text) return WTXT_Get(mission->name_text);
   const std::string file = path.substr(path.rfind('\\') + 1);
   return TXT_WidenText(file.substr(0, file.rfind('.')));
 }
@@ -290,6 +293,7 @@ void GAM_ShowLoadedLevel(const std::string& path) {
 
 void GAM_LeaveGame() {
   if (GAM_state != GAM_STATE_GAME) return;
+  GAM_WriteDueSave();
   GAM_VAR_Destroy();
   ReturnToScene(false);
 }
@@ -316,6 +320,7 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save) {
 
 bool GAM_StartGame(bool level_start, bool single, bool from_save) {
   if (!ED_ent_list.root_nod) return false;
+  GAM_KeepScene();
   SilenceScene(single);
   ResetForLevel(from_save);
   LoadLevelData();

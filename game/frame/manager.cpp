@@ -24,10 +24,12 @@
 #include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/net_failure.h"
+#include "game/frame/quick_save.h"
 #include "game/level/physics/level_archive.h"
 #include "game/level/save_format.h"
 #include "game/menus/options/applied.h"
 #include "game/menus/screens.h"
+#include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "game/net/rules/upload.h"
@@ -174,48 +176,68 @@ void c_GM_Manager::RestartSound() const {
 
 // ---- starts of single-player games ----
 
+bool GAM_PlaysScene() { return GM_run.kind == GM_RUN_LEVEL || GM_run.kind == GM_RUN_TEST; }
+
 void c_GM_Manager::BeginMission() {
+  constexpr i32 QUICK_SAVES[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
   static_cast<s_GM_Mission&>(*this) = {};
+  quick_saves_left = GAM_PlaysScene() ? -1 : QUICK_SAVES[std::min<u32>(GM_rules.difficulty, GM_REALISTIC)];
   GM_rules.quick_saves_enabled = true;
+}
+
+// A game that still runs goes on until the next tick.
+void c_GM_Manager::BeginRun(const s_GM_Run& run, s_GM_ChosenCampaign chosen) {
+  GAM_WriteDueSave();  // it belongs to that one
+  static_cast<s_GM_ChosenCampaign&>(*this) = std::move(chosen);
+  GM_run = run;
+  BeginMission();
+  new_game = true;
+  mode = GM_MODE_SINGLE;
+  state = GM_SP_START;
 }
 
 bool c_GM_Manager::StartCampaign(const char* definition, u32 start, bool single_mission) {
   s_GM_ChosenCampaign chosen;
   if (!chosen.campaign.Load(definition)) return false;
-  chosen.save_mode = single_mission ? GM_SAVE_SINGLE_MISSION : GM_SAVE_CAMPAIGN;
   chosen.position = start;
-  static_cast<s_GM_ChosenCampaign&>(*this) = std::move(chosen);
-  BeginMission();
-  new_game = true;
-  mode = GM_MODE_SINGLE;
-  state = GM_SP_START;
-  if (!single_mission && !start) {
-    s_W_Time now;
-    campaign.DeleteProgress();
-    campaign.WriteRun({GM_rules.difficulty, *W_GetLocalTime(&now)});
-  }
+  s_GM_Run run = {single_mission ? GM_RUN_MISSION : GM_RUN_CAMPAIGN, chosen.campaign.definition, {}};
+  if (!single_mission && start) run.begun = chosen.campaign.ReadRun().begun;  // it goes on
+  if (run.begun == s_W_Time()) W_GetLocalTime(&run.begun);
+  BeginRun(run, std::move(chosen));
+  if (single_mission) return true;
+  if (!start) campaign.DeleteProgress();
+  if (campaign.ReadRun().begun != run.begun) campaign.WriteRun({GM_rules.difficulty, run.begun});
   return true;
 }
 
-void c_GM_Manager::PlayScene(bool for_editor) {
+bool c_GM_Manager::PlayLevel(const std::string& file) {
+  s_GM_ChosenCampaign chosen;
+  if (!GMENU_FindMission(file, &chosen.campaign, &chosen.position)) chosen.campaign.BeOfScene(file);
+  s_GM_Run run = {GM_RUN_LEVEL, chosen.campaign.definition, {}};
+  W_GetLocalTime(&run.begun);
+  BeginRun(run, std::move(chosen));
+  StartLevel();
+  return GAM_state == GAM_STATE_GAME;
+}
+bool GAM_PlayLevel(const char* file) { return GM_manager.PlayLevel(file); }
+
+void c_GM_Manager::PlayScene() {
   COM_LDR_Begin(0.02f);
   GAM_ShowLoadedLevel(GAM_loaded_file);
   COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());
   GAM_SetCursor();
+  GM_run = s_GM_Run{GM_RUN_TEST, "", {}};
+  campaign.BeOfScene(GAM_loaded_file);
+  BeginMission();
   mode = GM_MODE_SINGLE;
   state = GM_SP_PLAYING;
-  from_editor = for_editor;
-  quick_saves_left = -1;  // any number
   GAM_ChangeEditor_Game(false, true, 1, false);
   GNT_game.SetWeaponsPickup(0, 2);
   if (GAM_state != GAM_STATE_GAME) EndGame();  // the game did not start
 }
 
-void GAM_PlayScene() { GM_manager.PlayScene(false); }
-bool GAM_PlaysScene() { return !GNT_game.IsMultiplayer() && GM_manager.save_mode == GM_SAVE_TEST_GAME; }
-
 void GAM_Manager_F8pressed() {
-  if (GAM_state == GAM_STATE_EDITOR) return GM_manager.PlayScene(true);
+  if (GAM_state == GAM_STATE_EDITOR) return GM_manager.PlayScene();
   GM_menus.CloseMain();  // the game may have been paused
   GM_manager.EndGame();
 }

@@ -7,6 +7,7 @@
 
 #include "base/math.h"
 #include "game/core/game_flow.h"
+#include "game/core/run.h"
 #include "game/core/spans.h"
 #include "game/frame/menu_slots.h"
 #include "game/menus/single/campaign.h"
@@ -16,6 +17,7 @@ class c_GM_MP_ServerSettings;
 class c_GM_CommonMenu;
 class c_GM_player;
 struct s_GAM_SAV_Header;
+struct s_GNET_Film;
 struct s_GNT_JoinRecord;
 struct s_SAV_Reader;
 struct s_SC_MissionEnd;
@@ -26,7 +28,6 @@ enum e_GM_ManagerMode : u32 {
   GM_MODE_CLIENT = 2,
   GM_MODE_SINGLE = 3,
 };
-enum e_GM_SaveMode : u32 { GM_SAVE_TEST_GAME = 0, GM_SAVE_CAMPAIGN = 1, GM_SAVE_SINGLE_MISSION = 2 };
 
 // Sub-states of a single-player game.
 enum : u32 { GM_SP_START = 0, GM_SP_PLAYING = 1, GM_SP_AFTER = 2, GM_SP_CREDITS = 3, GM_SP_CREDITS_2 = 4 };
@@ -53,8 +54,7 @@ struct s_GM_Mission {
 };
 
 struct s_GM_ChosenCampaign {
-  c_GM_Campaign campaign;
-  u32 save_mode = GM_SAVE_TEST_GAME;
+  c_GM_Campaign campaign;                 // of any run: a level that stands in none has one of its own
   u32 position = 0;                       // index of the campaign's level
   std::array<u32, 2> weapon_choice = {};  // of a single mission
 };
@@ -63,7 +63,6 @@ struct s_GM_ManagedGame : s_GM_Mission, s_GM_ChosenCampaign {
   e_GM_ManagerMode mode = GM_MODE_IDLE;
   u32 state = 0;              // meaning by mode
   bool new_game = false;      // the campaign's first level has not started yet, another game may still run
-  bool from_editor = false;   // which gets its scene back in the end
   i32 quick_saves_left = -1;  // -1 any number
 
   std::unique_ptr<c_GM_MP_ServerSettings> server_settings;
@@ -85,8 +84,11 @@ struct s_GM_ManagedLevel {
   u32 scripts_to_load = 0;
   bool new_round_wanted = false;  // by its scripts
 };
+void Layout(const auto& io, s_GM_ManagedLevel& level) { io(level.shock_time); }
 
-class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, public GM_OfLevel<s_GM_ManagedLevel> {
+class c_GM_Manager : public c_GM_GameFlow,
+                     public GM_OfGame<s_GM_ManagedGame, GM_SavedIn<SAV_MANAGER>>,
+                     public GM_OfLevel<s_GM_ManagedLevel, GM_Saved<"shock">> {
  public:
   c_GM_Manager();
   ~c_GM_Manager();
@@ -97,7 +99,8 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
 
   // Single player.
   bool StartCampaign(const char* definition, u32 position, bool single_mission);
-  void PlayScene(bool for_editor);  // the one that is open
+  bool PlayLevel(const std::string& file);  // alone; false: it does not start
+  void PlayScene();                         // the one that is open in the editor
   bool TakeWeaponChoice(u32* first, u32* second) override;
   void SetShockTime(float seconds) override;
   void ApplyTextureOptions() override;
@@ -116,12 +119,15 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   // Saved games. Paths are game paths; the finders answer 0 and leave `out` alone when there is none.
   std::string GetQuickSavePath(u32 slot) const;
   std::string GetQuickSaveSlot() const;
-  bool FindNewestQuickSave(std::string* out) const;  // of this level
-  bool FindNewestSave(std::string* out, bool same_level) const;
+  bool FindNewestQuickSave(std::string* out) const;              // that the player made, of this run and level
+  bool FindNewestSave(std::string* out, bool same_level) const;  // of this run
+  std::string GetNewSavePath() const;
   std::string GetMissionSavePath(u32 number) const;
   void Save() const;
   void Load(const s_SAV_Reader& in);
-  void OnLoaded(const s_GAM_SAV_Header& save) const;
+  void LoadRun(const s_SAV_Reader& in);
+  void OnLoaded(const s_GAM_SAV_Header& save);
+  void OnSaved() const;
   void OnLoadBrokenOff();
 
   // Profile.
@@ -149,7 +155,7 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   void StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* progress) override;
   void MpCln_Tick();
   void FinishJoinProgress(const char16_t* text) override;
-  bool PlayReplay(const char* file);
+  bool PlayReplay(s_GNET_Film film);
   bool CanSwitchSpectatorTarget() const override;
   void OnReleaseForNextMap() override;
   void OnRestartNotice() override;
@@ -160,6 +166,7 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
 
  private:
   void BeginMission();
+  void BeginRun(const s_GM_Run& run, s_GM_ChosenCampaign chosen);
   void ShockTick(float dt);
   bool ReportNetError();
   void DoTick_SP(float dt);
@@ -171,7 +178,7 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   void KeepProgress() const;
   bool IsEndDone(float before);
   void AfterLevel();
-  void EndSingle();  // main menu, no game
+  void EndSingle();  // back where the program is at home: main menu or editor
   void StartServer();
   bool StartMapOfRotation();
   bool StartMap();

@@ -1,20 +1,21 @@
 #include "game/frame/menu_results.h"
 
-
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
+#include "engine/core/texts.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/input/input.h"
 #include "game/core/frame_time.h"
 #include "game/core/play_rules.h"
+#include "game/core/run.h"
 #include "game/core/settings/profiles.h"
-#include "game/editor/test_game.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/quick_save.h"
 #include "game/frame/save_and_load.h"
+#include "game/gui/texts.h"
 #include "game/level/save_format.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
@@ -53,28 +54,29 @@ void StartNewCampaign(c_GM_CommonMenu* menu) {
   GM_manager.StartCampaign(data.campaign->definition.c_str(), 0, false);
 }
 
+// What ran before still runs, unless the level had begun to change.
+void Load(const std::string& path) {
+  if (GAM_SAV_Load(path.c_str())) return;
+  const bool runs = GAM_IsGameMode();
+  if (!runs && GM_run.ends_in_editor) return;  // which shows what went wrong
+  GM_menus.OpenMain(runs ? GMENU_MAIN_PAUSE : GMENU_MAIN_FRONT, 0, WTXT_Get(TXT_LOAD_GAME), WTXT_Get(TXT_DAMAGED_SAVE));
+}
+
 void LoadSave(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResLoad>(menu);
   const s_GM_CampaignSave* const save = data.campaign ? data.campaign->GetSave(data.save) : nullptr;
   if (!save) return CloseScreen(GM_SLOT_MAIN, menu);
   const std::string path = data.campaign->GetSaveFolder() + save->file;
   CloseScreen(GM_SLOT_MAIN, menu);
-  GAM_SAV_Load(path.c_str());
-}
-
-bool IsOfLevel(const std::string& save, const s_GM_CampaignLevel& level) {
-  s_GAM_SAV_Header header;
-  if (!GAM_SAV_ReadHeader(save.c_str(), &header)) return false;
-  const std::string saved_level(header.level, strnlen(header.level, sizeof header.level));
-  return COM_TXT_strings_same(level.file.c_str(), saved_level.c_str());
+  Load(path);
 }
 
 // The level that the present run has reached, unless `save` is about it. False: the save is the way on.
-bool StartReachedLevel(const c_GM_Campaign& campaign, const std::string& save) {
+bool StartReachedLevel(const c_GM_Campaign& campaign, const s_GM_CampaignSave* save) {
   u32 difficulty = campaign.ReadRun().difficulty, index = 0;
   const u32 reached = campaign.ReadProgress(GM_PROGRESS_PRESENT, &difficulty);
   const s_GM_CampaignLevel* const level = campaign.FindLevel(reached, &index);
-  if (!save.empty() && (!reached || !level || IsOfLevel(save, *level))) return false;
+  if (save && (!reached || !level || COM_TXT_strings_same(level->file.c_str(), save->level.c_str()))) return false;
   const std::string definition = campaign.definition;
   GM_rules.difficulty = difficulty;
   return GM_manager.StartCampaign(definition.c_str(), index, false);
@@ -83,12 +85,11 @@ bool StartReachedLevel(const c_GM_Campaign& campaign, const std::string& save) {
 void ContinueCampaign(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResContinue>(menu);
   if (!data.campaign) return CloseScreen(GM_SLOT_MAIN, menu);
-  const s_GM_CampaignSave* const newest = data.campaign->GetSave(0);
-  const bool is_of_run = newest && W_TIME_Compare(newest->time, data.campaign->ReadRun().begun) >= 0;
-  const std::string save = is_of_run ? data.campaign->GetSaveFolder() + newest->file : "";
+  const s_GM_CampaignSave* const save = data.campaign->GetNewestOfRun();
+  const std::string path = save ? data.campaign->GetSaveFolder() + save->file : "";
   const bool started = StartReachedLevel(*data.campaign, save);
   CloseScreen(GM_SLOT_MAIN, menu);
-  if (!started && !save.empty()) GAM_SAV_Load(save.c_str());
+  if (!started && save) Load(path);
 }
 
 // The menu stays open and gets the control that the player presses next. What he still holds does not count.
@@ -158,7 +159,7 @@ void HandleMain(c_GM_CommonMenu* menu) {
       INP_ClearKey(KEY_ESCAPE);
       break;
     case GMENU_SAVE:
-      GAM_QuickSave();
+      GAM_QuickSave(true);
       break;
     case GMENU_RESTART:
       CloseScreen(GM_SLOT_MAIN, menu);
@@ -167,7 +168,7 @@ void HandleMain(c_GM_CommonMenu* menu) {
       PostQuitMessage();
       break;
     case GMENU_DISCONNECT:
-      if (ED_TESTGAME_EndsInEditor()) {
+      if (GM_run.ends_in_editor) {
         CloseScreen(GM_SLOT_MAIN, menu);
         return GAM_Manager_F8pressed();
       }

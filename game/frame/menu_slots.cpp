@@ -3,17 +3,19 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/core/texts.h"
 #include "engine/files/archive.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "game/core/frame_time.h"
+#include "game/core/run.h"
 #include "game/core/running_game.h"
-#include "game/editor/test_game.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_results.h"
 #include "game/frame/quick_save.h"
+#include "game/gui/texts.h"
 #include "game/menus/icon_chars.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
@@ -39,20 +41,28 @@ void c_GM_MenuSlots::OpenJoin(u32 argument) {
 }
 
 void c_GM_MenuSlots::OpenMain(u32 kind, u32 message, const char16_t* title, const char16_t* text, u32 extra) {
+  OpenMain({kind, message, title, text, extra});
+}
+
+// Over a mission the game stands still, and what it was about to save would not be written any more.
+void c_GM_MenuSlots::OpenMain(s_GMENU_MainStart start) {
   CloseMain();
-  Put(GM_SLOT_MAIN, GMENU_OpenMain({kind, message, title, text, extra, GAM_WhyNoQuickSave(), GM_manager.CanRestart(),
-                                    ED_TESTGAME_EndsInEditor()}));
+  if (start.kind == GMENU_MAIN_PAUSE) {
+    if (!GAM_WriteDueSave() && !start.text) {
+      start.title = WTXT_Get(TXT_SAVE);
+      start.text = WTXT_Get(TXT_NOT_SAVED);
+    }
+    Pause();
+  }
+  start.no_save = GAM_WhyNoQuickSave();
+  start.can_restart = GM_manager.CanRestart();
+  start.ends_in_editor = GM_run.ends_in_editor;
+  Put(GM_SLOT_MAIN, GMENU_OpenMain(start));
 }
 
 bool c_GM_MenuSlots::AskToQuit() {
   if (GAM_state != GAM_STATE_GAME || GNT_game.kind != GNT_KIND_SINGLE || GAM_IsLevelLoading()) return false;
-  CloseMain();
-  Put(GM_SLOT_MAIN, GMENU_OpenMain({.kind = GMENU_MAIN_PAUSE,
-                                    .no_save = GAM_WhyNoQuickSave(),
-                                    .can_restart = GM_manager.CanRestart(),
-                                    .ends_in_editor = ED_TESTGAME_EndsInEditor(),
-                                    .asks_to_quit = true}));
-  Pause();
+  OpenMain({.kind = GMENU_MAIN_PAUSE, .asks_to_quit = true});
   return IsMainOpen();
 }
 

@@ -5,6 +5,7 @@
 
 #include "base/types.h"
 #include "game/core/spans.h"
+#include "game/menus/screens.h"
 
 class c_GM_CommonMenu;
 
@@ -15,12 +16,13 @@ struct s_GM_PausedGame {
   bool paused = false;  // behind the menus
 };
 
-class c_GM_MenuSlots : public GM_OfGame<s_GM_PausedGame> {
+class c_GM_MenuSlots : public GM_OfGame<s_GM_PausedGame, GM_NotSaved<"who loads a game wants to play it">> {
  public:
   void OpenLimbo(u32 page, u32 flags);
   void OpenJoin(u32 argument);
   void OpenMain(u32 kind, u32 message = 0, const char16_t* title = nullptr, const char16_t* text = nullptr,
                 u32 extra = 0);
+  void OpenMain(s_GMENU_MainStart start);  // fills in what is known of the running game
   void OpenProfiles();
   bool AskToQuit();  // false: no mission would be lost
   void Close(e_GM_MenuSlot slot);

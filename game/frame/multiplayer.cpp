@@ -252,13 +252,13 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
     new_round_wanted = true;
     return true;
   }
-  EndResults();
   if (round) {
     if (!GM_MP_main.mode_script._Call_RestartRound()) return false;
   } else {
     GNT_main.stats->EndGame();  // while the scores still stand
     GM_MP_main.mode_script._Call_RestartMap();
   }
+  EndResults();
   server->DerespawnAllPlayers();
   if (!round) {
     GM_MP_voting.OnMapRestart();
@@ -320,8 +320,7 @@ void c_GM_Manager::FinishJoinProgress(const char16_t* text) {
   if (const auto progress = std::exchange(join_progress, nullptr)) progress->SetText(text);
 }
 
-bool c_GM_Manager::PlayReplay(const char* file) {
-  const std::string name = file;
+bool c_GM_Manager::PlayReplay(s_GNET_Film film) {
   EndGame();
   GNT_game.SetWeaponsPickup(0, 2);
   GM_menus.CloseMain();
@@ -335,9 +334,8 @@ bool c_GM_Manager::PlayReplay(const char* file) {
   mode = GM_MODE_CLIENT;
   state = GM_CLN_PLAYING;
   GAM_state = GAM_STATE_GAME;
-  if (GNT_main.client->replay->Load(name.c_str())) return true;
-  EndGame();
-  return false;
+  GNT_main.client->replay->Play(std::move(film));
+  return true;
 }
 
 bool c_GM_Manager::CanSwitchSpectatorTarget() const {

@@ -6,6 +6,7 @@
 #include "engine/input/input.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
+#include "game/characters/anim/cutscene.h"
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
@@ -16,6 +17,7 @@
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/save_and_load.h"
+#include "game/gui/texts.h"
 #include "game/level/save_format.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
@@ -51,46 +53,49 @@ bool IsPlayerAlive() {
 // Somebody dead, or the end of the mission, would overwrite the oldest good save with one that is lost already.
 bool CanSave() { return IsPlayerAlive() && GM_manager.end_type == GM_END_NONE; }
 
-void WriteQuickSave() {
+bool WritePlayersSave(bool stays) {
   i32& left = GM_manager.quick_saves_left;
-  if (!CanSave()) return;
-  const std::string path = GM_manager.GetQuickSaveSlot();
-  const u32 texts[] = {TEXT_QUICK_1, TEXT_QUICK_2, 0};
+  const std::string path = stays ? GM_manager.GetNewSavePath() : GM_manager.GetQuickSaveSlot();
+  const u32 texts[] = {stays ? TEXT_QUICK_2 : TEXT_QUICK_1, TEXT_QUICK_2, 0};
   const i32 before = left;
   if (left > 0) left--;  // the save itself holds the lower number
   if (!GAM_SAV_Save(path.c_str(), texts)) {
     left = before;
-    return;
+    return false;
   }
   Show(TEXT_QUICK_SAVED, 4, GAM_GetLevelTitle(GAM_loaded_file));
   if (left != -1) Show(TEXT_SAVES_LEFT, 4.5f, left);
+  return true;
 }
 
-void WriteMissionSave() {
-  const s_GM_MissionSave save = std::exchange(GM_manager.mission_save, {});
-  if (!CanSave()) return;
+bool WriteMissionSave(const s_GM_MissionSave& save) {
   const u32 words[] = {save.number, save.text, save.quiet};
-  if (GAM_SAV_Save(GM_manager.GetMissionSavePath(save.number).c_str(), words) && !save.quiet)
-    Show(TEXT_MISSION_SAVED, 4);
+  if (!GAM_SAV_Save(GM_manager.GetMissionSavePath(save.number).c_str(), words)) return false;
+  if (!save.quiet) Show(TEXT_MISSION_SAVED, 4);
+  return true;
 }
 
-void Write(bool quick) {
+// What the timer has waited for.
+bool Write() {
+  const s_GM_SaveTimer due = std::exchange(GM_save_timer, {});
+  const s_GM_MissionSave of_mission = due.quick ? s_GM_MissionSave() : std::exchange(GM_manager.mission_save, {});
+  if (!CanSave()) return true;
   SNDS_Music_PauseAll();
   COM_SndExt_PausePlayers();
-  if (quick)
-    WriteQuickSave();
-  else
-    WriteMissionSave();
+  const bool written = due.quick ? WritePlayersSave(due.stays) : WriteMissionSave(of_mission);
   COM_SndExt_PlayPlayers();
   SNDS_Music_UnPauseAll();
+  if (written)
+    GM_manager.OnSaved();
+  else
+    Show(TXT_NOT_SAVED, 8);
+  return written;
 }
 
 void TickTimer(float dt) {
-  const bool quick = GM_save_timer.quick;
+  if (GAM_CED_IsRunning()) return;  // who loads a game finds no film: its end would never come
   GM_save_timer.left -= dt;
-  if (GM_save_timer.left > 0) return;
-  GM_save_timer = {};
-  Write(quick);
+  if (GM_save_timer.left <= 0) Write();
 }
 
 void ArmMissionSave() {
@@ -104,14 +109,17 @@ void ArmMissionSave() {
 
 bool IsFree() { return GAM_state == GAM_STATE_GAME && GNT_game.kind == GNT_KIND_SINGLE && GM_save_timer.left <= 0; }
 bool IsKeyFor(e_GAM_CTL control) { return INP_UC_GetStatusJustPressed(&GAM_controls.ctl[control]) && IsFree(); }
-bool MayQuickSave() { return GM_rules.quick_saves_enabled && CanSave(); }
+bool MayQuickSave() { return GM_rules.quick_saves_enabled && !GAM_CED_IsRunning() && CanSave(); }
 
 void QuickLoad() {
   std::string path;
   if (!GM_manager.FindNewestQuickSave(&path)) return Show(TEXT_NO_QUICK_SAVE, 4);
   SNDS_Music_StopAll();
   COM_SndExt_ResetPlayers();
-  if (GAM_SAV_Load(path.c_str())) Show(TEXT_QUICK_LOADED, 4, GAM_GetLevelTitle(GAM_loaded_file));
+  if (GAM_SAV_Load(path.c_str()))
+    Show(TEXT_QUICK_LOADED, 4, GAM_GetLevelTitle(GAM_loaded_file));
+  else
+    Show(TXT_DAMAGED_SAVE, 8);
   INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_LOAD]);
 }
 
@@ -122,17 +130,23 @@ u32 GAM_WhyNoQuickSave() {
   return IsFree() && MayQuickSave() ? 0u : TEXT_NOT_NOW;
 }
 
-void GAM_QuickSave() {
+void GAM_QuickSave(bool stays) {
   INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_SAVE]);
   if (const u32 why_not = GAM_WhyNoQuickSave()) return Show(why_not, 4);
-  GM_save_timer = {QUICK_DELAY, true};
+  GM_save_timer = {QUICK_DELAY, true, stays};
   Show(TEXT_SAVING, 4);
+}
+
+bool GAM_WriteDueSave() {
+  if (GAM_state != GAM_STATE_GAME || GNT_game.kind != GNT_KIND_SINGLE || GAM_CED_IsRunning()) return true;
+  const bool written = GM_save_timer.left <= 0 || Write();
+  return (!GM_manager.mission_save.number || Write()) && written;
 }
 
 void GAM_QuickSaveKeys(float dt) {
   if (GM_save_timer.left > 0) TickTimer(dt);
-  if (GM_manager.mission_save.number && GM_save_timer.left <= 0) ArmMissionSave();
+  if (GM_manager.mission_save.number && GM_save_timer.left <= 0 && !GAM_CED_IsRunning()) ArmMissionSave();
   if (INP_GetKey(KEY_SCROLL_LOCK)) return;
-  if (IsKeyFor(CTL_QUICK_SAVE)) GAM_QuickSave();
+  if (IsKeyFor(CTL_QUICK_SAVE)) GAM_QuickSave(false);
   if (IsKeyFor(CTL_QUICK_LOAD)) QuickLoad();
 }

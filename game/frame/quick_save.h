@@ -4,6 +4,7 @@
 #include "base/types.h"
 
 void GAM_QuickSaveKeys(float dt);
-u32 GAM_WhyNoQuickSave();  // a text; 0: it can be saved
-void GAM_QuickSave();      // in a moment
+u32 GAM_WhyNoQuickSave();        // a text; 0: it can be saved
+void GAM_QuickSave(bool stays);  // in a moment. stays: until the player deletes it; else three take turns
+bool GAM_WriteDueSave();         // before the game that asked for it stands still or ends; false: it can't be written
 void GAM_DebugKeys();

@@ -26,11 +26,14 @@
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/play_rules.h"
+#include "game/core/run.h"
 #include "game/core/system/time.h"
 #include "game/core/view_modes.h"
+#include "game/editor/test_game.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
+#include "game/frame/quick_save.h"
 #include "game/frame/save_contents.h"
 #include "game/level/level_script.h"
 #include "game/level/save_format.h"
@@ -112,9 +115,10 @@ bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
 
 // ---- loading ----
 
-// The scene that is loaded already is only built anew.
+// The scene that is loaded already is only built anew, but what the editor has changed in it is for its test games.
 static bool StartLevel(const std::string& path) {
-  if (!path.empty() && path == GAM_SAV_GetCurrentLevel()) return GAM_RestartForSave();
+  const bool is_file = GM_run.kind == GM_RUN_TEST || !ED_TESTGAME_PlaysScene();
+  if (!path.empty() && path == GAM_SAV_GetCurrentLevel() && is_file) return GAM_RestartForSave();
   if (!FS_CheckForeign(path.c_str(), "")) return false;
   return ED_SCN_Init(path.c_str(), true, 1);
 }
@@ -145,7 +149,8 @@ static bool FindBlocks(const std::vector<u8>& bytes, size_t start, std::vector<s
     if (in.failed || length < BLOCK_HEAD) return false;
     blocks->push_back({id, begin, static_cast<u32>(in.position)});
     if (!GAM_SAV_IsKnownBlock(id)) continue;
-    if (!met.insert(id).second || (id != SAV_MANAGER && !met.contains(SAV_LEVEL_PATH))) return false;
+    const bool is_of_level = id != SAV_MANAGER && id != SAV_RUN;
+    if (!met.insert(id).second || (is_of_level && !met.contains(SAV_LEVEL_PATH))) return false;
   }
   return met.contains(SAV_LEVEL_PATH) && met.contains(SAV_LEVEL) && met.contains(SAV_NETWORK);
 }
@@ -153,7 +158,10 @@ static bool FindBlocks(const std::vector<u8>& bytes, size_t start, std::vector<s
 static bool ReadBlock(const char* file_name, const std::vector<u8>& bytes, const s_BlockPlace& block) {
   if (block.id == SAV_LEVEL_PATH) {
     const std::string path(bytes.begin() + block.begin, bytes.begin() + block.end);
-    if (StartLevel(path)) return true;
+    if (StartLevel(path)) {
+      GAM_SAV_BeginGameAnew();
+      return true;
+    }
     COM_message("GAM_SAV_Load(), level %s does not start", path);
     return false;
   }
@@ -170,6 +178,7 @@ static bool ReadBlock(const char* file_name, const std::vector<u8>& bytes, const
 }
 
 static bool Load(const char* file_name) {
+  GAM_WriteDueSave();
   std::vector<u8> bytes;
   if (!FS_ReadAll(file_name, &bytes)) return false;
   s_GAM_SAV_Header header;
@@ -244,6 +253,5 @@ void GAM_SAV_DoLoad() {
   std::string file;
   if (!Choose(GetOpenFileName, OFN_FILEMUSTEXIST, &file)) return;
   COM_SndExt_ResetPlayers();
-  if (GAM_state == GAM_STATE_EDITOR) GM_manager.from_editor = true;
   GAM_SAV_Load(file.c_str());
 }

@@ -5,14 +5,18 @@
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
 #include "engine/files/block_fields.h"
+#include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/play_rules.h"
+#include "game/editor/test_game.h"
 #include "game/frame/manager.h"
+#include "game/gui/texts.h"
 #include "game/level/save_format.h"
+#include "game/menus/single/campaigns.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 
@@ -21,92 +25,95 @@ namespace {
 constexpr u32 QUICK_SAVES = 3;
 constexpr u32 LEVEL_NAME = 256;  // bytes
 
-bool ReadHeader(const std::string& path, s_GAM_SAV_Header* out) {
-  return GAM_SAV_ReadHeader(path.c_str(), out) && out->version == SAV_VERSION;
-}
-
 s_W_Time TimeOf(const s_GAM_SAV_Header& h) { return {h.year, h.month, h.day, h.hour, h.minute, h.second, h.ms}; }
 
-// Keeps the newest save; of equal times the later one.
-struct s_Newest {
+struct s_Save {
   std::string path;
-  s_W_Time time;
+  s_GAM_SAV_Header header;
+  s_GM_Run run;
 
-  void Take(const std::string& candidate, const s_GAM_SAV_Header& header) {
-    if (!path.empty() && W_TIME_Compare(TimeOf(header), time) < 0) return;
-    path = candidate;
-    time = TimeOf(header);
+  bool Read(const std::string& file) {
+    path = file;
+    return GAM_SAV_ReadHeader(path.c_str(), &header, &run);
   }
-  bool Give(std::string* out) const {
-    if (path.empty()) return false;
-    *out = path;
-    return true;
+  s_W_Time Time() const { return TimeOf(header); }
+  bool IsOfThisLevel() const { return !strncmp(header.level, GAM_GetLevelPath().c_str(), sizeof header.level); }
+  bool IsOfThisRun() const { return GM_run.Owns(run, Time()); }
+  // The highest difficulty makes no saves: one from an easier game would end the present one.
+  bool IsEasier() const { return GM_rules.difficulty == GM_REALISTIC && header.difficulty != GM_REALISTIC; }
+  // The saves of an earlier way through a campaign stay. A mission that is played alone once more has three in all.
+  bool GivesWay() const {
+    return IsOfThisRun() || (GM_run.kind != GM_RUN_CAMPAIGN && run.kind == GM_run.kind && IsOfThisLevel());
   }
 };
 
-// The highest difficulty makes no saves: one from an easier game would end the present one.
-bool IsOfThisLevel(const s_GAM_SAV_Header& header) {
-  const bool is_easier = GM_rules.difficulty == GM_REALISTIC && header.difficulty != GM_REALISTIC;
-  return !is_easier && !strncmp(header.level, GAM_GetLevelPath().c_str(), sizeof header.level);
+// Of equal times the later one.
+bool FindNewest(const std::string& folder, bool same_level, bool of_missions, s_Save* newest) {
+  s_BF_FindFile find;
+  for (const char* path = BF_FindFirstFile((folder + "*.k3g").c_str(), false, &find); path;
+       path = BF_FindNextFile(&find)) {
+    if (!of_missions && isdigit(static_cast<u8>(path[folder.size()]))) continue;
+    s_Save save;
+    if (!save.Read(path) || save.header.version != SAV_VERSION || !save.IsOfThisRun()) continue;
+    if (same_level && (!save.IsOfThisLevel() || save.IsEasier())) continue;
+    if (newest->path.empty() || W_TIME_Compare(save.Time(), newest->Time()) >= 0) *newest = save;
+  }
+  return !newest->path.empty();
 }
 
 }  // namespace
 
-static std::string SaveFolder(const c_GM_Manager& manager, const std::string& profile) {
-  if (manager.save_mode == GM_SAVE_TEST_GAME) return profile + "saves\\F8\\";
-  if (manager.save_mode == GM_SAVE_CAMPAIGN) return manager.campaign.GetSaveFolder();
-  return manager.save_mode == GM_SAVE_SINGLE_MISSION ? profile + "saves\\" : "";
+std::string c_GM_Manager::GetQuickSavePath(u32 slot) const {
+  return campaign.GetSaveFolder() + FMT_Text("qs%d.k3g", slot);
 }
 
-std::string c_GM_Manager::GetQuickSavePath(u32 slot) const {
-  const std::string folder = SaveFolder(*this, GM_manager.GetProfileFolder());
-  return folder.empty() ? "" : folder + FMT_Text("qs%d.k3g", slot);
+// The first free one, until the run has its three: then the oldest of those.
+std::string c_GM_Manager::GetQuickSaveSlot() const {
+  s_Save oldest;
+  for (u32 slot = 0, own = 0; own < QUICK_SAVES; slot++) {
+    s_Save save;
+    if (!save.Read(GetQuickSavePath(slot))) return save.path;
+    if (!save.GivesWay()) continue;
+    own++;
+    if (oldest.path.empty() || W_TIME_Compare(save.Time(), oldest.Time()) <= 0) oldest = save;
+  }
+  return oldest.path;
+}
+
+std::string c_GM_Manager::GetNewSavePath() const {
+  std::string path;
+  for (u32 i = 0; path.empty() || FS_FileExists(path.c_str()); i++)
+    path = campaign.GetSaveFolder() + FMT_Text("save%d.k3g", i);
+  return path;
 }
 
 std::string c_GM_Manager::GetMissionSavePath(u32 number) const {
-  return campaign.GetSaveFolder() + FMT_Text("%d.k3g", number);
-}
-
-std::string c_GM_Manager::GetQuickSaveSlot() const {
-  std::string oldest;
-  s_W_Time oldest_time;
-  for (u32 slot = 0; slot < QUICK_SAVES; slot++) {
-    s_GAM_SAV_Header header;
-    const std::string path = GetQuickSavePath(slot);
-    if (!GAM_SAV_ReadHeader(path.c_str(), &header)) return path;
-    if (!oldest.empty() && W_TIME_Compare(TimeOf(header), oldest_time) > 0) continue;
-    oldest = path;
-    oldest_time = TimeOf(header);
-  }
-  return oldest;
+  const std::string folder = campaign.GetSaveFolder();
+  std::string path = folder + FMT_Text("%d.k3g", number);
+  s_Save there;
+  for (u32 copy = 2; there.Read(path) && !there.GivesWay(); copy++) path = folder + FMT_Text("%d_%d.k3g", number, copy);
+  return path;
 }
 
 bool c_GM_Manager::FindNewestQuickSave(std::string* out) const {
-  s_Newest newest;
-  for (u32 slot = 0; slot < QUICK_SAVES; slot++) {
-    s_GAM_SAV_Header header;
-    const std::string path = GetQuickSavePath(slot);
-    if (ReadHeader(path, &header) && IsOfThisLevel(header)) newest.Take(path, header);
-  }
-  return newest.Give(out);
+  s_Save newest;
+  if (!FindNewest(campaign.GetSaveFolder(), true, false, &newest)) return false;
+  *out = newest.path;
+  return true;
 }
 
 bool c_GM_Manager::FindNewestSave(std::string* out, bool same_level) const {
-  const std::string folder = SaveFolder(*this, GM_manager.GetProfileFolder());
-  if (folder.empty()) return false;
-  s_Newest newest;
-  s_BF_FindFile find;
-  for (const char* path = BF_FindFirstFile((folder + "*.k3g").c_str(), false, &find); path;
-       path = BF_FindNextFile(&find)) {
-    s_GAM_SAV_Header header;
-    if (ReadHeader(path, &header) && (!same_level || IsOfThisLevel(header))) newest.Take(path, header);
-  }
-  return newest.Give(out);
+  s_Save newest;
+  if (!FindNewest(campaign.GetSaveFolder(), same_level, true, &newest)) return false;
+  *out = newest.path;
+  return true;
 }
 
+// An earlier version reads the kind of the run here, and knows three.
 void c_GM_Manager::Save() const {
-  GAM_SAV_Put(mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, save_mode);
-  if (save_mode == GM_SAVE_CAMPAIGN) {
+  const u32 kind = std::min<u32>(GM_run.kind, GM_RUN_MISSION);
+  GAM_SAV_Put(mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, kind);
+  if (kind == GM_RUN_CAMPAIGN) {
     GAM_SAV_Put(position);
     GAM_SAV_ExtendStr(campaign.definition.c_str());
   }
@@ -117,17 +124,18 @@ void c_GM_Manager::Save() const {
 }
 
 void c_GM_Manager::Load(const s_SAV_Reader& in) {
-  u32 saved_mode = 0;
+  u32 saved_mode = 0, kind = 0;
   BeginMission();
   got_weapon_choice = true;
-  in(saved_mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, save_mode);
-  if (save_mode == GM_SAVE_CAMPAIGN) {
-    std::string definition;
-    in(position, definition);
-    weapon_choice = {};
-    if (!campaign.Load(definition.c_str()) || position >= campaign.levels.size()) save_mode = GM_SAVE_SINGLE_MISSION;
+  weapon_choice = {};
+  in(saved_mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, kind);
+  GM_run = s_GM_Run{static_cast<e_GM_RunKind>(std::min<u32>(kind, GM_RUN_MISSION)), "", {}};
+  if (GM_run.kind == GM_RUN_CAMPAIGN) {
+    in(position, GM_run.campaign);
+    if (!campaign.Load(GM_run.campaign.c_str()) || position >= campaign.levels.size()) GM_run.kind = GM_RUN_MISSION;
   }
-  GM_rules.force_subtitles = save_mode == GM_SAVE_CAMPAIGN && campaign.force_subtitles;
+  if (GM_run.kind != GM_RUN_CAMPAIGN) campaign.BeOfScene("");
+  GM_rules.force_subtitles = campaign.force_subtitles;
   in(friendly_fire);
   in.Take(LEVEL_NAME);  // the level itself is known by its own block
 
@@ -137,8 +145,38 @@ void c_GM_Manager::Load(const s_SAV_Reader& in) {
   state = state <= GM_SP_CREDITS_2 ? state : u32{GM_SP_PLAYING};
   GM_rules.difficulty = std::min<u32>(GM_rules.difficulty, GM_REALISTIC);
   if (end_type > GM_END_AT_ONCE) end_type = GM_END_NONE;
-  if (save_mode > GM_SAVE_SINGLE_MISSION) save_mode = GM_SAVE_SINGLE_MISSION;
   if (!(friendly_fire >= 0 && friendly_fire <= 1)) friendly_fire = 0;
+}
+
+// Block by block: the campaign of a run through one has been read by now, or is gone.
+void c_GM_Manager::LoadRun(const s_SAV_Reader& in) {
+  s_GM_Run run;
+  GAM_SAV_LayoutRun(in, run);
+  GM_run.begun = run.begun;
+  GM_run.campaign = run.campaign;
+  if (GM_run.kind == GM_RUN_CAMPAIGN || run.kind == GM_RUN_CAMPAIGN) return;
+  GM_run.kind = std::min(run.kind, GM_RUN_LEVEL);
+  if (run.campaign.empty() || !FS_FileExists(run.campaign.c_str()) || !campaign.Load(run.campaign.c_str()))
+    campaign.BeOfScene("");
+}
+
+void c_GM_Manager::OnLoaded(const s_GAM_SAV_Header& save) {
+  const bool is_campaign = GM_run.kind == GM_RUN_CAMPAIGN;
+  if (GM_run.kind == GM_RUN_TEST && !ED_TESTGAME_PlaysScene()) GM_run.kind = GM_RUN_LEVEL;
+  if (GM_run.begun == s_W_Time() && (is_campaign || GM_run.kind == GM_RUN_MISSION)) {  // by an earlier version
+    GM_run.begun = TimeOf(save);
+    const s_W_Time present = campaign.ReadRun().begun;
+    if (is_campaign && W_TIME_Compare(present, GM_run.begun) < 0) GM_run.begun = present;
+    if (!is_campaign && GMENU_FindMission(GAM_GetLevelPath(), &campaign, &position))
+      GM_run.campaign = campaign.definition;
+  }
+  // The campaign goes on with that game, even if another run was begun since.
+  if (is_campaign && campaign.ReadRun().begun != GM_run.begun) campaign.WriteRun({GM_rules.difficulty, GM_run.begun});
+}
+
+void c_GM_Manager::OnSaved() const {
+  if (GM_run.kind == GM_RUN_CAMPAIGN && position < campaign.levels.size())
+    campaign.ReturnTo(campaign.levels[position].number, GM_rules.difficulty);
 }
 
 // A level without its player is what a damaged save may leave: it counts as lost, so that it can be begun anew.
@@ -148,19 +186,13 @@ void c_GM_Manager::OnLoadBrokenOff() {
   if (!GAM_IsGameMode() || lives) return;
   if (mode != GM_MODE_SINGLE) {
     mode = GM_MODE_SINGLE;
-    save_mode = GM_SAVE_SINGLE_MISSION;
+    GM_run.kind = GM_RUN_MISSION;
   }
   state = GM_SP_PLAYING;
   end_type = GM_END_NONE;
   s_GM_MissionEnd lost;
   lost.type = GM_END_FAILED;
+  lost.text = WTXT_Get(TXT_DAMAGED_SAVE);
   EndMission(lost);
   quick_load_offer = 0;  // the offer would be the same save
-}
-
-// The campaign goes on with that game, even if another run was begun since.
-void c_GM_Manager::OnLoaded(const s_GAM_SAV_Header& save) const {
-  const s_W_Time saved = TimeOf(save);
-  if (save_mode == GM_SAVE_CAMPAIGN && W_TIME_Compare(saved, campaign.ReadRun().begun) < 0)
-    campaign.WriteRun({GM_rules.difficulty, saved});
 }

@@ -27,6 +27,7 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/save_and_load.h"
+#include "game/gui/texts.h"
 #include "game/level/level.h"
 #include "game/level/save_format.h"
 #include "game/menus/screens.h"
@@ -73,20 +74,20 @@ void c_GM_Manager::DoTick_SP(float dt) {
 }
 
 void c_GM_Manager::StartLevel() {
-  constexpr i32 QUICK_SAVES[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
   if (new_game) {
     s_GM_ChosenCampaign chosen = std::move(*this);
+    const s_GM_Run run = GM_run;
     EndGame();
     static_cast<s_GM_ChosenCampaign&>(*this) = std::move(chosen);
+    GM_run = run;
     mode = GM_MODE_SINGLE;
   }
   BeginMission();
-  quick_saves_left = QUICK_SAVES[std::min<u32>(GM_rules.difficulty, GM_REALISTIC)];
   GM_rules.force_subtitles = campaign.force_subtitles;
   state = GM_SP_PLAYING;
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
   const s_GM_CampaignLevel& level = campaign.levels[position];
-  if (save_mode == GM_SAVE_CAMPAIGN) campaign.WriteProgress(level.number, GM_rules.difficulty);
+  if (GM_run.kind == GM_RUN_CAMPAIGN) campaign.WriteProgress(level.number, GM_rules.difficulty);
   if (ED_SCN_Init(std::string(level.file).c_str(), true, 0)) return;
   COM_message("%s: the level does not start", level.file);
   EndSingle();
@@ -115,10 +116,13 @@ void c_GM_Manager::FailedTick(float before) {
   if (quick_load_offer == 1 && IsPressed(CTL_FIRE)) {
     std::string save;
     quick_load_offer = 0;
-    if (FindNewestSave(&save, true) && GAM_SAV_LoadFresh(save.c_str())) {
-      state = GM_SP_PLAYING;
-      end_type = GM_END_NONE;
+    if (!FindNewestSave(&save, true)) return;
+    if (!GAM_SAV_LoadFresh(save.c_str())) {
+      end.text = WTXT_Get(TXT_DAMAGED_SAVE);
+      return;
     }
+    state = GM_SP_PLAYING;
+    end_type = GM_END_NONE;
     return;
   }
   if (IsPressed(CTL_USE)) RestartMission();
@@ -128,7 +132,7 @@ bool c_GM_Manager::CanRestart() const { return mode == GM_MODE_SINGLE && state =
 
 // The script variables get back the values that they had when the mission began.
 void c_GM_Manager::RestartMission() {
-  if (ED_TESTGAME_PlaysScene()) return RestartTestGame();
+  if (GM_run.kind == GM_RUN_TEST) return RestartTestGame();
   state = GM_SP_PLAYING;
   BeginMission();
   GM_level.RestoreGlobals();
@@ -184,18 +188,14 @@ bool c_GM_Manager::IsEndDone(float before) {
 }
 
 void c_GM_Manager::AfterLevel() {
-  if (from_editor) return EndGame();
-  if (save_mode != GM_SAVE_CAMPAIGN) {
-    GM_menus.CloseMain();
-    return EndSingle();
-  }
+  if (GM_run.kind != GM_RUN_CAMPAIGN) return EndSingle();
   if (++position < campaign.levels.size()) {
     state = GM_SP_START;
     end_type = GM_END_NONE;
     return;
   }
-  GM_menus.CloseMain();
   if (campaign.is_training) return EndSingle();  // the films end the story, which has not begun yet
+  GM_menus.CloseMain();
   state = GM_SP_CREDITS;
   COM_MusicMng_SetVolumeFadeAll(0, 1, true);
   GM_menus.PlayMusic();
@@ -203,8 +203,9 @@ void c_GM_Manager::AfterLevel() {
 }
 
 void c_GM_Manager::EndSingle() {
+  GM_menus.CloseMain();  // the game may have been paused
   EndGame();
-  GM_menus.OpenMain(GMENU_MAIN_FRONT);
+  if (!GM_run.ends_in_editor) GM_menus.OpenMain(GMENU_MAIN_FRONT);
 }
 
 // ---- how a mission ends ----
@@ -221,7 +222,7 @@ void c_GM_Manager::SetMissionEnd(const s_SC_MissionEnd* record) {
 }
 
 void c_GM_Manager::RequestMissionSave(const s_GM_MissionSave& save) {
-  if (save_mode != GM_SAVE_SINGLE_MISSION && GM_rules.difficulty < GM_REALISTIC) mission_save = save;
+  if (GM_run.kind != GM_RUN_MISSION && GM_rules.difficulty < GM_REALISTIC) mission_save = save;
 }
 
 void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
@@ -232,7 +233,7 @@ void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
   if (next.type == GM_END_FAILED) {
     quick_load_offer = -1;
     GM_Speech.RemoveAll(false, true);  // nobody has orders for the dead
-  } else if (save_mode == GM_SAVE_CAMPAIGN) {
+  } else if (GM_run.kind == GM_RUN_CAMPAIGN) {
     KeepProgress();
   }
   end_type = next.type;
@@ -242,6 +243,11 @@ void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
 // Saved at once: who quits before the next level begins has won all the same.
 void c_GM_Manager::KeepProgress() const {
   const u32 next = position + 1;
+  if (next == campaign.levels.size()) {
+    s_GM_CampaignRun run = campaign.ReadRun();
+    W_GetLocalTime(&run.won);
+    campaign.WriteRun(run);
+  }
   campaign.WriteProgress(next < campaign.levels.size() ? campaign.levels[next].number : c_GM_Campaign::ALL_LEVELS,
                          GM_rules.difficulty);
 }

@@ -31,12 +31,12 @@
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
+#include "game/core/run.h"
 #include "game/core/settings/settings.h"
 #include "game/core/system/start.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/online/availability.h"
 #include "game/editor/frame_calls.h"
-#include "game/editor/test_game.h"
 #include "game/editor/view/host_views.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
@@ -172,7 +172,7 @@ bool GAM_Init(const s_GAM_Init* init) {
   COM_SndExt_CreatePlayers(GAM_SNDS_Callback);
   PTC_Init();
   StartScene(init->dedicated);
-  ED_TESTGAME_SetHome(init->editor);
+  GM_run.ends_in_editor = init->editor;
   if (!init->dedicated) GMENU_CreateMasterMenu_Normal();
   GAM_OPT_ApplyStoredControls();
   StartScreen();

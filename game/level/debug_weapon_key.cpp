@@ -11,7 +11,7 @@
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
 
-GM_OfLevel<c_GM_DebugWeaponKey> GM_debug_weapon_key;
+GM_OfLevel<c_GM_DebugWeaponKey, GM_NotSaved<"for developers">> GM_debug_weapon_key;
 
 constexpr u32 LONGEST = 1000000;
 

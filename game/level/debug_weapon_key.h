@@ -11,4 +11,4 @@ class c_GM_DebugWeaponKey {
  private:
   u32 number = 0;  // typed so far
 };
-extern GM_OfLevel<c_GM_DebugWeaponKey> GM_debug_weapon_key;
+extern GM_OfLevel<c_GM_DebugWeaponKey, GM_NotSaved<"for developers">> GM_debug_weapon_key;

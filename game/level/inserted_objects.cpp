@@ -16,6 +16,7 @@
 #include "engine/scene/search.h"
 #include "game/core/script/load.h"
 #include "game/level/object_scripts.h"
+#include "game/level/save_format.h"
 #include "game/scene/entity_list.h"
 
 c_GAM_InsertedBES_list GAM_inserted_objects;
@@ -40,7 +41,7 @@ struct s_SavedObject {
   }
   s_NOD* FindParent() const {
     if (!parent_entity) return ED_ent_list.root_nod;
-    s_NOD* const root = ED_ent_list.GetNod(parent_entity);
+    s_NOD* const root = ED_ent_list.GetNod(GAM_SAV_FindEntity(parent_entity));
     return root ? BES_FindSubEntity(root, parent_id) : nullptr;
   }
 };
@@ -126,12 +127,13 @@ void c_GAM_InsertedBES_list::Load(const s_SAV_Reader& in) {
     s_SavedObject saved;
     saved.Read(in);
     if (in.Failed()) return;
-    s_NOD* const nod =
-        Insert(saved.FindParent(), saved.file.c_str(), saved.no_entity, saved.name.c_str(), saved.entity);
+    const u32 free_number = ED_ent_list.Get(saved.entity) ? 0 : saved.entity;
+    s_NOD* const nod = Insert(saved.FindParent(), saved.file.c_str(), saved.no_entity, saved.name.c_str(), free_number);
     if (!nod) {
       LG(LOG_WARNING, "Saved game: %s cannot be inserted again", saved.file);
       continue;
     }
+    if (!saved.no_entity && nod->entity != saved.entity) GAM_SAV_RenumberEntity(saved.entity, nod->entity);
     const s_POS_Transform& t = saved.transform;
     if (!saved.no_entity && nod->pos && nod->pos->transform && IsFinite(t.position) && IsFinite(t.rotation) &&
         IsFinite(t.scale)) {

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "engine/files/block_fields.h"
 #include "engine/scene/ladders.h"
 #include "engine/scene/node.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/level/messages.h"
+#include "game/level/save_format.h"
 
 constexpr size_t MAX_LADDERS = 255;  // their numbers travel in a byte
 
@@ -40,6 +42,17 @@ void c_GNT_Ladders::EnableLadder(c_BES_Ladder* ladder, bool enabled, bool announ
   if (announce && ladder->list_index >= 0)
     GNT_SendToClients(GNT_Others(), SRV_LADDERS_STATUS,
                       s_MSG_Ladder{static_cast<u8>(ladder->list_index), static_cast<u8>(ladder->enabled)});
+}
+
+void c_GNT_Ladders::Save() const {
+  for (const c_BES_Ladder* ladder : list)
+    if (!ladder->enabled) GAM_SAV_ExtendNod(ladder->nod);
+  GAM_SAV_ExtendNod(nullptr);
+}
+
+void c_GNT_Ladders::Load(const s_SAV_Reader& in) {
+  while (const u32 entity = in.Word())
+    EnableLadder(COM_LADDER_Get(GAM_SAV_FindEntity(entity), in.Get<u64>()), false, false);
 }
 
 void c_GNT_Ladders::ReceiveLadders(const s_MSG_Ladders& m) {

@@ -9,6 +9,7 @@ struct c_BES_Ladder;
 struct s_MSG_Ladder;
 struct s_MSG_Ladders;
 struct s_NOD;
+struct s_SAV_Reader;
 
 class c_GNT_Ladders {
  public:
@@ -17,6 +18,8 @@ class c_GNT_Ladders {
   c_BES_Ladder* Find(u32 number) const { return number < list.size() ? list[number] : nullptr; }
   c_BES_Ladder* FindLadder(const s_NOD* node) const;
   void EnableLadder(c_BES_Ladder* ladder, bool enabled, bool announce);
+  void Save() const;  // those that are shut
+  void Load(const s_SAV_Reader& in);
   void ReceiveLadders(const s_MSG_Ladders& m);
   void ReceiveLadder(const s_MSG_Ladder& m);
 

@@ -7,12 +7,14 @@
 #include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
+#include "engine/scene/scene_events.h"
 #include "engine/scene/search.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/save_format.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/kept_scene.h"
 
 namespace {
 
@@ -44,8 +46,8 @@ void GAM_SAV_LoadStages(const s_SAV_Reader& in) {
     const u32 entity = in.Word();
     if (entity == END) break;
     const u64 id = in.Get<u64>(), stage_id = in.Get<u64>();
-    s_NOD* nod = ED_ent_list.GetSubEntity(entity, id);
-    s_NOD* stage = stage_id ? ED_ent_list.GetSubEntity(entity, stage_id) : nullptr;
+    s_NOD* nod = GAM_SAV_FindNod(entity, id);
+    s_NOD* stage = stage_id ? GAM_SAV_FindNod(entity, stage_id) : nullptr;
     if (nod && (stage || !stage_id)) ED_BES_NOD_ChangeDSTR(nod, stage, nullptr, 0, 0);
   }
   GM_level.SyncSoundPortals(ED_ent_list.root_nod);
@@ -75,11 +77,120 @@ void GAM_LoadTesmorObjectStates(const s_SAV_Reader& in) {
     const u8* state = length <= BODY_STATE ? in.Take(length) : nullptr;
     if (!state || length < sizeof length) return;
     u32 used = 0;
-    COM_Tesmor_LoadObjectState(ED_ent_list.GetSubEntity(entity, id), state, &used);
+    COM_Tesmor_LoadObjectState(GAM_SAV_FindNod(entity, id), state, &used);
+  }
+}
+
+// ---- bodies and joints that are gone ----
+
+static bool IsGone(s_NOD* nod) {
+  s_Tesmor_obj_state state;
+  if (nod->kind == NK_CONSTRAINT) return !COM_Tesmor_IsConstraintInserted(nod);
+  return nod->dstr && nod->dstr->phs && !COM_Tesmor_GetState(nod->dstr, &state, 1);
+}
+
+void GAM_SAV_SaveGoneBodies() {
+  ForEachNamed(ED_ent_list.root_nod, 0, [](s_NOD* nod, u32 entity) {
+    if (!(nod->flags & NF_STAGE) && IsGone(nod)) GAM_SAV_Put(entity, nod->id);
+  });
+  GAM_SAV_Put(END);
+}
+
+void GAM_SAV_LoadGoneBodies(const s_SAV_Reader& in) {
+  while (!in.Failed()) {
+    const u32 entity = in.Word();
+    if (entity == END) return;
+    s_NOD* const nod = GAM_SAV_FindNod(entity, in.Get<u64>());
+    if (!nod) continue;
+    if (nod->kind == NK_CONSTRAINT)
+      COM_Tesmor_DelConstraint(nod);
+    else
+      GAM_NOD_DeleteBody(nod);
+  }
+}
+
+// ---- what scripts have moved, hidden and switched ----
+
+enum e_Change : u32 { CHANGED_PLACE = 1, CHANGED_SIGHT = 2, CHANGED_EVENT = 4 };
+
+static s_COM_EventRun* RunOf(const s_NOD* nod) {
+  return nod->kind == NK_EVENT ? COM_EVLIST_GetRun(static_cast<const s_BES_Event*>(nod->data)) : nullptr;
+}
+
+// Physics and doors say themselves where these are.
+static bool IsPlacedByPhysics(s_NOD* nod) {
+  s_Tesmor_obj_state state;
+  return nod->phs && (nod->phs->door || (COM_Tesmor_GetState(nod, &state, 1) && state.mass > 0));
+}
+
+static u32 ChangesOf(s_NOD* nod) {
+  const s_GAM_KeptNode* const was = GAM_GetKeptNode(nod);
+  const s_COM_EventRun* const run = RunOf(nod);
+  u32 changes = 0;
+  if ((nod->flags & s_GAM_KeptNode::SIGHT) != (was ? was->sight : 0)) changes |= CHANGED_SIGHT;
+  if (was && ED_NOD_GetStand(nod) != was->stand && !IsPlacedByPhysics(nod)) changes |= CHANGED_PLACE;
+  if (run && (run->started || (was && run->event->value1 != was->event_pause))) changes |= CHANGED_EVENT;
+  return changes;
+}
+
+template <class IO>
+static void LayoutChanges(const IO& io, u32 changes, s_NOD* nod) {
+  u32 sight = nod->flags & s_GAM_KeptNode::SIGHT;
+  s_ED_Stand stand = ED_NOD_GetStand(nod);
+  s_COM_EventRun none, *run = RunOf(nod);
+  s_BES_Event nothing;
+  if (changes & CHANGED_SIGHT) io(sight);
+  if (changes & CHANGED_PLACE) io(stand.position, stand.rotation, stand.scale);
+  if (changes & CHANGED_EVENT) {
+    if (!run) (run = &none)->event = &nothing;
+    io(run->started, run->wait, run->event->value1);
+  }
+  if (!IO::reading) return;
+  nod->flags = (nod->flags & ~s_GAM_KeptNode::SIGHT) | (sight & s_GAM_KeptNode::SIGHT);
+  if (changes & CHANGED_PLACE) ED_NOD_SetStand(nod, stand);
+}
+
+void GAM_SAV_SaveNodeChanges() {
+  ForEachNamed(ED_ent_list.root_nod, 0, [](s_NOD* nod, u32 entity) {
+    const u32 changes = ChangesOf(nod);
+    if (!changes) return;
+    GAM_SAV_Put(entity, nod->id, changes);
+    LayoutChanges(GAM_SAV_Put, changes, nod);
+  });
+  GAM_SAV_Put(END);
+}
+
+void GAM_SAV_LoadNodeChanges(const s_SAV_Reader& in) {
+  while (!in.Failed()) {
+    const u32 entity = in.Word();
+    if (entity == END) return;
+    s_NOD nobody, *const nod = GAM_SAV_FindNod(entity, in.Get<u64>());
+    LayoutChanges(in, in.Word(), nod ? nod : &nobody);
   }
 }
 
 // ---- scripts of objects ----
+
+void GAM_SAV_SaveGivenScripts() {
+  ForEachNamed(ED_ent_list.root_nod, 0, [](const s_NOD* nod, u32 entity) {
+    const s_GAM_ObjScript* const link = nod->obj_script;
+    if (link ? link->given.empty() : !GAM_OBJSCR_HasOwn(nod)) return;
+    GAM_SAV_Put(entity, nod->id, link ? link->given : std::string());
+  });
+  GAM_SAV_Put(END);
+}
+
+void GAM_SAV_LoadGivenScripts(const s_SAV_Reader& in) {
+  while (!in.Failed()) {
+    const u32 entity = in.Word();
+    if (entity == END) return;
+    s_NOD* const nod = GAM_SAV_FindNod(entity, in.Get<u64>());
+    std::string name;
+    in(name);
+    if (nod && !name.empty()) GAM_OBJSCR_Give(nod, name.c_str());
+    if (nod && name.empty()) GAM_OBJSCR_DeleteLink(nod);
+  }
+}
 
 void GAM_SAV_NOD_ScriptsSave(s_NOD* root, u32 entity) {
   ForEachNamed(root, entity, [](const s_NOD* nod, u32 owner) {
@@ -95,7 +206,7 @@ void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in) {
     if (!entity) return;
     const u64 id = in.Get<u64>();
     const float elapsed = in.Get<float>(), interval = in.Get<float>();
-    s_NOD* nod = ED_ent_list.GetSubEntity(entity, id);
+    s_NOD* nod = GAM_SAV_FindNod(entity, id);
     s_GAM_ObjScript* link = nod ? nod->obj_script : nullptr;
     u32 size = 0;
     const int taken = GAM_SAV_GetScript(link ? link->script : 0, in, &size);
@@ -113,6 +224,21 @@ void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in) {
     if (taken != static_cast<int>(size))
       COM_message("GAM_SAV_EntScriptsLoad()\nSCR_LoadScriptGlobals() failed [ %d / %d ]", taken, size);
     GM_level.ObjScr_Restored(nod);
+  }
+}
+
+void GAM_SAV_SaveScriptFlags() {
+  ForEachNamed(ED_ent_list.root_nod, 0, [](const s_NOD* nod, u32 entity) {
+    if (nod->obj_script && nod->obj_script->flags) GAM_SAV_Put(entity, nod->id, nod->obj_script->flags);
+  });
+  GAM_SAV_Put(u32{0});
+}
+
+void GAM_SAV_LoadScriptFlags(const s_SAV_Reader& in) {
+  while (const u32 entity = in.Word()) {
+    const u64 id = in.Get<u64>();
+    const u32 flags = in.Word();
+    if (s_NOD* const nod = GAM_SAV_FindNod(entity, id)) GAM_OBJSCR_SetFlags(nod, flags);
   }
 }
 

@@ -11,7 +11,7 @@
 #include "game/players/player.h"
 #include "game/weapons/weapon_system.h"
 
-GM_OfLevel<c_GAM_ObjEventQueue> GAM_obj_events;
+GM_OfLevel<c_GAM_ObjEventQueue, GM_NotSaved<"told in the frame in which it happened">> GAM_obj_events;
 
 static void Register() {
   GM_OnForget([](e_GM_Gone kind, const void* gone) {

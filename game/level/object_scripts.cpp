@@ -22,6 +22,7 @@
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
+#include "game/level/physics/destruction.h"
 #include "game/scene/entity_list.h"
 
 // ---- which script ----
@@ -83,9 +84,20 @@ static u32 LoadScriptOf(const s_NOD* nod) {
 
 s_GAM_ObjScript* GAM_OBJSCR_AddLink(s_NOD* nod, u32 script, u32 owner) {
   GAM_OBJSCR_DeleteLink(nod);
-  nod->obj_script = new s_GAM_ObjScript{script, 0, -1, 0, owner};
+  nod->obj_script = new s_GAM_ObjScript{script, 0, -1, 0, owner, {}};
   GM_level.AddScriptedObject(nod);
   return nod->obj_script;
+}
+
+bool GAM_OBJSCR_Give(s_NOD* nod, const char* file) {
+  const u32 script = GAM_SCR_Load(file, FMT_Text("OBJ : %s [by_script: %s]", nod->dev_name, file).c_str());
+  if (script) GAM_OBJSCR_AddLink(nod, script, 0)->given = file;
+  return script != 0;
+}
+
+bool GAM_OBJSCR_HasOwn(const s_NOD* nod) {
+  std::string rest;
+  return nod->text.empty() ? nod->model && nod->model->script : !BeginsWith(nod->text, "*disable", &rest);
 }
 
 void GAM_OBJSCR_DeleteLink(s_NOD* nod) {
@@ -95,6 +107,19 @@ void GAM_OBJSCR_DeleteLink(s_NOD* nod) {
   GM_Retire(link);
   GM_level.RemoveScriptedObject(nod);
   SCR_DeleteScript(script);
+}
+
+// The physics tells only of the bodies that somebody listens to.
+static void UpdateEventFlags(s_NOD* nod) {
+  GAM_NOD_UpdateEventFlags(nod);
+  for (s_NOD* child : nod->children)
+    if (!(child->flags & NF_ENTITY)) UpdateEventFlags(child);
+}
+
+void GAM_OBJSCR_SetFlags(s_NOD* nod, u32 flags) {
+  if (!nod->obj_script) return;
+  nod->obj_script->flags = flags;
+  UpdateEventFlags(nod);
 }
 
 void GAM_OBJSCR_Bind(s_NOD* nod, bool from_save) {

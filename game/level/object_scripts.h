@@ -1,6 +1,7 @@
 // Scripts of scene objects: doors, switches, vehicles, items; and the frame's physics and weapon events for them.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "base/math.h"
@@ -24,6 +25,7 @@ struct s_GAM_ObjScript {
   float interval = -1;  // seconds; negative = no ticks
   u32 flags = 0;        // e_GAM_ObjScriptFlag
   u32 owner = 0;        // handle of whom the script belongs to, 0 for scene objects
+  std::string given;    // by another script, this file; empty: the object's own
 };
 
 enum e_GAM_ObjEvent : u32 {
@@ -55,6 +57,9 @@ void GAM_OBJSCR_ReleaseModelScripts(s_NOD*);
 void GAM_OBJSCR_ReleaseScene();
 void GAM_OBJSCR_DeleteLink(s_NOD*);                                  // the script of one node, without an event
 s_GAM_ObjScript* GAM_OBJSCR_AddLink(s_NOD*, u32 script, u32 owner);  // listed for ticks, without an event
+void GAM_OBJSCR_SetFlags(s_NOD*, u32 flags);                         // what its script, if any, is told
+bool GAM_OBJSCR_Give(s_NOD*, const char* file);                      // in place of the one it has, without an event
+bool GAM_OBJSCR_HasOwn(const s_NOD*);                                // the scene or its model gives it one
 
 struct s_GAM_ShotHit {
   s_NOD *scripted = nullptr, *nod = nullptr;
@@ -108,4 +113,4 @@ class c_GAM_ObjEventQueue {
   std::vector<s_Blast> explosions;
   std::vector<s_Activation> activations;
 };
-extern GM_OfLevel<c_GAM_ObjEventQueue> GAM_obj_events;
+extern GM_OfLevel<c_GAM_ObjEventQueue, GM_NotSaved<"told in the frame in which it happened">> GAM_obj_events;

@@ -11,7 +11,7 @@
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 
-GM_OfLevel<c_GM_PlayerDetectors> GM_player_detectors;
+GM_OfLevel<c_GM_PlayerDetectors, GM_SavedIn<SAV_DETECTORS>> GM_player_detectors;
 
 constexpr float PERIOD = 0.51f;  // seconds between two tests
 

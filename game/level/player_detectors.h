@@ -31,4 +31,4 @@ class c_GM_PlayerDetectors {
   u32 next_id = 1;
   std::vector<s_Detector> detectors;
 };
-extern GM_OfLevel<c_GM_PlayerDetectors> GM_player_detectors;
+extern GM_OfLevel<c_GM_PlayerDetectors, GM_SavedIn<SAV_DETECTORS>> GM_player_detectors;

@@ -42,7 +42,7 @@ void c_GAM_RainManager::Release() {
 // ---- new drops ----
 
 // Rain has its own random numbers: what falls around the camera must not change what the game rolls.
-static GM_OfLevel<s_CRT_Rand> dice;
+static GM_OfLevel<s_CRT_Rand, GM_NotSaved<"any drops will do">> dice;
 
 static u8 NextPause(const s_GAM_rain& area) {
   const float density = REN_GetVideoOpt()->effects;

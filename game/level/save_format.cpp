@@ -2,22 +2,45 @@
 
 #include <algorithm>
 #include <cstring>
+#include <unordered_map>
 #include <vector>
 
+#include "base/bytes.h"
+#include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/files/block_fields.h"
 #include "engine/files/paths.h"
 #include "engine/script/script.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/kept_scene.h"
 
-GM_OfLevel<s_GM_SaveTimer> GM_save_timer;
+GM_OfLevel<s_GM_SaveTimer, GM_NotSaved<"it has just run out">> GM_save_timer;
 
-bool GAM_SAV_ReadHeader(const char* file_name, s_GAM_SAV_Header* out) {
+static s_GM_Run FindRun(const std::vector<u8>& bytes, size_t first_block) {
+  constexpr u32 BLOCK_HEAD = 8;
+  s_ByteReader in(bytes);
+  in.position = std::min(first_block, bytes.size());
+  while (in.Left()) {
+    const u32 id = in.U32(), length = in.U32();
+    if (length < BLOCK_HEAD) break;
+    if (id != SAV_RUN) {
+      in.Skip(length - BLOCK_HEAD);
+      continue;
+    }
+    s_GM_Run run;
+    GAM_SAV_LayoutRun(s_SAV_Reader{in}, run);
+    return in.failed ? s_GM_Run{} : run;
+  }
+  return {};
+}
+
+bool GAM_SAV_ReadHeader(const char* file_name, s_GAM_SAV_Header* out, s_GM_Run* run) {
   std::vector<u8> bytes;
   if (!FS_ReadAll(file_name, &bytes) || bytes.size() < sizeof *out) return false;
   memcpy(out, bytes.data(), sizeof *out);
   out->level[sizeof out->level - 1] = 0;
+  if (run) *run = FindRun(bytes, size_t{out->size} + SAV_PICTURE_SIZE);
   return true;
 }
 
@@ -37,9 +60,45 @@ bool GAM_SAV_ReadThumbnail(const char* file_name, u8* pixels) {
 
 // ---- nodes and scripts in blocks ----
 
+static GM_OfLevel<std::unordered_map<u32, u32>, GM_NotSaved<"of the save that the level was filled from">> renumbered;
+
+template <class F>
+static void ForEachEntityOfScene(F f) {
+  for (u32 i = 1; i < ED_ent_list.ent.size(); i++)
+    if (const s_NOD* const nod = ED_ent_list.GetNod(i); nod && GAM_GetKeptNode(nod)) f(i, nod->dev_name);
+}
+
+void GAM_SAV_SaveEntityNames() {
+  ForEachEntityOfScene([](u32 entity, const char* name) { GAM_SAV_Put(entity, std::string(name)); });
+  GAM_SAV_Put(u32{0});
+}
+
+void GAM_SAV_LoadEntityNames(const s_SAV_Reader& in) {
+  std::unordered_map<std::string, u32> present;
+  ForEachEntityOfScene([&](u32 entity, const char* name) { present.emplace(name, entity); });
+  while (const u32 saved = in.Word()) {
+    std::string name;
+    in(name);
+    const s_NOD* const nod = ED_ent_list.GetNod(saved);
+    if (nod && nod->dev_name == name) continue;
+    const auto found = present.find(name);
+    GAM_SAV_RenumberEntity(saved, found == present.end() ? 0 : found->second);
+    LG(LOG_INFO, "Saved game: the level has changed, entity %d %s", saved, name);
+  }
+}
+
+void GAM_SAV_RenumberEntity(u32 saved, u32 now) { renumbered[saved] = now; }
+
+u32 GAM_SAV_FindEntity(u32 saved) {
+  const auto found = renumbered.find(saved);
+  return found == renumbered.end() ? saved : found->second;
+}
+
+s_NOD* GAM_SAV_FindNod(u32 entity, u64 id) { return ED_ent_list.GetSubEntity(GAM_SAV_FindEntity(entity), id); }
+
 s_NOD* GAM_SAV_GetNod(const s_SAV_Reader& in) {
   const u32 entity = in.Word();
-  return entity ? ED_ent_list.GetSubEntity(entity, in.Get<u64>()) : nullptr;
+  return entity ? GAM_SAV_FindNod(entity, in.Get<u64>()) : nullptr;
 }
 
 bool GAM_SAV_ExtendScript(u32 script) {

@@ -4,6 +4,8 @@
 #include <string>
 
 #include "base/types.h"
+#include "game/core/run.h"
+#include "game/core/save_blocks.h"
 #include "game/core/spans.h"
 
 struct s_NOD;
@@ -26,46 +28,17 @@ struct s_GAM_SAV_Header {
 };
 static_assert(sizeof(s_GAM_SAV_Header) == SAV_HEADER_SIZE);
 
-enum e_GAM_SAV_Block : u32 {
-  SAV_LEVEL_PATH = 1,
-  SAV_LEVEL = 2,
-  SAV_LEVEL_SCRIPT = 3,
-  SAV_PLAYER_SCRIPTS = 4,
-  SAV_NETWORK = 5,
-  SAV_PLAYERS = 6,
-  SAV_GLOBALS = 7,
-  SAV_CAMERA = 8,
-  SAV_SPEECH = 9,
-  SAV_AI_BLOCKERS = 10,
-  SAV_LOUD_SHOTS = 11,
-  SAV_DETECTORS = 12,
-  SAV_STAGES = 13,
-  SAV_EMPTY = 14,
-  SAV_BODIES = 15,
-  SAV_INSERTED = 16,
-  SAV_VEHICLES = 17,
-  SAV_OBJECT_SCRIPTS = 18,
-  SAV_MOUNTED_WEAPONS = 19,
-  SAV_PRELOADED = 20,
-  SAV_AI = 21,
-  SAV_ITEMS = 22,
-  SAV_DOORS = 23,
-  SAV_EMITTERS = 24,
-  SAV_MANAGER = 25,
-  SAV_HEARTBEAT = 26,
-  SAV_HUD = 27,
-  SAV_SOUNDS = 28,
-  SAV_LIGHTING = 29,
-  SAV_GLASS = 30,
-  SAV_GLOBALS_SNAPSHOT = 31,
-  SAV_MUSIC = 32,
-  SAV_SCRIPT_HELPERS = 35,
-  SAV_VISIBILITY = 36,
-  SAV_PHYSICS_OBJECTS = 37,
-};
+// Also of another version. run: of no kind when the save does not say it.
+bool GAM_SAV_ReadHeader(const char* file, s_GAM_SAV_Header* out, s_GM_Run* run = nullptr);
+bool GAM_SAV_ReadThumbnail(const char* file, u8* pixels);  // 320 x 200 x 4 bytes
 
-bool GAM_SAV_ReadHeader(const char* file, s_GAM_SAV_Header* out);  // also of another version
-bool GAM_SAV_ReadThumbnail(const char* file, u8* pixels);          // 320 x 200 x 4 bytes
+// Blocks name objects by the number of their entity. Whoever edits a level after it was saved changes numbers, so what
+// is read is found by the entity's name.
+void GAM_SAV_SaveEntityNames();
+void GAM_SAV_LoadEntityNames(const s_SAV_Reader& in);
+void GAM_SAV_RenumberEntity(u32 saved, u32 now);
+u32 GAM_SAV_FindEntity(u32 saved);           // 0 = the level has lost it
+s_NOD* GAM_SAV_FindNod(u32 entity, u64 id);  // by what was saved
 
 s_NOD* GAM_SAV_GetNod(const s_SAV_Reader& in);  // null = none, or not found
 s_NOD* GAM_SAV_GetSubNod(s_NOD* root, const s_SAV_Reader& in);
@@ -74,8 +47,14 @@ bool GAM_SAV_ExtendScript(u32 script);
 // What the script took, -1 = not its own; `size`: what was stored. Script 0 only reads past them.
 int GAM_SAV_GetScript(u32 script, const s_SAV_Reader& in, u32* size);
 
+template <class IO, class R>
+void GAM_SAV_LayoutRun(const IO& io, R& run) {
+  io(run.kind, run.campaign, run.begun);
+}
+
 struct s_GM_SaveTimer {  // runs from the request to the writing of a save
   float left = 0;        // seconds, 0 = idle
   bool quick = false;    // a quick save, not a mission's
+  bool stays = false;    // until the player deletes it; else three quick saves take turns
 };
-extern GM_OfLevel<s_GM_SaveTimer> GM_save_timer;
+extern GM_OfLevel<s_GM_SaveTimer, GM_NotSaved<"it has just run out">> GM_save_timer;

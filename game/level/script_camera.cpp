@@ -4,7 +4,7 @@
 
 #include "engine/render/i3d_driver.h"
 
-GM_OfLevel<c_GAM_ScriptCamera> GAM_script_camera;
+GM_OfLevel<c_GAM_ScriptCamera, GM_NotSaved<"set anew for each frame">> GAM_script_camera;
 
 void c_GAM_ScriptCamera::SetFromMatrix(const c_Matrix& matrix, float new_fov) {
   frames = 3;

@@ -17,7 +17,7 @@ struct c_GAM_ScriptCamera {
 
   void SetFromMatrix(const c_Matrix&, float fov);
 };
-extern GM_OfLevel<c_GAM_ScriptCamera> GAM_script_camera;
+extern GM_OfLevel<c_GAM_ScriptCamera, GM_NotSaved<"set anew for each frame">> GAM_script_camera;
 
 bool GAM_TakeScriptCamera(I3D_CameraProp* out);  // true: it is active, and `out` shows what it sees
 bool GAM_TakeScriptCameraFrame();                // true in each of the frames that it was set for

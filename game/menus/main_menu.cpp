@@ -41,10 +41,11 @@ class c_MainPage : public c_GMENU_Page {
   }
 
   void OnUncovered() override {
-    if (continue_button) continue_button->Enable(campaigns.FindLastPlayed() != nullptr);
+    if (continue_button) continue_button->Enable(campaigns.FindWayOn().campaign != nullptr);
     if (single_button) single_button->Enable(!campaigns.all.empty());
     if (new_button) new_button->Enable(!campaigns.all.empty());
     if (load_button) load_button->Enable(!campaigns.all.empty());
+    if (!played.all.empty()) campaigns.Load();  // some may have been deleted there
     const c_OPT_CurrentProfile* const current = GAM_PROFILES_CurrentProfile();
     const bool named = current && !current->name.empty() && current->name != PROFILE_HIDDEN;
     profile->SetText(named ? GUI_Format(u"%s: %s", WTXT_Get(TXT_PROFILE), current->name).c_str() : nullptr);
@@ -72,8 +73,11 @@ class c_MainPage : public c_GMENU_Page {
   void EndGroup() { next_y += 12; }
 
   void AddLoadEntry() {
-    load_button =
-        AddEntry("sp_load", TXT_LOAD_GAME, TXT_LOAD_GAME_HINT, [this] { screen.Push<c_LoadMenu>(campaigns); });
+    load_button = AddEntry("sp_load", TXT_LOAD_GAME, TXT_LOAD_GAME_HINT, [this] {
+      played = campaigns;
+      played.AddOtherLevels();
+      screen.Push<c_LoadMenu>(played);
+    });
   }
 
   void AddOptionsEntry() {
@@ -100,13 +104,20 @@ class c_MainPage : public c_GMENU_Page {
     })->Enable(GAM_PROFILES_CurrentProfile() != nullptr);
   }
 
-  // A campaign that was won has no next mission: the player chooses one.
   void Continue() {
-    c_GM_Campaign* const last = campaigns.FindLastPlayed();
-    if (last && last->IsWon())
-      screen.Push<c_SingleMenu>(campaigns);
-    else
-      screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{last});
+    const s_GMENU_WayOn way = campaigns.FindWayOn();
+    switch (way.kind) {
+      case s_GMENU_WayOn::NOWHERE:
+        return;
+      case s_GMENU_WayOn::CAMPAIGN:
+        return screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{way.campaign});
+      case s_GMENU_WayOn::SAVE:
+        return screen.Finish(GMENU_LOADSAVE, s_GMENU_ResLoad{way.campaign, way.save});
+      case s_GMENU_WayOn::NEW_CAMPAIGN:
+        return void(screen.Push<c_NewCampaignMenu>(campaigns, way.campaign));
+      case s_GMENU_WayOn::MISSIONS:
+        return void(screen.Push<c_SingleMenu>(campaigns));
+    }
   }
 
   void AddGameEntries(const s_GMENU_MainStart& start) {
@@ -143,11 +154,12 @@ class c_MainPage : public c_GMENU_Page {
   }
 
   void AskToQuit() {
-    Ask(TXT_QUIT, TXT_QUIT_QUESTION, [this] { screen.Finish(GMENU_QUIT); });
+    Ask(TXT_QUIT, kind == GMENU_MAIN_PAUSE ? TXT_QUIT_MISSION_QUESTION : TXT_QUIT_QUESTION,
+        [this] { screen.Finish(GMENU_QUIT); });
   }
 
   u32 kind;
-  s_GMENU_Campaigns campaigns;
+  s_GMENU_Campaigns campaigns, played;
   i32 next_y = GMENU_CONTENT.y + 10;
   c_GUI_Button *continue_button = nullptr, *new_button = nullptr, *single_button = nullptr, *load_button = nullptr;
   c_GUI_StaticText* profile;

@@ -19,7 +19,7 @@
 #include "game/players/messages.h"
 #include "game/weapons/weapon_system.h"
 
-GM_OfLevel<c_GM_MP_Classes> GM_MP_classes;
+GM_OfLevel<c_GM_MP_Classes, GM_NotSaved<"of many players">> GM_MP_classes;
 
 static const char16_t* GetShownName(u32 number, const c_GUI_String& own) {
   return number ? WTXT_Get(number) : own.IsEmpty() ? u"" : own.GetW();
@@ -236,6 +236,16 @@ void c_GM_MP_Classes::LoadClasses(const char* path) {
   GM_MP_ReadHasRanks();
   if (GM_rules.has_ranks) return;
   for (s_GM_MP_Class& c : classes) c.required_rank = 0;
+}
+
+// Both sides list their classes in the same order.
+u32 c_GM_MP_Classes::FindCounterpart(u32 class_index, u32 side) const {
+  const u32 count = static_cast<u32>(classes.size());
+  u32 place = 0, i = 0;
+  for (u32 before = 0; before < std::min(class_index, count); before++)
+    place += classes[before].side == classes[std::min(class_index, count - 1)].side;
+  while (i < count && (classes[i].side != side || place--)) i++;
+  return i;
 }
 
 s_GM_MP_Class* c_GM_MP_Classes::FindClass(const char* group_name) {

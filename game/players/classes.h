@@ -79,6 +79,7 @@ class c_GM_MP_Classes {
 
   void LoadClasses(const char* path);
   s_GM_MP_Class* FindClass(const char* group_name);
+  u32 FindCounterpart(u32 class_index, u32 side) const;  // the same class on that side; past the last: none
   s_GM_MP_Class* GetClass(u32 index) { return index < classes.size() ? &classes[index] : nullptr; }
   bool LoadRankLevels(const char* path);
   u32 GetRankLevel(u32 index) const { return index < rank_levels.size() ? rank_levels[index] : MP_NO_RANK; }
@@ -92,6 +93,6 @@ class c_GM_MP_Classes {
   std::vector<s_GM_MP_Class> classes;
   std::vector<u32> rank_levels;
 };
-extern GM_OfLevel<c_GM_MP_Classes> GM_MP_classes;
+extern GM_OfLevel<c_GM_MP_Classes, GM_NotSaved<"of many players">> GM_MP_classes;
 
 void GM_MP_ReadHasRanks();  // what srv.rpg says of this game

@@ -266,7 +266,11 @@ void c_GM_items::DoTick() {
 
 template <class IO>
 static void LayoutSaved(IO& io, s_GM_item& item) {
-  io.Value(item.flags);
+  constexpr u32 NOT_RENDERED = 0x80000000;  // among the flags
+  u32 flags = item.flags | (item.not_rendered ? NOT_RENDERED : 0u);
+  io.Value(flags);
+  item.flags = flags & ~NOT_RENDERED;
+  item.not_rendered = flags & NOT_RENDERED;
   io.Value(item.type);
   io.Value(item.life);
   io.Value(item.model);
@@ -331,6 +335,7 @@ void c_GM_items::LoadItem(const s_SAV_Reader& in) {
   item->flags = saved.flags;
   item->life = saved.life;
   item->hidden = saved.hidden;
+  item->not_rendered = saved.not_rendered;
   item->data = saved.data;  // as it was, whatever its script has made of it at its start
   if (state) COM_Tesmor_LoadObjectState(item->body, state, &size);
   GM_level.ObjScr_Restored(item->nod);

@@ -96,7 +96,7 @@ bool GAM_DoTickMP(float*, float) {
   GAM_DoTick(false, nullptr);
   return true;
 }
-bool GAM_IsGameMode() { return Did("play") || Did("join"); }
+bool GAM_IsGameMode() { return Did("play levels\\a.sco") || Did("join"); }
 u32 GAM_ED_GetNumEntities() { return 5; }
 bool ED_SCN_Open(const char* path) {
   Note(std::string("open ") + path);
@@ -106,7 +106,10 @@ bool GM_MPDED_ReleaseStart(const char* path) {
   Note(std::string("serve ") + path);
   return game.opens;
 }
-void GAM_PlayScene() { Note("play"); }
+bool GAM_PlayLevel(const char* path) {
+  Note(std::string("play ") + path);
+  return game.opens;
+}
 bool GAM_PlaysScene() { return true; }
 void GAM_Manager_F8pressed() {}
 void GAM_CmdLineJoin(u32, u32, const char*) { Note("join"); }
@@ -173,8 +176,7 @@ TEST_F(Session, ALevelIsPlayedForItsTime) {
                  picture}),
             EXIT_GOOD);
   EXPECT_NEAR(game.frames, 103, 3);
-  for (const char* call : {"open levels\\a.sco", "play", "console hello", "W down", "release"})
-    EXPECT_TRUE(Did(call)) << call;
+  for (const char* call : {"play levels\\a.sco", "console hello", "W down", "release"}) EXPECT_TRUE(Did(call)) << call;
   EXPECT_GT(std::filesystem::file_size(picture), 64u * 64 * 3);
   struct stat key = {};
   ASSERT_EQ(stat((root / "cfg/install.key").c_str(), &key), 0);

@@ -151,7 +151,8 @@ Made from the game's own tables by the build; `scrc --functions WORD` finds line
 
 Scripts are C with one entry, `int OnEvent(RECORD *e)`, which the game calls for each event; the kind of script decides
 the record. `e->interval` is the time in seconds until the next tick. Objects, people and sounds are numbers of the type
-`unsigned long`, 0 when there is none. Global variables are saved with the game unless they are `const`.
+`unsigned long`, 0 when there is none. Global variables are saved with the game unless they are `const`, and the numbers
+of objects, people, items, emitters and marks in them stay good.
 `./play` compiles the scripts with all other data and tells mistakes with file, line and column;
 `build/play/bin/scrc FILE.c` does it for one alone, wherever you stand.
 

@@ -6,7 +6,7 @@ enum e_LevelEvent {  // s_GAM_LevelScriptEvent
   LEVEL_SHOT_HEARD = 4,    // p1: area, p2: who shot, vec: where
   LEVEL_START = 5,
   LEVEL_END = 6,
-  LEVEL_RESTORED = 7,    // from a saved game: find your objects again
+  LEVEL_RESTORED = 7,    // from a saved game, whose people come after this
   LEVEL_SHOWS = 9,       // the loading screen is gone, also that of a saved game
   LEVEL_MESSAGE = 10,    // p1, p2, p3, vec: as they were sent
   LEVEL_DETECTOR = 12,   // p1: the detector's value, p2: who came
@@ -66,7 +66,7 @@ enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
 };
 enum e_DriveControl { DRIVE_FORWARD, DRIVE_BACK, DRIVE_LEFT, DRIVE_RIGHT, DRIVE_HANDBRAKE, DRIVE_SPEED, DRIVE_TURNING };
 enum e_WheelAnswer { WHEEL_SHARE, WHEEL_BRAKE, WHEEL_FASTEST };
-// What SC_ObjScript_SetFlags takes. A saved game does not keep it: set it again at OBJECT_RESTORED.
+// What SC_ObjScript_SetFlags takes.
 enum e_ObjectWish { WANTS_SHOTS = 1, WANTS_EXPLOSIONS = 2, WANTS_TOUCHES = 4, WANTS_MOVES = 16 };
 enum e_HelperEvent {  // s_GAM_ScriptHelperEvent
   HELPER_LOADED = 1,

@@ -15,7 +15,7 @@ struct s_ClosedGround {
   u32 next_id = 1;
   std::vector<std::unique_ptr<s_GM_AiBlocker>> blockers;
 };
-GM_OfLevel<s_ClosedGround> ground;
+GM_OfLevel<s_ClosedGround, GM_SavedIn<SAV_AI_BLOCKERS>> ground;
 
 template <class IO>
 void Layout(const IO& io) {

@@ -12,7 +12,7 @@ struct s_GM_LoudShot {
   u32 flags = 0;
   u32 serial = 0;  // values need not be unique
 };
-GM_OfLevel<std::vector<s_GM_LoudShot>> records;
+GM_OfLevel<std::vector<s_GM_LoudShot>, GM_SavedIn<SAV_LOUD_SHOTS>> records;
 u32 last_serial = 0;  // only told apart, never counted
 
 void ShotLayout(const auto& io) {
@@ -60,4 +60,12 @@ void c_GM_LoudShots::Load(const s_SAV_Reader& in) {
   ReleaseAll();
   ShotLayout(s_GM_AiReader{in});
   for (s_GM_LoudShot& record : records) record.serial = ++last_serial;
+}
+
+void c_GM_LoudShots::SaveFlags() {
+  for (const s_GM_LoudShot& record : records) GAM_SAV_Put(record.flags);
+}
+
+void c_GM_LoudShots::LoadFlags(const s_SAV_Reader& in) {
+  for (s_GM_LoudShot& record : records) in(record.flags);
 }

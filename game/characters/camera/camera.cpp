@@ -29,7 +29,7 @@
 #include "game/weapons/vehicles/seat.h"
 
 I3D_CameraProp GAM_last_camera;
-GM_OfLevel<s_GAM_SceneVisibility> GAM_scene_visibility;
+GM_OfLevel<s_GAM_SceneVisibility, GM_SavedIn<SAV_VISIBILITY>> GAM_scene_visibility;
 bool GAM_script_camera_used;
 s_GAM_EditorView GAM_editor_view;
 

@@ -20,7 +20,7 @@ extern bool GAM_cursor_free;         // the free camera leaves the cursor alone
 struct s_GAM_SceneVisibility {  // factors that scripts set
   float far_clip = 1, fog_start = 1, fog_end = 1;
 };
-extern GM_OfLevel<s_GAM_SceneVisibility> GAM_scene_visibility;
+extern GM_OfLevel<s_GAM_SceneVisibility, GM_SavedIn<SAV_VISIBILITY>> GAM_scene_visibility;
 
 // How the editor looks at its scene. Each answers whether it has set the camera of this frame.
 struct s_GAM_EditorView {

@@ -6,6 +6,7 @@
 #include "engine/desktop/loop.h"
 #include "engine/desktop/windows.h"
 #include "engine/input/input.h"
+#include "engine/input/mouse_turn.h"
 #include "engine/physics/character_move.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/hud/hud.h"
@@ -21,7 +22,6 @@ s_GAM_FreeCamera GAM_free_camera;
 bool GAM_cursor_free;
 
 namespace {
-constexpr float FREE_TURN = 0.01f;
 constexpr float EDITOR_TURN = 0.004f;  // a designer looks at one place from all sides
 constexpr float STEEPEST = 1.5079645f;
 
@@ -41,7 +41,8 @@ void Look() {
   if (!mouse->hold) GAM_CUR_Capture(false);
   GAM_cursor_free = false;
   if (mouse->click2) return;  // part of the movement came before the button
-  const float turn = GAM_state == GAM_STATE_EDITOR ? EDITOR_TURN : FREE_TURN;
+  const float players_turn = 0.01f * INP_TURN_PER_COUNT * GAM_controls.mouse_sens;
+  const float turn = GAM_state == GAM_STATE_EDITOR ? EDITOR_TURN : players_turn;
   GAM_free_camera.yaw -= static_cast<float>(mouse->dx) * turn;
   const float lift = static_cast<float>(mouse->dy) * turn;
   GAM_free_camera.pitch += GAM_controls.invert_mouse ? -lift : lift;
@@ -101,7 +102,8 @@ void GAM_FreeCam_DoTick() {
   static constexpr u32 LETTERS[] = {KEY_W, KEY_S, KEY_A, KEY_D, KEY_E, KEY_Q};
   const bool turns = GAM_state == GAM_STATE_EDITOR && INP_GetMouseState()->hold2;
   for (u32 direction = 0; direction < std::size(KEYS); direction++)
-    if (INP_GetKey(KEYS[direction]) || (turns && INP_GetKey(LETTERS[direction]))) GAM_FreeCam_Step(direction, &way);
+    if (INP_GetKey(KEYS[direction]) || (turns && INP_GetKey(LETTERS[direction])) || GM_hud_spectator.Flies(direction))
+      GAM_FreeCam_Step(direction, &way);
   if (GAM_options.GetFlag() && GAM_state == GAM_STATE_GAME) {
     static s_COL_obj* const ball = COL_OBJ_Create(0.33f, 0.33f);
     s_COL_past_info contacts;

@@ -26,14 +26,14 @@ constexpr c_Vector3 BEHIND_VEHICLE{0, -5, 2};
 struct s_Smooth {
   c_Vector3 camera, look;
 };
-GM_OfLevel<s_Smooth> g_smooth;
+GM_OfLevel<s_Smooth, GM_NotSaved<"the view settles within a moment">> g_smooth;
 
 struct s_WaterSound {
   bool in_water = false;
   float ratio = 1, fade = 0;
   s_SNDS_Environment environment{};
 };
-GM_OfLevel<s_WaterSound> g_water_sound;
+GM_OfLevel<s_WaterSound, GM_NotSaved<"the camera finds the water again">> g_water_sound;
 
 void PlaceByVehicle(const c_GM_player& player, const s_GM_veh_seat& seat, s_GAM_3pvPlace* out) {
   out->vehicle = player.link.vehicle ? player.link.vehicle->root : nullptr;

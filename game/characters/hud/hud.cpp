@@ -7,6 +7,7 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/hud/lines.h"
 #include "game/characters/hud/quads.h"
+#include "game/characters/hud/save.h"
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
@@ -212,7 +213,7 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
   DrawWatchedTarget();
   const bool objectives_drawn = DrawLists(player, switches);
   if (player) DrawActionHint();  // where the panels leave room
-  GM_MP_voting.Draw();
+  if (!IsBlack()) GM_MP_voting.Draw();
   if (!objectives_drawn) {
     DrawStateText();
     if (!squad_drawn) LeftTopIcons_Render();
@@ -221,6 +222,8 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
   if (player) hit_marks.Render(textures[HUD_TEX_HIT_MARK], opacity);  // no text hides where a shot came from
   if (GM_flow->CanSwitchSpectatorTarget()) DrawSpectatorKeys();
 }
+
+bool c_GM_hud::IsBlack() const { return (dead_fade > 0 && !IsRoundEndShown()) || fade.now > 0 || IsBlindSpectator(); }
 
 // The window changes its size while they are shown.
 void c_GM_hud::PlaceLists() {
@@ -238,7 +241,8 @@ void c_GM_hud::Render(c_GM_player* player) {
   CheckWeaponList(player);
   squad_drawn = false;
   const bool camera_changed = GAM_TakeHudChangedFlag();
-  if (GNT_game.IsMultiplayer() && GM_hud_spectator.hide_hud && IsSpectating() && !IsRoundEndShown()) return;
+  if (GNT_game.IsMultiplayer() && GM_hud_spectator.hide_hud && IsSpectating() && !IsRoundEndShown())
+    return GM_MP_chat_line.Draw();
 
   const s_Switches switches = GetSwitches(player);
   GAM_HUD_KeepFree({0, 0, GetWidth(), score_panel.bottom});
@@ -259,11 +263,15 @@ void c_GM_hud::Render(c_GM_player* player) {
     if (dead_fade > 0) GAM_HUD_DrawBlack(dead_fade);
     DrawRespawnPrompt();
   }
-  GM_MP_chat_line.Draw();
   if (fade.now > 0) GAM_HUD_DrawBlack(fade.now);
   opacity = 1;
   GM_flow->RenderMissionEnd();
   DrawBlindSpectator();
+  if (IsBlack()) {  // who sees nothing votes and talks nevertheless
+    GAM_HUD_FreePlaces();
+    GM_MP_voting.Draw();
+  }
+  GM_MP_chat_line.Draw();
   if (!player && menus[HUD_MENU_TEAMKILL].IsOpen() && menus[HUD_MENU_TEAMKILL].delay <= 0)
     menus[HUD_MENU_TEAMKILL].Draw(opacity);
   score_panel.bottom = switches.score_key ? score_panel.draw() : 0;
@@ -291,4 +299,40 @@ bool c_GM_hud::Load(const s_SAV_Reader& in) {
     objectives.push_back(std::move(row));
   }
   return radar.Load(in);
+}
+
+static void LayoutScreenInfo(const auto& io, auto& s) { io(s.typing, s.speed, s.hold_time, s.timer, s.line, s.shown); }
+static void LayoutLeftTopIcon(const auto& io, auto& icon) { io(icon.icon, icon.text, icon.blink, icon.phase); }
+static void LayoutInfoIcon(const auto& io, auto& icon) {
+  io(icon.id, icon.colour, icon.time, icon.has_value, icon.value);
+}
+static void LayoutStateText(const auto& io, auto& s) {
+  io(s.text, s.queued_time, s.alone_time, s.shown, s.colour, s.sound);
+}
+
+void GM_HUD_SaveTexts() {
+  const s_SAV_Writer out;
+  const c_GM_hud& hud = GM_hud;
+  out(hud.script_hint, static_cast<u32>(hud.screen_info.lines.size()));
+  for (const std::u16string& line : hud.screen_info.lines) out(line);
+  LayoutScreenInfo(out, hud.screen_info);
+  for (const c_GM_hud::s_LeftTopIcon& icon : hud.left_top_icons) LayoutLeftTopIcon(out, icon);
+  out(static_cast<u32>(hud.info_icons.size()));
+  for (const c_GM_hud::s_InfoIcon& icon : hud.info_icons) LayoutInfoIcon(out, icon);
+  out(static_cast<u32>(hud.state_texts.size()));
+  for (const c_GM_hud::s_StateText& text : hud.state_texts) LayoutStateText(out, text);
+}
+
+void GM_HUD_LoadTexts(const s_SAV_Reader& in) {
+  c_GM_hud& hud = GM_hud;
+  in(hud.script_hint);
+  in.Size(hud.screen_info.lines, sizeof(u32));
+  for (std::u16string& line : hud.screen_info.lines) in(line);
+  LayoutScreenInfo(in, hud.screen_info);
+  if (hud.screen_info.typing && hud.screen_info.line >= hud.screen_info.lines.size()) hud.screen_info = {};
+  for (c_GM_hud::s_LeftTopIcon& icon : hud.left_top_icons) LayoutLeftTopIcon(in, icon);
+  hud.info_icons.resize(in.Count(c_GM_hud::INFO_ICONS));
+  for (c_GM_hud::s_InfoIcon& icon : hud.info_icons) LayoutInfoIcon(in, icon);
+  hud.state_texts.resize(in.Count(c_GM_hud::STATE_TEXTS));
+  for (c_GM_hud::s_StateText& text : hud.state_texts) LayoutStateText(in, text);
 }

@@ -206,7 +206,9 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   float DrawMovieBorders() const;  // their height
   void DrawBinoculars() const;
   void DrawCentreIcon() const;
+  bool IsBlindSpectator() const;
   void DrawBlindSpectator() const;
+  bool IsBlack() const;  // partly, too: something covers the picture and what stands on it
 
   void DrawActionHint() const;
   void DrawUseHint() const;

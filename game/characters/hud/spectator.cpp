@@ -21,7 +21,7 @@
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 
-GM_OfLevel<c_GM_hud_spectator> GM_hud_spectator;
+GM_OfLevel<c_GM_hud_spectator, GM_NotSaved<"of many players">> GM_hud_spectator;
 
 namespace {
 constexpr u32 MOST = 64, FILTER = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
@@ -76,6 +76,13 @@ void c_GM_hud_spectator::TickKeys() {
   } else if (INP_GetKeyJustPressed(KEY_RIGHT)) {
     Switch(1);
   }
+}
+
+// He flies with the keys that he walks with, unless they are letters of what he types.
+bool c_GM_hud_spectator::Flies(u32 direction) const {
+  constexpr e_GAM_CTL KEYS[] = {CTL_FORWARD, CTL_BACK, CTL_LEFT, CTL_RIGHT};
+  return direction < std::size(KEYS) && GM_hud.IsSpectating() && !GM_MP_chat_line.IsOpen() &&
+         INP_UC_GetStatus(&GAM_controls.ctl[KEYS[direction]]) == 1;
 }
 
 void c_GM_hud_spectator::ApplyCamera() {

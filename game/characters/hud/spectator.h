@@ -21,6 +21,7 @@ class c_GM_hud_spectator {
   void Tick();
   void Reset();
   void Render();
+  bool Flies(u32 direction) const;  // forward, back, left, right
 
  private:
   u32 GetPlayers(c_GM_player** out, u32 max) const;
@@ -30,4 +31,4 @@ class c_GM_hud_spectator {
   void ApplyCamera();
   void DrawNames() const;
 };
-extern GM_OfLevel<c_GM_hud_spectator> GM_hud_spectator;
+extern GM_OfLevel<c_GM_hud_spectator, GM_NotSaved<"of many players">> GM_hud_spectator;

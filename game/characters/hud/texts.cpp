@@ -40,7 +40,8 @@ std::u16string GAM_HUD_NameKeys(std::u16string text) {
               {u"{ammunition}", CTL_AMMO},
               {u"{weapons}", CTL_WEAPON_NEXT},
               {u"{status}", CTL_HUD_PANEL},
-              {u"{binoculars}", CTL_BINOCULARS}};
+              {u"{binoculars}", CTL_BINOCULARS},
+              {u"{sides}", CTL_LIMBO_MENU}};
   if (text.find(u'{') == text.npos) return text;
   for (const auto& key : KEYS)
     for (size_t at; (at = text.find(key.name)) != text.npos;) {

@@ -9,10 +9,10 @@
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
+#include "game/level/save_format.h"
 #include "game/players/player.h"
 #include "game/players/remote_state.h"
 #include "game/players/who_plays.h"
-#include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -239,7 +239,7 @@ void s_GM_pl_link::UnlinkMwp(bool send) {
 
 void s_GM_pl_link::Break(bool dead) {
   if (type == PL_LINK_GUN) return UnlinkMwp(true);
-  dead ? DieInSeat() : UnlinkVehicle(true);
+  dead ? DieInSeat() : UnlinkVehicle(true, GNT_game.IsServer());
 }
 
 bool s_GM_pl_link::IsBodyShown() {
@@ -316,7 +316,7 @@ void s_GM_pl_link::Load(const s_SAV_Reader& in) {
   vehicle = nullptr;
   if (saved == PL_LINK_GUN) {
     in(entity, id);
-    s_NOD* const nod = ED_ent_list.GetSubEntity(entity, id);
+    s_NOD* const nod = GAM_SAV_FindNod(entity, id);
     gun = nod ? GM_mwps.FindByNod(nod) : nullptr;
     if (!gun) return;
     type = PL_LINK_GUN;
@@ -324,7 +324,7 @@ void s_GM_pl_link::Load(const s_SAV_Reader& in) {
   } else if (saved == PL_LINK_VEHICLE) {
     in(entity, id);
     LayoutSeat(in, *this);
-    c_GM_vehicle* const found = GM_vehicles.FindBySaveRef(entity, id);
+    c_GM_vehicle* const found = GM_vehicles.FindBySaveRef(GAM_SAV_FindEntity(entity), id);
     if (!found || !found->GetSeat(seat) || state > PL_SEAT_DEAD) return;
     type = PL_LINK_VEHICLE;
     vehicle = found;

@@ -36,7 +36,7 @@ struct s_GM_GenSpeechOfLevel {
   float pause_clock = 0;
 };
 
-class c_GM_GenSpeech : public GM_OfLevel<s_GM_GenSpeechOfLevel> {
+class c_GM_GenSpeech : public GM_OfLevel<s_GM_GenSpeechOfLevel, GM_NotSaved<"shouts of a moment">> {
  public:
   static constexpr u32 GROUPS = 170, QUEUE = 32, NO_VOICE = 255;
   struct s_Variant {

@@ -9,7 +9,7 @@
 #include "game/characters/player.h"
 #include "game/players/who_plays.h"
 
-GM_OfLevel<s_GM_heartbeat> GM_Heartbeat;
+GM_OfLevel<s_GM_heartbeat, GM_SavedIn<SAV_HEARTBEAT>> GM_Heartbeat;
 
 static constexpr u32 BEAT_1 = 3001, BEAT_2 = 3000;
 static constexpr float MOST_PAIN = 50, UNHEARD_PAIN = 5, FASTEST_PAIN = 40;

@@ -14,4 +14,4 @@ struct s_GM_heartbeat {
   void Save() const;
   void Load(const s_SAV_Reader& in);
 };
-extern GM_OfLevel<s_GM_heartbeat> GM_Heartbeat;
+extern GM_OfLevel<s_GM_heartbeat, GM_SavedIn<SAV_HEARTBEAT>> GM_Heartbeat;

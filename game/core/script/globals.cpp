@@ -5,9 +5,9 @@
 
 #include "engine/core/messages.h"
 
-GM_OfGame<std::array<u32, SC_GLOBALS>> GAM_script_globals;
+GM_OfGame<std::array<u32, SC_GLOBALS>, GM_SavedIn<SAV_GLOBALS>> GAM_script_globals;
 void (*GAM_SCRGLOB_on_change)(u32) = nullptr;
-static GM_OfGame<std::bitset<SC_GLOBALS>> synchronised;  // not saved
+static GM_OfGame<std::bitset<SC_GLOBALS>, GM_NotSaved<"of many players">> synchronised;
 
 static bool IsVariable(u32 id) {
   if (id < SC_GLOBALS) return true;

@@ -7,7 +7,8 @@
 #include "game/core/spans.h"
 
 constexpr u32 SC_GLOBALS = 4096;
-extern GM_OfGame<std::array<u32, SC_GLOBALS>> GAM_script_globals;  // whole numbers and floats, as they were written
+extern GM_OfGame<std::array<u32, SC_GLOBALS>, GM_SavedIn<SAV_GLOBALS>>
+    GAM_script_globals;  // whole numbers and floats, as they were written
 
 // Hears of every store into a variable that a script has marked for synchronisation. Null: nobody asks.
 extern void (*GAM_SCRGLOB_on_change)(u32 id);

@@ -82,7 +82,7 @@ bool s_OPT_Setting::Define(const s_COM_IFB* ini, const char* group) {
   GAM_IniText(ini, group, "helpset", 0, &set_help);
   GAM_IniText(ini, group, "helpget", 0, &get_help);
   flags = (GAM_IniHas(ini, group, "admin") ? OPT_ADMIN : 0u) | (GAM_IniHas(ini, group, "static") ? OPT_STATIC : 0u) |
-          (GAM_IniHas(ini, group, "secret") ? OPT_SECRET : 0u);
+          (GAM_IniHas(ini, group, "secret") ? OPT_SECRET : 0u) | (GAM_IniHas(ini, group, "start") ? OPT_START : 0u);
   ReadMenuTexts(ini, group);
   return true;
 }

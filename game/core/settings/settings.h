@@ -57,6 +57,7 @@ enum e_OPT_Flag : u32 {
   OPT_ADMIN = 1,   // on a server only administrators change it
   OPT_STATIC = 2,  // no command changes it
   OPT_SECRET = 4,  // others than administrators never see its value
+  OPT_START = 8,   // a server takes it at its start and keeps it
 };
 
 struct s_OPT_Table;

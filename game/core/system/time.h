@@ -5,6 +5,7 @@
 
 struct s_W_Time {  // local time; seven words in files
   u32 year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0, ms = 0;
+  bool operator==(const s_W_Time&) const = default;
 };
 
 u32 W_GetTime();  // milliseconds, wraps

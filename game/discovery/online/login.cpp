@@ -59,14 +59,21 @@ void c_GNT_GsStats::ShowLoginNews() {
   login_news.clear();
 }
 
-// A server sends one challenge for each map; one that sends more is trying passwords out. It must have the statistics'
-// form: the answer to what the sign-in service asks would let the server sign in as this player.
+// A server sends a challenge for each map, and once more after the service was away; one that goes on with it is trying
+// passwords out. It must have the statistics' form: the answer to what the sign-in service asks would let the server
+// sign in as this player.
 void c_GNT_GsStats::SetChallenge(const char* text) {
+  constexpr u32 MOST = 3;
   constexpr std::string_view DIGITS = "0123456789abcdef";
   const std::string_view asked = text;
   if (asked.size() != 32 || asked.find_first_not_of(DIGITS) != asked.npos) return;
-  if (challenge_of_map.empty() || GNT_main.server) challenge_of_map = text;
-  if (challenge_of_map == text) challenge = text;
+  if (challenge_of_map != text && ++challenges > MOST && !GNT_main.server) return;
+  challenge = challenge_of_map = text;
+}
+
+void c_GNT_GsStats::OnNewMap() {
+  challenge_of_map.clear();
+  challenges = 0;
 }
 
 void c_GNT_GsStats::OnProfileStored() {

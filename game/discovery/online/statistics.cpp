@@ -1,6 +1,7 @@
 #include "game/discovery/online/statistics.h"
 
 #include <ctime>
+#include <utility>
 
 #include "base/random.h"
 #include "engine/console/console.h"
@@ -16,6 +17,9 @@
 #include "game/net/rules/maps.h"
 #include "game/players/who_plays.h"
 
+constexpr u32 STATS_TIMEOUT_MS = 5000;
+constexpr float STATS_FIRST_RETRY = 30;  // seconds
+
 static i32 Setting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }
 
 c_GNT_GsStats::c_GNT_GsStats() = default;
@@ -23,17 +27,14 @@ c_GNT_GsStats::~c_GNT_GsStats() { Release(); }
 
 bool c_GNT_GsStats::Init(bool open_stats) {
   constexpr u32 WAIT_MS = 2000;
-  constexpr float FIRST_RETRY = 30;
   Release();
   available = GAM_GS_WaitAvailable(WAIT_MS);
   CNS_AddTxt("GridSeek: %s", available ? "available" : "not available");
   if (!available || !open_stats) return available;
-  if (std::string error; Connect(true, &error)) {
+  if (std::string error; Connect(&error))
     CNS_AddTxt("Srv GsStats - Initialized");
-  } else {
+  else
     CNS_AddTxt("Srv GsStats - Init failed, %s", error);
-    retry_timer = FIRST_RETRY;
-  }
   return true;
 }
 
@@ -50,56 +51,55 @@ void c_GNT_GsStats::DoTick(float dt) {
   else if (!challenge.empty())
     AnswerChallenge();
   ShowLoginNews();
-  if (available && GNT_game.IsMpServer()) TickRetry(dt);
+  if (available && GNT_game.IsMpServer()) TickConnection(dt);
   if (available) return;
   available = GAM_GS_WaitAvailable(0);
   if (available) CNS_AddTxt("GridSeek Reinited: available");
 }
 
-bool c_GNT_GsStats::Connect(bool blocking, std::string* error) {
-  constexpr u32 TIMEOUT_MS = 5000, LONGEST_WAIT_MS = 6000;
-  if (connection) return true;
-  auto fresh = std::make_unique<c_GNT_GsStatsConnection>(Setting("srv.port"), TIMEOUT_MS);
-  if (!blocking) {
-    retry = std::move(fresh);
-    return true;
-  }
+bool c_GNT_GsStats::Connect(std::string* error) {
+  constexpr u32 LONGEST_WAIT_MS = 6000;
+  if (!connection)
+    connection = std::make_unique<c_GNT_GsStatsConnection>(Setting("srv.port"), STATS_TIMEOUT_MS);
+  else if (connection->Think() == c_GNT_GsStatsConnection::FAILED)
+    connection->Reconnect(Setting("srv.port"), STATS_TIMEOUT_MS);
   const u32 start = W_GetTime();
-  while (fresh->Think() == c_GNT_GsStatsConnection::CONNECTING && W_GetTime() - start < LONGEST_WAIT_MS) {}
-  const auto state = fresh->Think();
-  if (state == c_GNT_GsStatsConnection::CONNECTED) {
-    connection = std::move(fresh);
-    return true;
-  }
+  while (connection->Think() == c_GNT_GsStatsConnection::CONNECTING && W_GetTime() - start < LONGEST_WAIT_MS) {}
+  const auto state = connection->Think();
+  connected = state == c_GNT_GsStatsConnection::CONNECTED;
+  retry_timer = STATS_FIRST_RETRY;
   if (error) *error = state == c_GNT_GsStatsConnection::CONNECTING ? "timeout" : "no connection";
-  return false;
+  return connected;
 }
 
-void c_GNT_GsStats::TickRetry(float dt) {
+// The service may come late, and be away for a while. What is earned meanwhile counts once it is back.
+void c_GNT_GsStats::TickConnection(float dt) {
   constexpr float INTERVAL = 60;
-  if (retry_timer <= 0 || connection) return;
-  if ((retry_timer -= dt) <= 0) {
-    retry_timer = INTERVAL;
-    Connect(false, nullptr);
-    return;
+  if (!game_active) return;
+  const auto state = connection->Think();
+  const bool was_connected = std::exchange(connected, state == c_GNT_GsStatsConnection::CONNECTED);
+  if (connected && !was_connected) {
+    CNS_AddTxt("Srv GsStats - Initialized (v2)");
+    connection->RenewGame();
+    GNT_main.server->ForEachPlayer([this](s_GNT_SrvClient* client, s_GNT_SrvPlayer* player) {
+      if (player->info.IsHuman()) AskPlayer(client->id);
+    });
   }
-  if (!retry || retry->Think() == c_GNT_GsStatsConnection::CONNECTING) return;
-  if (retry->Think() == c_GNT_GsStatsConnection::FAILED) return retry.reset();
-  CNS_AddTxt("Srv GsStats - Initialized (v2)");
-  connection = std::move(retry);
-  retry_timer = 0;
-  GNT_main.StartStatsGame();
+  if (was_connected && !connected) retry_timer = STATS_FIRST_RETRY;
+  if (state != c_GNT_GsStatsConnection::FAILED || (retry_timer -= dt) > 0) return;
+  retry_timer = INTERVAL;
+  connection->Reconnect(Setting("srv.port"), STATS_TIMEOUT_MS);
 }
 
 void c_GNT_GsStats::StartGame() {
   if (game_active) EndGame();
-  if (Connect(true, nullptr)) {
-    connection->NewGame();
-    game_active = true;
-    game_start = time(nullptr);
-    SetServerKeys();
-  }
+  Connect(nullptr);
+  connection->NewGame();
+  game_active = true;
+  game_start = time(nullptr);
+  SetServerKeys();
   GNT_main.server->ForEachPlayer([this](s_GNT_SrvClient* client, s_GNT_SrvPlayer* player) {
+    player->stats.reported = {};
     if (player->info.IsHuman()) AddPlayer(player->id, player->info.name.c_str(), client);
   });
 }
@@ -138,12 +138,14 @@ void c_GNT_GsStats::EndGame() {
 }
 
 void c_GNT_GsStats::AddPlayer(u32 player, const char* name, s_GNT_SrvClient* client) {
-  s_MSG_SrvSystem message{.kind = game_active ? s_MSG_SrvSystem::CHALLENGE : s_MSG_SrvSystem::NO_STATISTICS};
-  if (game_active) {
-    connection->AddPlayer(player, name);
-    message.challenge = connection->GetChallenge();
-  }
-  GNT_main.server->Send(s_GNT_To::Client(client->id), SRV_SYSTEM, message);
+  if (game_active) connection->AddPlayer(player, name);
+  AskPlayer(client->id);
+}
+
+void c_GNT_GsStats::AskPlayer(u32 client) {
+  s_MSG_SrvSystem message{.kind = s_MSG_SrvSystem::NO_STATISTICS};
+  if (game_active && connected) message = {.kind = s_MSG_SrvSystem::CHALLENGE, .challenge = connection->GetChallenge()};
+  GNT_main.server->Send(s_GNT_To::Client(client), SRV_SYSTEM, message);
 }
 
 void c_GNT_GsStats::RemovePlayer(u32 player) {
@@ -154,8 +156,17 @@ void c_GNT_GsStats::SetPlayerInt(u32 player, const char* key, i32 value) {
   if (game_active) connection->SetPlayerInt(player, key, value);
 }
 
-void c_GNT_GsStats::SetPlayerText(u32 player, const char* key, const char* text) {
-  if (game_active) connection->Apply(player, ConcreteStatsUpdate(key, text, GSST_SET));
+// Who signs in with another account begins anew: what he has earned until then stays with the one before.
+void c_GNT_GsStats::SignIn(s_GNT_SrvPlayer* player, i32 profile, const char* answer) {
+  if (!game_active) return;
+  if (const i32 before = connection->GetProfile(player->id); before && before != profile) {
+    player->ReportEndStats();
+    player->stats.reported = player->score;
+    player->stats.rank_counter = 0;
+    connection->AddPlayer(player->id, player->info.name.c_str());
+  }
+  connection->SetPlayerInt(player->id, "pid", profile);
+  connection->Apply(player->id, ConcreteStatsUpdate("auth", answer, GSST_SET));
 }
 
 void c_GNT_GsStats::QueuePlayerStat(u32 player, const char* key, i32 value, bool humans_only) {

@@ -10,6 +10,7 @@ class c_GNT_GsRankRequest;
 class c_GNT_GsStatsConnection;
 class c_OnLineAccount;
 struct s_GNT_SrvClient;
+struct s_GNT_SrvPlayer;
 
 enum e_GNT_GsLoginState : i32 {
   GS_LOGIN_NONE = 0,
@@ -25,13 +26,14 @@ struct s_GNT_GsGame {
   std::unique_ptr<c_OnLineAccount> account;  // during the login
   std::string email, nick, password;
   std::string challenge;         // of the server; not empty: it waits for an answer
-  std::string challenge_of_map;  // the only one that is answered on this map
+  std::string challenge_of_map;  // the last one of this map
+  u32 challenges = 0;            // on this map
   std::u16string login_news;     // its outcome, until the player can see it
   bool game_active = false;
-  i64 game_start = 0;  // seconds since 1970
-  std::unique_ptr<c_GNT_GsStatsConnection> connection;
-  std::unique_ptr<c_GNT_GsStatsConnection> retry;  // one that is being made
-  float retry_timer = 0;                           // 0 = none is planned
+  i64 game_start = 0;                                   // seconds since 1970
+  std::unique_ptr<c_GNT_GsStatsConnection> connection;  // counts for the service while that is away
+  bool connected = false;
+  float retry_timer = 0;  // seconds until the next try
 };
 
 class c_GNT_GsStats : public s_GNT_GsGame {
@@ -46,14 +48,14 @@ class c_GNT_GsStats : public s_GNT_GsGame {
   void Release();
 
   // ---- server ----
-  bool Connect(bool blocking, std::string* error);
-  void StartGame();  // with every human player that is there
+  bool Connect(std::string* error);  // waits for it
+  void StartGame();                  // with every human player that is there
   void EndGame();
   void SetServerKeys();
   void AddPlayer(u32 player, const char* name, s_GNT_SrvClient* client);
   void RemovePlayer(u32 player);
   void SetPlayerInt(u32 player, const char* key, i32 value);
-  void SetPlayerText(u32 player, const char* key, const char* text);
+  void SignIn(s_GNT_SrvPlayer* player, i32 profile, const char* answer);
   void QueuePlayerStat(u32 player, const char* key, i32 value, bool humans_only);  // adds to it
   c_GNT_GsRankRequest* RequestRankPoints(u32 player);  // the caller owns it; null: nobody can be asked
 
@@ -62,7 +64,7 @@ class c_GNT_GsStats : public s_GNT_GsGame {
   void StartLogin(const char* email, const char* password, const char* nick);
   void SetChallenge(const char* text);
   void OnProfileStored();  // he has signed in on the account page: during a game it counts there
-  void OnNewMap() { challenge_of_map.clear(); }
+  void OnNewMap();
 
   bool available = false;
 
@@ -70,7 +72,8 @@ class c_GNT_GsStats : public s_GNT_GsGame {
   void AnswerChallenge();
   void TickLogin();
   void ShowLoginNews();
-  void TickRetry(float dt);
+  void AskPlayer(u32 client);
+  void TickConnection(float dt);
 };
 
 // Rank points of a player that the service is asked for.

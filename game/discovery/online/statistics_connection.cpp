@@ -17,8 +17,13 @@ c_GNT_GsStatsConnection::c_GNT_GsStatsConnection(u16 game_port, u32 timeout_ms)
       state(StateOf(GSST_Connect(kit, game_port, timeout_ms))) {}
 
 c_GNT_GsStatsConnection::e_State c_GNT_GsStatsConnection::Think() {
-  if (state == CONNECTING) state = StateOf(GSST_ConnectResult(kit));
+  if (state != FAILED) state = StateOf(GSST_ConnectResult(kit));
   return state;
+}
+
+void c_GNT_GsStatsConnection::Reconnect(u16 game_port, u32 timeout_ms) {
+  GSST_SetHost(kit, GSU_ServiceHost(GS_SVC_STATS, 0));
+  state = StateOf(GSST_Connect(kit, game_port, timeout_ms));
 }
 
 void c_GNT_GsStatsConnection::EndGame() {
@@ -30,6 +35,11 @@ void c_GNT_GsStatsConnection::EndGame() {
 void c_GNT_GsStatsConnection::AddPlayer(u32 player, const char* name) {
   GSST_AddPlayer(game, static_cast<i32>(player), name);
   profiles[player] = 0;
+}
+
+i32 c_GNT_GsStatsConnection::GetProfile(u32 player) const {
+  const auto found = profiles.find(player);
+  return found == profiles.end() ? 0 : found->second;
 }
 
 void c_GNT_GsStatsConnection::RemovePlayer(u32 player) {
@@ -48,10 +58,10 @@ void c_GNT_GsStatsConnection::SetPlayerInt(u32 player, const char* key, i32 valu
 // ---- rank points ----
 
 std::unique_ptr<c_GNT_GsRankRequest> c_GNT_GsStatsConnection::RequestRankPoints(u32 player, const char* key) {
-  const auto found = profiles.find(player);
-  if (found == profiles.end() || !found->second) return nullptr;
+  const i32 profile = GetProfile(player);
+  if (!profile) return nullptr;
   auto request = std::make_unique<c_GNT_GsRankRequest>();
-  request->Start(found->second, key);
+  request->Start(profile, key);
   return request;
 }
 

@@ -52,10 +52,13 @@ class c_GNT_GsStatsConnection {
   c_GNT_GsStatsConnection& operator=(const c_GNT_GsStatsConnection&) = delete;
 
   e_State Think();
+  void Reconnect(u16 game_port, u32 timeout_ms);  // the game goes on meanwhile
   void NewGame() { game = GSST_NewGame(kit); }
-  void EndGame();  // sends the results
+  void RenewGame() { GSST_RenewChallenge(game); }  // after that: the players have to prove who they are once more
+  void EndGame();                                  // sends the results
   const char* GetChallenge() const { return GSST_GetChallenge(game); }
-  void AddPlayer(u32 player, const char* name);
+  void AddPlayer(u32 player, const char* name);  // one who is there already begins anew
+  i32 GetProfile(u32 player) const;              // 0: none
   void RemovePlayer(u32 player);
   void Apply(const StatsUpdate& update) { update.ApplyToGame(game); }
   void Apply(u32 player, const StatsUpdate& update);  // only for one who is in the game

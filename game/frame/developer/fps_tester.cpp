@@ -89,7 +89,7 @@ struct s_Measuring {
   u32 start = 0;
   i32 view = GAM_VIEW_FREE;  // of the game before
 };
-GM_OfLevel<s_Measuring> work;
+GM_OfLevel<s_Measuring, GM_NotSaved<"for developers">> work;
 
 void RunFrames(int count) {
   while (count--) GAM_DoTick(true, nullptr);

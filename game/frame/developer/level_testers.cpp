@@ -35,8 +35,8 @@ struct s_LineMark {
   c_Vector3 reached;  // where the character was left
   u32 colour = 0;
 };
-GM_OfLevel<std::vector<s_PointMark>> point_marks;
-GM_OfLevel<std::vector<s_LineMark>> line_marks;
+GM_OfLevel<std::vector<s_PointMark>, GM_NotSaved<"for developers">> point_marks;
+GM_OfLevel<std::vector<s_LineMark>, GM_NotSaved<"for developers">> line_marks;
 
 template <class... A>
 void Tell(s_WND* dialog, int field, const char* format, const A&... args) {

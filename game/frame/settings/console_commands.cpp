@@ -2,12 +2,15 @@
 
 #include <algorithm>
 
+#include "base/clock.h"
 #include "base/random.h"
 #include "engine/core/profiler.h"
+#include "engine/core/texts.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
+#include "game/core/frame_time.h"
 #include "game/core/messages/sending.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
@@ -15,10 +18,12 @@
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
 #include "game/core/settings/text_table.h"
+#include "game/core/spans.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/gui/texts.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
 #include "game/net/events/replay.h"
@@ -188,11 +193,33 @@ void EndReplay(const s_CNS_exec*) {
   CNS_AddTxt(stopped ? "Replay saved" : "error - no replay saving started");
 }
 
+struct s_Question {
+  std::string line;
+  u64 asked = 0;
+};
+GM_OfGame<s_Question, GM_NotSaved<"who loads a game has answered it">> question;
+
+// What ends the running game has to be typed twice.
+bool IsSure(const char* line) {
+  constexpr u64 PATIENCE = 30'000'000'000;  // nanoseconds
+  const u64 now = clk::Now();
+  if (question.line == line && now - question.asked < PATIENCE) return true;
+  question.line = line;
+  question.asked = now;
+  const u32 text = GNT_game.IsMpServer()      ? TXT_END_SERVER_QUESTION
+                   : GNT_game.IsMultiplayer() ? TXT_DISCONNECT_QUESTION
+                                              : TXT_LEAVE_QUESTION;
+  CNS_AddTxt("%s Type it once more if so.", WTXT_Get(text));
+  return false;
+}
+
 void PlayReplay(const s_CNS_exec* c) {
   // A dedicated server has no screen, and its players would lose their game.
-  if (GNT_game.dedicated) return CNS_AddTxt("Play replay error");
+  s_GNET_Film film;
+  if (GNT_game.dedicated || !c_GNET_replay::Read(c->arg[0].s, &film)) return CNS_AddTxt("Play replay error");
+  if (GAM_IsGameMode() && !GNT_IsReplaying() && !IsSure(c->text)) return;
   CNS_Close(false);
-  if (GM_manager.PlayReplay(c->arg[0].s)) return;
+  if (GM_manager.PlayReplay(std::move(film))) return;
   CNS_AddTxt("Play replay error");
   GM_menus.OpenMain(0);
   CNS_Open();

@@ -152,6 +152,12 @@ void GAM_NOD_ResetDSTR(s_NOD* nod, bool clear_flags) {
   for (s_NOD* child : nod->children) GAM_NOD_ResetDSTR(child, clear_flags);
 }
 
+void GAM_NOD_DeleteBody(s_NOD* nod) {
+  if (!nod->dstr || !nod->dstr->phs) return;
+  COM_Tesmor_Del(nod->dstr);
+  if (nod->dstr->phs->ai_obstacle) GM_ai_dyn_obstacles.RemoveNod(nod->dstr);
+}
+
 bool GAM_NOD_UpdateEventFlags(s_NOD* nod) {
   u32 events = 0;
   const s_NOD* scripted = BES_NOD_FindParentScript(nod);

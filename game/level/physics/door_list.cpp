@@ -186,7 +186,7 @@ void c_GNT_Doors::ResetForRestart() {
     door.RemoveAIObstacle();
     door.activity = DOOR_RESTED;
     door.open = door.rate = door.speed = door.window_time = door.window_change = 0;
-    door.friction = door.nod->phs->door->friction;
+    door.SetFriction(door.nod->phs->door->friction);
     door.Latch();
     door.UpdatePortal();
     door.UpdateSound();

@@ -85,15 +85,17 @@ void c_GNT_Door::ReadMotion(float dt) {
     if (volume > 0) PlaySound(DOOR_SND_SLAM, volume);
   }
   const float wanted = open > AT_STOP ? STOP_FRICTION : nod->phs->door->friction;
-  if (friction != wanted) {
-    friction = wanted;
-    COM_Tesmor_Constraint_ChangeHingeFrictor(nod, nullptr, friction);
-  }
+  if (friction != wanted) SetFriction(wanted);
   UpdatePortal();
   UpdateSound();
   if (moving_group) return;
   COM_Tesmor_ChangeColGroup(nod, MOVING_GROUP);
   moving_group = true;
+}
+
+void c_GNT_Door::SetFriction(float wanted) {
+  friction = wanted;
+  COM_Tesmor_Constraint_ChangeHingeFrictor(nod, nullptr, friction);
 }
 
 // The handle goes down with the hand and comes back; which way that is depends on how it was built in.

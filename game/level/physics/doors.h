@@ -87,6 +87,7 @@ class c_GNT_Door {
 
  private:
   void ReadMotion(float dt);
+  void SetFriction(float wanted);
   void TickHandle(float dt);
   void Unlatch();
   void PressHandle();

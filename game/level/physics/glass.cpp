@@ -21,6 +21,7 @@
 #include "game/level/messages.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/physics/physics_objects.h"
+#include "game/level/save_format.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/weapon_system.h"
 
@@ -386,7 +387,7 @@ static void LayoutPanes(IO& io, s_MSG_Glass& m, c_GAM_DSTR_Manager* reader) {
   LayoutCounted(io, m.panes, COUNT_BITS, [&](s_MSG_Glass::s_Pane& pane) {
     Layout(io, pane.nod);
     if (IO::reading && reader)
-      pane.in_place.resize(reader->CountFragments(ED_ent_list.GetSubEntity(pane.nod.entity, pane.nod.id)));
+      pane.in_place.resize(reader->CountFragments(GAM_SAV_FindNod(pane.nod.entity, pane.nod.id)));
     io.Require(!pane.in_place.empty());
     for (u8& fragment : pane.in_place) io.Bits(fragment, 1);
   });
@@ -417,7 +418,7 @@ s_MSG_Glass c_GAM_DSTR_Manager::GetState() const {
 void c_GAM_DSTR_Manager::SetState(const s_MSG_Glass& state) {
   Release();
   for (const auto& [place, in_place] : state.panes) {
-    s_NOD* pane = ED_ent_list.GetSubEntity(place.entity, place.id);
+    s_NOD* pane = GAM_SAV_FindNod(place.entity, place.id);
     s_GAM_DSTR_Broken* pieces = FindBroken(pane) ? nullptr : Shatter(pane);
     if (pieces) TakeOut(*pieces, in_place);
   }

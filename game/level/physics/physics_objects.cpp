@@ -104,7 +104,8 @@ c_Vector3 GAM_PHS_WorldPos(const s_NOD* nod) {
 
 void c_GAM_PhsObjects::AddGlassBreaker(s_NOD* nod) {
   KeepUp();
-  breakers.push_back({nod, 0, GAM_PHS_WorldPos(nod)});
+  if (std::ranges::find(breakers, nod, &s_GlassBreaker::nod) == breakers.end())
+    breakers.push_back({nod, 0, GAM_PHS_WorldPos(nod)});
 }
 
 void c_GAM_PhsObjects::RemoveGlassBreaker(s_NOD* nod) {
@@ -222,6 +223,8 @@ void c_GAM_PhsObjects::Save() {
     GAM_SAV_Extend(&sleeper.flags, sizeof sleeper.flags);
     GAM_SAV_Extend(&sleeper.time, sizeof sleeper.time);
   }
+  GAM_SAV_Put(static_cast<u32>(breakers.size()));
+  for (const s_GlassBreaker& breaker : breakers) GAM_SAV_ExtendNod(breaker.nod);
 }
 
 void c_GAM_PhsObjects::Load(const s_SAV_Reader& in) {
@@ -236,6 +239,9 @@ void c_GAM_PhsObjects::Load(const s_SAV_Reader& in) {
     sleeper.time = sleeper.time >= 0 ? sleeper.time + 0.5f : 0.5f;
     if (sleeper.nod) sleepers.push_back(sleeper);
   }
+  if (!in.Left()) return;  // an older save
+  for (u32 left = in.Word(); left && !in.Failed(); left--)
+    if (s_NOD* const nod = GAM_SAV_GetNod(in)) AddGlassBreaker(nod);
 }
 
 void c_GAM_PhsObjects::Release() {

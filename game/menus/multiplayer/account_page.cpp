@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "engine/online/service_hosts.h"
 #include "game/core/settings/profile_store.h"
 #include "game/core/system/time.h"
 #include "game/discovery/online/availability.h"
@@ -44,6 +45,7 @@ c_OPT_OnLineAccount::c_OPT_OnLineAccount(c_GMENU_Screen& owner)
   Layout();
   LoadStoredProfile();
   CreateLogo();
+  if (!*GSU_ServiceHost(GS_SVC_PRESENCE, 0)) SetStatus(TXT_NO_ONLINE_SERVICE);
 }
 
 c_OPT_OnLineAccount::~c_OPT_OnLineAccount() {

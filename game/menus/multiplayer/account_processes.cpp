@@ -1,5 +1,6 @@
 #include "game/menus/multiplayer/account_processes.h"
 
+#include "engine/online/service_hosts.h"
 #include "game/menus/multiplayer/account_page.h"
 
 namespace {
@@ -117,6 +118,7 @@ bool c_Job::End(i32 cause) {
 
 u32 c_Job::GetErrorText() const {
   constexpr u32 RESULT_TEXTS[] = {TEXT_DONE, TEXT_FAILED, TEXT_BAD_EMAIL, TEXT_BAD_NICK, TEXT_BAD_PASSWORD};
+  if (result == JOB_FAILED && !*GSU_ServiceHost(GS_SVC_PRESENCE, 0)) return TXT_NO_ONLINE_SERVICE;
   return error_text ? error_text : RESULT_TEXTS[result];
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/files/paths.h"
 #include "game/core/game_flow.h"
+#include "game/net/core/client.h"
 #include "game/net/rules/map_modes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
@@ -51,9 +52,19 @@ c_GUIM_HostMain::c_GUIM_HostMain(c_GMENU_Screen& owner, int result)
 
 // Loads the settings of the last time, else takes the first map that there is.
 void c_GUIM_HostMain::LoadSettings() {
-  if (FS_FileExists(SettingsPath().c_str()) && settings.Load(SettingsPath().c_str())) return;
-  settings.LoadDefaults(nullptr);
-  if (!GMENU_map_modes.modes.empty()) AppendMap(GMENU_map_modes.modes[0].maps[0], GMENU_map_modes.modes[0].name);
+  if (!FS_FileExists(SettingsPath().c_str()) || !settings.Load(SettingsPath().c_str())) {
+    settings.LoadDefaults(nullptr);
+    if (!GMENU_map_modes.modes.empty()) AppendMap(GMENU_map_modes.modes[0].maps[0], GMENU_map_modes.modes[0].name);
+  }
+  NameServer();
+}
+
+// Until he gives it another name, a game is called after its host.
+void c_GUIM_HostMain::NameServer() {
+  constexpr u32 TEXT_HOSTS_GAME = 1197;
+  s_OPT_Setting* const name = settings.settings.Find("srv.name");
+  if (!name || name->params[0].text != name->params[0].initial_text) return;
+  name->params[0].SetFromText(GUI_Narrow(GMENU_Format(TEXT_HOSTS_GAME, GNT_GetPlayerName())).c_str());
 }
 
 c_GUIM_HostMain::s_Chooser c_GUIM_HostMain::AddChooser(c_GMENU_Panel* panel, const std::string& prefix, i32 top,

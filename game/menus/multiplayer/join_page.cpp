@@ -1,8 +1,8 @@
 #include "game/menus/multiplayer/join_page.h"
 
 #include "engine/files/paths.h"
-#include "engine/net/winsock.h"
 #include "engine/online/service_hosts.h"
+#include "engine/online/socket_calls.h"
 #include "game/core/game_flow.h"
 #include "game/menus/multiplayer/filters.h"
 #include "game/menus/multiplayer/password_confirmation.h"
@@ -45,6 +45,9 @@ std::u16string GetMapTitle(const c_GMENU_Host& host) {
   return title.empty() ? GM_MP_maps.GetMapTitle(GUI_Narrow(Cell(host, "mapname"))) : title;
 }
 
+enum : u32 { TEXT_ADDRESS = 1194, TEXT_ADDRESS_HINT = 1195, TEXT_NO_ADDRESS = 1196 };
+constexpr const char* LAST_JOINED = "join";
+
 class c_RulesPage : public c_GMENU_Page {
  public:
   c_RulesPage(c_GMENU_Screen& owner, const std::u16string& server, const std::string& sent)
@@ -77,11 +80,18 @@ c_GUIM_JoinMain::c_GUIM_JoinMain(c_GMENU_Screen& owner, u32 first_list)
   constexpr u16 COLUMNS[] = {41, 15, 23, 13, 8};
   tabs[LAN] = AddButton("join_lan", {24, 62, 128, 24}, TXT_LAN, {}, [this] { OpenList(LAN); });
   tabs[INTERNET] = AddButton("join_internet", {156, 62, 128, 24}, TXT_INTERNET, {}, [this] { OpenList(INTERNET); });
+  AddLabel({300, 62, 60, 24}, TEXT_ADDRESS);
+  address = Add<c_GUI_EditBox>("join_address", {364, 62, 168, 24}, {}, TEXT_ADDRESS_HINT);
+  address->SetTextA(GMENU_SaveDir_ReadText(LAST_JOINED, "address").c_str());
+  GUI_OnKey(address, GUI_KEY_ENTER, [this] { JoinAddress(); });
+  AddButton("join_address_start", {536, 62, 80, 24}, TXT_JOIN, TEXT_ADDRESS_HINT, [this] { JoinAddress(); });
   list = Add<c_GUI_ListBox>("join_list", {24, 92, 412, 284}, TXT_SERVER_COLUMNS, TXT_SERVERS_HINT);
   list->SetColumns(COLUMNS, std::size(COLUMNS));
   list->On(GUI_APP_LISTSEL, [this] { UpdateButtons(); });
   list->On(GUI_APP_LISTPICK, [this] { AskToJoin(); });
-  status = Add<c_GUI_StaticText>("join_status", {24, 378, 412, GMENU_ROW});
+  status = Add<c_GUI_StaticText>("join_status", {24, 378, 252, GMENU_ROW});
+  place = Add<c_GUI_StaticText>("join_place", {276, 378, 160, GMENU_ROW});
+  place->SetAlign(GUI_RIGHT);
   filter_place = Add<c_GUI_BasicObject>(nullptr, {444, 92, 172, 284});
   AddBack();
   rules_button = AddAction(2, "join_rules", TXT_SERVER_RULES, [this] { ShowRules(); });
@@ -150,6 +160,10 @@ void c_GUIM_JoinMain::FillList() {
 void c_GUIM_JoinMain::UpdateButtons() {
   join_button->Enable(!progress && list->GetSelectedRow() != GUI_NO_ROW);
   rules_button->Enable(join_button->IsEnabled());
+  const u32 row = list->GetSelectedRow();
+  place->SetText(row < listed.size()
+                     ? GUI_Format(u"%s:%u", ws::inet_ntoa(listed[row].address), u32{listed[row].port}).c_str()
+                     : u"");
   if (progress) return;
   status->SetText(DescribeSearch().c_str());
 }
@@ -158,9 +172,9 @@ std::u16string c_GUIM_JoinMain::DescribeSearch() const {
   const size_t found = hosts->GetHosts().size();
   if (hosts->IsSearching()) return GMENU_Format(TXT_SEARCHING, found);
   if (found || !hosts->HasFailed()) return GMENU_Format(TXT_SERVERS_SHOWN, listed.size(), found);
-  constexpr u32 TEXT_NO_SERVICE = 1172, TEXT_NO_ANSWER = 1173;
+  constexpr u32 TEXT_NO_ANSWER = 1173;
   const char* const service = GSU_ServiceHost(GS_SVC_LIST, 0);
-  return *service ? GMENU_Format(TEXT_NO_ANSWER, GUI_Wide(service)) : WTXT_Get(TEXT_NO_SERVICE);
+  return *service ? GMENU_Format(TEXT_NO_ANSWER, GUI_Wide(service)) : WTXT_Get(TXT_NO_ONLINE_SERVICE);
 }
 
 void c_GUIM_JoinMain::ShowRules() {
@@ -174,7 +188,27 @@ void c_GUIM_JoinMain::ShowRules() {
 void c_GUIM_JoinMain::AskToJoin() {
   if (progress || list->GetSelectedRow() >= listed.size()) return;
   const s_Server server = listed[list->GetSelectedRow()];
-  if (!server.locked) return Join(server, "");
+  if (server.locked)
+    AskPassword(server);
+  else
+    Join(server, "");
+}
+
+// ADDRESS or ADDRESS:PORT
+void c_GUIM_JoinMain::JoinAddress() {
+  constexpr i32 USUAL_PORT = 19900, LAST_PORT = 65535;
+  if (progress) return;
+  const std::string typed = address->GetTextA();
+  const size_t colon = std::min(typed.find(':'), typed.size());
+  i32 port = USUAL_PORT;
+  const bool has_port = colon == typed.size() || FMT_ReadInt(typed.substr(colon + 1).c_str(), &port);
+  const auto place = GSU_Resolve(typed.substr(0, colon).c_str(), 0);
+  if (!place || !has_port || port < 1 || port > LAST_PORT) return Tell(TXT_JOIN_GAME, TEXT_NO_ADDRESS);
+  GMENU_SaveDir_WriteText(LAST_JOINED, "address", typed.c_str());
+  Join({place->ip, static_cast<u16>(port), false, GUI_Wide(typed), ""}, "");
+}
+
+void c_GUIM_JoinMain::AskPassword(const s_Server& server) {
   c_GUIM_PasswordConfirmation* const box = c_GUIM_PasswordConfirmation::OpenOver(this, window);
   box->SetCaption(WTXT_Get(TXT_PASSWORD));
   box->SetMessage(GMENU_Format(TXT_ASK_PASSWORD, server.name).c_str());
@@ -190,12 +224,14 @@ void c_GUIM_JoinMain::Join(const s_Server& server, const char* password) {
   record.address = {NET_ADR_IPV4, ws::ntohl(server.address), server.port};
   FMT_8(record.password, sizeof record.password, "%s", password);
   progress = new c_Progress(this);
+  joined = server;
   status->SetText(GMENU_Format(TXT_JOINING, server.name).c_str());
   UpdateButtons();
   GM_flow->StartJoin(&record, progress);
 }
 
 void c_GUIM_JoinMain::OnJoinEnded(const char16_t* refusal) {
+  if (refusal && GNT_main.GetNetError() == GNT_ERR_JOIN_PASSWORD) return AskPassword(joined);
   if (refusal) return Tell(TXT_JOIN_GAME, refusal);
   screen.Finish(GMENU_CLOSE);
 }

@@ -1,5 +1,6 @@
 // Finding a server and joining it.
 #pragma once
+#include "game/gui/edit.h"
 #include "game/menus/multiplayer/host_list.h"
 #include "game/menus/page.h"
 
@@ -31,15 +32,19 @@ class c_GUIM_JoinMain : public c_GMENU_Page {
   std::u16string DescribeSearch() const;
   void ShowRules();
   void AskToJoin();
+  void JoinAddress();
+  void AskPassword(const s_Server& server);
   void Join(const s_Server& server, const char* password);
   void OnJoinEnded(const char16_t* refusal);
 
   std::unique_ptr<c_GMENU_HostListEnumerator> hosts;
   std::vector<s_Server> listed;    // a row each
+  s_Server joined;                 // the last one that was tried
   c_Progress* progress = nullptr;  // while joining; the game manager releases it
   c_GUI_Button *tabs[2], *join_button, *rules_button;
   c_GUI_ListBox* list;
+  c_GUI_EditBox* address;
   c_GUI_BasicObject* filter_place;
   c_GUIM_EnumFilter* filter = nullptr;
-  c_GUI_StaticText* status;
+  c_GUI_StaticText *status, *place;  // place: the chosen server's address
 };

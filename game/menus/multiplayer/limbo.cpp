@@ -98,11 +98,10 @@ class c_LimboPage : public c_GMENU_Page {
     const s_GNT_LocalState& local = GNT_main.client->local;
     const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
     side = FindSmallestSide(own);
-    if (page != PAGE_FIRST_CHOICE) {
-      side = local.side;
-      class_index = local.class_index;
-      equipment = local.equipment;
-    }
+    if (page != PAGE_FIRST_CHOICE) side = local.side;
+    class_index = local.class_index;  // on the next map the one that he had
+    equipment = local.equipment;
+    if (page == PAGE_FIRST_CHOICE) KeepClass();
     if (page != PAGE_FIRST_CHOICE && own) group = own->wanted_respawn_group;
 
     c_GUI_Button* const class_tab = AddButton("limbo_class", {24, 62, 128, 24}, TXT_SIDE_AND_CLASS, {}, {});
@@ -132,6 +131,7 @@ class c_LimboPage : public c_GMENU_Page {
     age_ms = 0;
     if (!GNT_game.IsRunning()) return;
     side = ShowRows(sides, ListSides(), side);
+    if (GetClass() && GetClass()->side != side) KeepClass();
     class_index = ShowRows(classes, ListClasses(), class_index);
     if (class_index != equipped_class) ShowEquipment();
     const bool has_group = GM_MP_resp_groups.Find(group) && GM_MP_resp_groups.Find(group)->side == side;
@@ -216,6 +216,12 @@ class c_LimboPage : public c_GMENU_Page {
   }
   static bool IsBarred(const s_GM_MP_Side& shown) { return shown.locked && !IsOwnSide(shown.id); }
   const s_GM_MP_Class* GetClass() const { return GM_MP_classes.GetClass(class_index); }
+
+  // The same class on the chosen side, if he may have it.
+  void KeepClass() {
+    class_index = GM_MP_classes.FindCounterpart(class_index, side);
+    if (!GetClassObstacle(class_index).empty()) class_index = GUI_NO_ROW;
+  }
 
   // Empty: the player may have it.
   std::u16string GetClassObstacle(u32 index) const {
@@ -356,6 +362,21 @@ class c_LimboPage : public c_GMENU_Page {
     return out;
   }
 
+  // Votes begin on the console, where nobody would look for them.
+  static std::u16string DescribeVotes() {
+    constexpr u32 TEXT_VOTES = 1198;
+    constexpr const char* VOTES[][2] = {{"srv.voting.nextmap", "mrot.next"},
+                                        {"srv.voting.restartmap", "mrot.restartmap"},
+                                        {"srv.voting.changemap", "mrot.changemap MAP MODE"},
+                                        {"srv.voting.kickplayer", "pl.kick ID"},
+                                        {"srv.voting.banplayer", "pl.ban ID HOURS"}};
+    std::string commands;
+    for (const auto& [setting, command] : VOTES)
+      if (g_OPT_MpSettings.Get(0)->GetFirstValue(setting, 0))
+        commands += (commands.empty() ? "" : ", ") + std::string(command);
+    return commands.empty() || GNT_game.IsServer() ? u"" : GMENU_Format(TEXT_VOTES, commands);
+  }
+
   static std::u16string DescribeGame() {
     constexpr u32 INFO_LINES = 3;
     std::u16string out, info, objectives, legend;
@@ -375,6 +396,7 @@ class c_LimboPage : public c_GMENU_Page {
     AddParagraph(&out, info.c_str());
     if (!objectives.empty()) AddParagraph(&out, (WTXT_Get(TXT_OBJECTIVES) + objectives).c_str());
     AddParagraph(&out, legend.c_str());
+    AddParagraph(&out, DescribeVotes().c_str());
     return out;
   }
 

@@ -80,9 +80,11 @@ void GAM_OPT_LoadProfileValues(const std::string& folder) {
   GAM_OPT_ApplyVideo(&g_OPT_VideoSettings);
 }
 
-void GAM_OPT_SaveProfileValues(const std::string& folder) {
+bool GAM_OPT_SaveProfileValues(const std::string& folder) {
+  bool written = true;
   for (const s_Page& page : PAGES)
-    if (page.live->GetCount()) page.live->SaveValues((folder + page.values).c_str(), "opt");
+    if (page.live->GetCount()) written &= page.live->SaveValues((folder + page.values).c_str(), "opt");
+  return written;
 }
 
 s_OPT_ItemState GAM_OPT_GetItemState(e_OPT_Page page, const s_OPT_Table& table, u32 item) {

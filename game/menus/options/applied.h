@@ -25,7 +25,7 @@ s_OPT_ItemState GAM_OPT_GetItemState(e_OPT_Page page, const s_OPT_Table& table, 
 void GAM_OPT_ApplyItemAtOnce(e_OPT_Page page, const s_OPT_Table& table, u32 item);
 // Both live tables and their files in a profile; its folder ends with a backslash. Loading applies the video settings.
 void GAM_OPT_LoadProfileValues(const std::string& folder);
-void GAM_OPT_SaveProfileValues(const std::string& folder);
+bool GAM_OPT_SaveProfileValues(const std::string& folder);  // false: some can't be written
 void GAM_OPT_LimitAnisotropy(s_OPT_Table* table);
 void GAM_OPT_ApplyVideo(s_OPT_Table* table);
 

@@ -237,6 +237,8 @@ c_OPT_Pages::c_OPT_Pages(c_GMENU_Screen& owner) : c_GMENU_Page(owner, "options_p
   AddBack(TXT_CANCEL);
   AddAction(0, "opt_ok", TXT_OK, [this] {
     for (c_OPT_Panel* const panel : panels) panel->Store();
+    const bool kept = GAM_OPT_SaveProfileValues(GM_flow->GetProfileFolder());
+    if (!GMENU_GetFileSystem()->Flush() || !kept) return Tell(TXT_OPTIONS, TXT_OPTIONS_NOT_KEPT);
     screen.Pop();
   });
 }

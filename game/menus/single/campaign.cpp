@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
-#include <initializer_list>
+#include <vector>
 
 #include "base/bytes.h"
 #include "engine/core/messages.h"
@@ -27,13 +27,20 @@ constexpr size_t LONGEST_SAVE_NAME = 31;
 const char* ProgressFile(e_GM_Progress which) { return which == GM_PROGRESS_BEST ? "pm.dat" : "p.dat"; }
 constexpr const char* RUN_FILE = "run.dat";
 
-bool WriteWords(const std::string& path, std::initializer_list<u32> words) {
+bool WriteWords(const std::string& path, const std::vector<u32>& words) {
   FS_SetWritable(path.c_str());
   COM_CreateDirForFile(path.c_str());
   FILE* const file = fopen_safe(path.c_str(), "wb");
   if (!file) return false;
-  fwrite_safe(words.begin(), words.size() * sizeof(u32), file);
+  fwrite_safe(words.data(), words.size() * sizeof(u32), file);
   return fclose_safe(file);
+}
+
+constexpr u32 s_W_Time::*TIME_WORDS[] = {&s_W_Time::year,   &s_W_Time::month,  &s_W_Time::day, &s_W_Time::hour,
+                                         &s_W_Time::minute, &s_W_Time::second, &s_W_Time::ms};
+
+bool IsOfCampaignRun(const s_GM_CampaignSave& save) {
+  return save.run.kind == GM_RUN_CAMPAIGN || save.run.kind == GM_RUN_NONE;
 }
 
 u32 Number(const std::string& text) {
@@ -104,6 +111,13 @@ bool c_GM_Campaign::Init(const char* file) {
 
 void c_GM_Campaign::Release() { *this = {}; }
 
+void c_GM_Campaign::BeOfScene(const std::string& level) {
+  const std::string kept = level;
+  Release();
+  name = "F8";
+  levels.emplace_back().file = kept;
+}
+
 std::string c_GM_Campaign::GetSaveFolder() const {
   return GM_flow->GetProfileFolder() + "saves\\" + (name.empty() ? "" : name + "\\");  // a test game has no name
 }
@@ -123,7 +137,18 @@ void c_GM_Campaign::WriteProgress(u32 number, u32 difficulty) const {
     if (ReadProgress(which) < number) WriteWords(GetSaveFolder() + ProgressFile(which), {number, difficulty});
 }
 
-bool c_GM_Campaign::HasProgress() const { return !saves.empty() || ReadProgress(GM_PROGRESS_PRESENT); }
+void c_GM_Campaign::ReturnTo(u32 number, u32 difficulty) const {
+  if (ReadProgress(GM_PROGRESS_PRESENT) != number)
+    WriteWords(GetSaveFolder() + ProgressFile(GM_PROGRESS_PRESENT), {number, difficulty});
+}
+
+bool c_GM_Campaign::HasProgress() const {
+  return std::ranges::any_of(saves, IsOfCampaignRun) || ReadProgress(GM_PROGRESS_PRESENT);
+}
+
+bool c_GM_Campaign::IsUnderWay() const {
+  return !is_own && !IsWon() && (HasProgress() || ReadRun().begun != s_W_Time());
+}
 
 bool c_GM_Campaign::IsWon() const {
   return !levels.empty() && ReadProgress(GM_PROGRESS_PRESENT) > levels.back().number;
@@ -145,19 +170,25 @@ s_GM_CampaignRun c_GM_Campaign::ReadRun() const {
   s_ByteReader in(bytes);
   s_GM_CampaignRun run;
   run.difficulty = std::min<u32>(in.U32(), GM_REALISTIC);
-  s_W_Time& t = run.begun;
-  for (u32* const word : {&t.year, &t.month, &t.day, &t.hour, &t.minute, &t.second, &t.ms}) *word = in.U32();
-  return in.failed ? s_GM_CampaignRun{} : run;
+  for (const auto word : TIME_WORDS) run.begun.*word = in.U32();
+  if (in.failed) return {};
+  for (const auto word : TIME_WORDS) run.won.*word = in.Left() ? in.U32() : 0;
+  return run;
 }
 
 void c_GM_Campaign::WriteRun(const s_GM_CampaignRun& run) const {
-  const s_W_Time& t = run.begun;
-  WriteWords(GetSaveFolder() + RUN_FILE, {run.difficulty, t.year, t.month, t.day, t.hour, t.minute, t.second, t.ms});
+  std::vector<u32> words = {run.difficulty};
+  for (const s_W_Time& time : {run.begun, run.won})
+    for (const auto word : TIME_WORDS) words.push_back(time.*word);
+  WriteWords(GetSaveFolder() + RUN_FILE, words);
 }
 
 s_W_Time c_GM_Campaign::GetLastPlayed() const {
-  const s_W_Time begun = ReadRun().begun;
-  return saves.empty() || W_TIME_Compare(begun, saves[0].time) > 0 ? begun : saves[0].time;
+  const s_GM_CampaignRun run = ReadRun();
+  s_W_Time last = W_TIME_Compare(run.begun, run.won) > 0 ? run.begun : run.won;
+  const auto newest = std::ranges::find_if(saves, IsOfCampaignRun);
+  if (newest != saves.end() && W_TIME_Compare(newest->time, last) > 0) last = newest->time;
+  return last;
 }
 
 u32 c_GM_Campaign::CountUnlocked() const {
@@ -206,20 +237,30 @@ void c_GM_Campaign::BuildSaveList() {
   for (const char* path = BF_FindFirstFile(mask.c_str(), 0, &find); path; path = BF_FindNextFile(&find)) {
     const std::string file = strrchr(path, '\\') ? strrchr(path, '\\') + 1 : path;
     s_GAM_SAV_Header h;
-    if (file.size() >= LONGEST_SAVE_NAME || !GAM_SAV_ReadHeader(path, &h) || h.version != SAV_VERSION) continue;
+    s_GM_Run run;
+    if (file.size() >= LONGEST_SAVE_NAME || !GAM_SAV_ReadHeader(path, &h, &run) || h.version != SAV_VERSION) continue;
     const std::string level(h.level, strnlen(h.level, sizeof h.level));
     const s_GM_CampaignLevel* const mission = FindLevelOfFile(level.c_str());
     saves.push_back({file,
                      mission ? mission->name_text : 0,
+                     level,
                      {h.text1, h.text2},
                      h.difficulty,
-                     {h.year, h.month, h.day, h.hour, h.minute, h.second, h.ms}});
+                     {h.year, h.month, h.day, h.hour, h.minute, h.second, h.ms},
+                     run});
   }
   std::stable_sort(saves.begin(), saves.end(), [](auto& a, auto& b) { return W_TIME_Compare(a.time, b.time) > 0; });
 }
 
 const s_GM_CampaignSave* c_GM_Campaign::GetSave(u32 index) const {
   return index < saves.size() ? &saves[index] : nullptr;
+}
+
+const s_GM_CampaignSave* c_GM_Campaign::GetNewestOfRun() const {
+  const s_GM_Run present = {GM_RUN_CAMPAIGN, definition, ReadRun().begun};
+  for (const s_GM_CampaignSave& save : saves)
+    if (IsOfCampaignRun(save) && present.Owns(save.run, save.time)) return &save;
+  return nullptr;
 }
 
 bool c_GM_Campaign::ReadSaveThumbnail(u32 index, c_GUIB_Bitmap* picture) const {

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "game/core/run.h"
 #include "game/core/system/time.h"
 
 class c_GUIB_Bitmap;
@@ -19,14 +20,17 @@ struct s_GM_CampaignLevel {
 struct s_GM_CampaignSave {
   std::string file;  // without folder
   u32 mission = 0;   // text of its name, 0 = the level is none of the campaign
+  std::string level;
   u32 text[2] = {};
   u32 difficulty = 0;
   s_W_Time time;
+  s_GM_Run run;
 };
 
 struct s_GM_CampaignRun {  // the player's present way through it
   u32 difficulty = 0;
-  s_W_Time begun;  // older saved games belong to other runs
+  s_W_Time begun;
+  s_W_Time won{};  // no time before that
 };
 
 enum e_GM_Progress {
@@ -38,14 +42,17 @@ class c_GM_Campaign {
  public:
   static constexpr u32 ALL_LEVELS = 99;  // progress once the last level is won
 
-  bool Load(const char* file);  // false: no valid level in it; the campaign is empty then
-  bool Init(const char* file);  // with its saved games
+  bool Load(const char* file);               // false: no valid level in it; the campaign is empty then
+  bool Init(const char* file);               // with its saved games
+  void BeOfScene(const std::string& level);  // which stands in no campaign, or in the editor
   void Release();
 
   u32 ReadProgress(e_GM_Progress which, u32* difficulty = nullptr) const;  // 0 without a file
   void WriteProgress(u32 number, u32 difficulty) const;                    // never lowers what is stored
+  void ReturnTo(u32 number, u32 difficulty) const;  // an earlier mission is played on, and that is where one continues
   bool HasProgress() const;
   bool IsWon() const;
+  bool IsUnderWay() const;  // begun and not won
   void DeleteProgress() const;
   s_GM_CampaignRun ReadRun() const;  // begun before all times without a file
   void WriteRun(const s_GM_CampaignRun& run) const;
@@ -60,6 +67,7 @@ class c_GM_Campaign {
 
   void BuildSaveList();  // newest first
   const s_GM_CampaignSave* GetSave(u32 index) const;
+  const s_GM_CampaignSave* GetNewestOfRun() const;  // of the present way through the campaign
   bool ReadSaveThumbnail(u32 index, c_GUIB_Bitmap* picture) const;
   void DeleteSaves(const u32* indices, u32 count);
   std::string GetSaveFolder() const;  // ends with a backslash

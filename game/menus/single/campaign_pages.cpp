@@ -1,5 +1,6 @@
 #include "game/menus/single/campaign_pages.h"
 
+#include "base/codepage.h"
 #include "engine/core/texts.h"
 #include "game/weapons/weapon_system.h"
 
@@ -128,7 +129,8 @@ void c_SingleMenu::Start() {
 
 // The mission, and what the save says of the moment.
 static std::u16string SaveTitle(const s_GM_CampaignSave& save) {
-  const std::u16string mission = WTXT_Get(save.mission);
+  const std::string file = save.level.substr(save.level.rfind('\\') + 1);
+  const std::u16string mission = save.mission ? WTXT_Get(save.mission) : TXT_WidenText(file.substr(0, file.rfind('.')));
   std::u16string moment = WTXT_Get(save.text[0]);
   if (moment.empty()) moment = WTXT_Get(save.text[1]);
   if (mission.empty() && moment.empty()) return GUI_Wide(save.file);

@@ -13,6 +13,12 @@ namespace {
 
 constexpr const char* FILES[GMENU_CAMPAIGNS] = {"ini\\sp\\campaign1.txt", "ini\\sp\\campaign2.txt"};
 
+std::vector<const char*> DefinitionFiles() {
+  std::vector<const char*> files(std::begin(FILES), std::end(FILES));
+  if (FS_FileExists(GMENU_OWN_LEVELS)) files.push_back(GMENU_OWN_LEVELS);
+  return files;
+}
+
 bool HasNewerSave(const c_GM_Campaign& a, const c_GM_Campaign& b) {
   return !a.saves.empty() && (b.saves.empty() || W_TIME_Compare(a.saves[0].time, b.saves[0].time) > 0);
 }
@@ -36,11 +42,18 @@ const char16_t* ProgressText(const c_GM_Campaign& campaign) {
 
 void s_GMENU_Campaigns::Load() {
   all.clear();
-  const auto add = [this](const char* file) {
+  for (const char* const file : DefinitionFiles())
     if (!all.emplace_back().Init(file)) all.pop_back();
-  };
-  std::ranges::for_each(FILES, add);
-  if (FS_FileExists(GMENU_OWN_LEVELS)) add(GMENU_OWN_LEVELS);
+}
+
+bool GMENU_FindMission(const std::string& level, c_GM_Campaign* campaign, u32* place) {
+  for (const char* const file : DefinitionFiles()) {
+    const s_GM_CampaignLevel* const found = campaign->Load(file) ? campaign->FindLevelOfFile(level.c_str()) : nullptr;
+    if (!found) continue;
+    *place = static_cast<u32>(found - campaign->levels.data());
+    return true;
+  }
+  return false;
 }
 
 c_GM_Campaign* s_GMENU_Campaigns::FindLastPlayed() {
@@ -48,6 +61,43 @@ c_GM_Campaign* s_GMENU_Campaigns::FindLastPlayed() {
   for (c_GM_Campaign& campaign : all)
     if (campaign.HasProgress() && (!last || WasPlayedLater(campaign, *last))) last = &campaign;
   return last;
+}
+
+void s_GMENU_Campaigns::AddOtherLevels() {
+  for (const bool earlier : {false, true}) {
+    c_GM_Campaign& others = all.emplace_back();
+    others.BeOfScene("");
+    if (earlier) others.name.clear();  // single missions of an earlier version lie beside the folders
+    others.BuildSaveList();
+    if (others.saves.empty()) all.pop_back();
+  }
+}
+
+// A story waits for its player, whatever he has tried out since.
+s_GMENU_WayOn s_GMENU_Campaigns::FindWayOn() {
+  s_GMENU_WayOn way;
+  s_W_Time latest;
+  const auto take = [&](const s_GMENU_WayOn& other, const s_W_Time& time) {
+    if (way.campaign && W_TIME_Compare(time, latest) <= 0) return;
+    way = other;
+    latest = time;
+  };
+  for (c_GM_Campaign& campaign : all)
+    if (!campaign.is_training && campaign.IsUnderWay())
+      take({s_GMENU_WayOn::CAMPAIGN, &campaign}, campaign.GetLastPlayed());
+  if (way.campaign) return way;
+  const bool story_waits = FindStory() && !FindStory()->IsWon();
+  for (c_GM_Campaign& campaign : all) {
+    if (campaign.IsUnderWay()) take({s_GMENU_WayOn::CAMPAIGN, &campaign}, campaign.GetLastPlayed());
+    if (campaign.IsWon() && story_waits) take({s_GMENU_WayOn::NEW_CAMPAIGN, FindStory()}, campaign.GetLastPlayed());
+    if (campaign.IsWon() && !story_waits) take({s_GMENU_WayOn::MISSIONS, &campaign}, campaign.GetLastPlayed());
+    const auto alone = std::ranges::find_if(campaign.saves, [](const s_GM_CampaignSave& save) {
+      return save.run.kind == GM_RUN_MISSION || save.run.kind == GM_RUN_LEVEL;
+    });
+    if (alone != campaign.saves.end())
+      take({s_GMENU_WayOn::SAVE, &campaign, static_cast<u32>(alone - campaign.saves.begin())}, alone->time);
+  }
+  return way;
 }
 
 c_GM_Campaign* s_GMENU_Campaigns::FindTraining() {
@@ -62,6 +112,7 @@ c_GM_Campaign* s_GMENU_Campaigns::FindStory() {
 
 // A campaign's own name is that of a folder; players know it by its first mission.
 const char16_t* GMENU_GetCampaignTitle(const c_GM_Campaign& campaign) {
+  if (campaign.definition.empty()) return WTXT_Get(TXT_OTHER_LEVELS);
   return WTXT_Get(campaign.is_own ? u32{TXT_OWN_LEVELS} : campaign.levels.front().name_text);
 }
 

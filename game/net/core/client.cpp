@@ -29,7 +29,7 @@ constexpr s_NET_Params PARAMS{5000, 10000, 1000};
 
 // ---- the local profile ----
 
-static std::string GetPlayerName() {
+std::string GNT_GetPlayerName() {
   if (GNT_game.dedicated) return "dsrvpl";
   std::string name = GM_MP_main.nick;
   if (name.empty()) name = GAM_PROFILE_ReadPlayer();
@@ -50,7 +50,7 @@ static u32 FindProp(const s_GM_PlPropList& list, const std::string& name) {
 
 void s_GNT_LocalProfile::Fill() {
   if (!name.empty()) return;
-  name = GetPlayerName();
+  name = GNT_GetPlayerName();
   if (GNT_game.dedicated) return;
   for (u32 side = 0; side < 2; side++) {
     const s_GM_PlayerPropsSide& props = *GM_PLPROPS_GetSide(side);
@@ -100,8 +100,9 @@ void c_GNT_clnmain::Release() {
 void c_GNT_clnmain::ClearForNextMap() {
   if (!owner->server) GNT_tesmor.ReleaseAll();
   while (!players.empty()) RemovePlayer(players.front(), true);
-  local = {};
+  local = {.class_index = local.class_index, .equipment = local.equipment};  // what he likes to play
   results = {};
+  profile = {};  // he may have changed it meanwhile
 }
 
 void c_GNT_clnmain::DoTick(float dt, u32) {
@@ -179,8 +180,8 @@ void c_GNT_clnmain::OnJoinAnswer(const s_NET_ClnEvent& event) {
   pending_join = 0;
   if (event.refused) {
     const u32 error = GetRefusal(event);
-    GM_flow->FinishJoinProgress(GetRefusalText(error));
     owner->SetNetError(error, 0);
+    GM_flow->FinishJoinProgress(GetRefusalText(error));
     CNS_AddTxtSysTime("cln: join FAILED, reason %d", event.refused);
     return;
   }

@@ -64,6 +64,7 @@ struct s_GNT_LocalState {  // the local human's choices and requests
   void ShowPromotion(float dt);
 };
 
+std::string GNT_GetPlayerName();  // as others read it
 struct s_GNT_LocalProfile {
   std::string name;
   s_GNT_Appearance appearance[2];

@@ -80,6 +80,7 @@ c_GNT_player* c_GNT_clnmain::CreateLocalPlayer() {
   if (GNT_game.mp_props.coma) info.flags |= GNT_INFO_COMA;
   if (GNT_game.weapons_pickup[0]) info.flags |= GNT_INFO_WEIGHT;
   info.side = GNT_SIDE_NONE;
+  profile.Fill();
   info.name = profile.name;
   for (u32 side = 0; side < 2; side++) info.appearance[side] = profile.appearance[side];
   return CreatePlayer(&info, 0);

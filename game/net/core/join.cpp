@@ -12,6 +12,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
 #include "game/net/trust/texts.h"
+#include "shared_number.h"
 
 constexpr const char* VIP_FILE = "ini\\mp\\vip.txt";
 
@@ -35,6 +36,7 @@ void s_GNT_JoinRequest::Write(s_GNT_BitStream* stream) const {
   stream->WriteData(password, length * 8);
   stream->WriteBits(head[0], 32);
   stream->WriteBits(head[1], 32);
+  stream->WriteBits(GNT_SHARED_NUMBER, 32);  // behind the request, whose layout every version reads
 }
 
 bool s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version) {
@@ -52,7 +54,9 @@ bool s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version)
   password[sizeof password - 1] = 0;
   head[0] = stream.ReadBits(32);
   head[1] = stream.ReadBits(32);
-  return !stream.failed;
+  const bool whole = !stream.failed;
+  same_build = stream.ReadBits(32) == GNT_SHARED_NUMBER && !stream.failed;
+  return whole;
 }
 
 void GNT_ScrambleText(const char* text, char* out) {
@@ -67,9 +71,8 @@ void GNT_ScrambleText(const char* text, char* out) {
 
 bool c_GNT_srvmain::IsFull() {
   const u32 most = static_cast<u32>(std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0), 0));
-  u32 count = CountClients() + accepted;
-  if (GNT_game.dedicated && GetLocalClientId()) count--;
-  return count >= most;
+  const auto takes_place = [](const auto& client) { return !client->local || !GNT_game.dedicated; };
+  return accepted + std::ranges::count_if(clients, takes_place) >= most;
 }
 
 // Neighbours share an address, but not to the last seat. A server with a password is for friends, who may all be some.
@@ -143,6 +146,7 @@ u32 c_GNT_srvmain::CheckJoin(const s_NET_JoinData& data, u32 party) {
   if (!request.Read(data.data, data.length, GNT_GAME_VERSION))
     return refuse(FMT_Text("different game versions ( cln:%d  srv:%d)", request.version, GNT_GAME_VERSION).c_str(),
                   GNT_REFUSED_VERSION);
+  if (!request.same_build) return refuse("another build", GNT_REFUSED_VERSION);
   if (data.identity) {  // the server's own client has none and passes
     if (IsBanned(data.identity)) return refuse("banned", GNT_REFUSED_BANNED);
     if (!IsVip(request.name)) return refuse("not in VIP group", GNT_REFUSED_NO_VIP);

@@ -25,6 +25,7 @@ struct s_GNT_JoinRequest {
   char name[64] = {};
   char password[GNT_PASSWORD_SIZE] = {};  // scrambled
   u32 head[2] = {};                       // chosen for side 0 and side 1
+  bool same_build = true;                 // lays out messages and settings as this machine does
 
   void Fill(u32 is_local, const char* scrambled_password);  // from the local profile
   void Write(s_GNT_BitStream* stream) const;

@@ -72,9 +72,9 @@ void s_GNT_SrvPlayer::TickRankRequest() {
 void s_GNT_SrvPlayer::ReportEndStats() {
   c_GNT_GsStats& service = *GNT_main.stats;
   if (!info.IsHuman()) return;
-  service.SetPlayerInt(id, "kills", score.kills);
-  service.SetPlayerInt(id, "deaths", score.deaths);
-  service.SetPlayerInt(id, "score", score.score);
+  service.SetPlayerInt(id, "kills", score.kills - stats.reported.kills);
+  service.SetPlayerInt(id, "deaths", score.deaths - stats.reported.deaths);
+  service.SetPlayerInt(id, "score", score.score - stats.reported.score);
   const s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(id);
   if (!client) return;
   service.SetPlayerInt(id, "faceus", static_cast<i32>(client->head[0]));
@@ -87,7 +87,6 @@ void c_GNT_srvmain::OnStatsLogin(s_GNT_SrvClient* client, const s_MSG_ClnSystem&
   if (++GetDeeds(*client).logins > MOST) return GNT_DropMessage();
   client->profile_id = m.profile;
   if (!player) return;
-  owner->stats->SetPlayerInt(player->id, "pid", m.profile);
-  owner->stats->SetPlayerText(player->id, "auth", m.answer.c_str());
+  owner->stats->SignIn(player, m.profile, m.answer.c_str());
   delete std::exchange(player->stats.request, owner->stats->RequestRankPoints(player->id));
 }

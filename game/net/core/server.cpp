@@ -134,8 +134,10 @@ void c_GNT_srvmain::Release() {
 void c_GNT_srvmain::SaveRankDb() {
   drops.clear();
   GNT_tesmor.ReleaseAll();
-  for (const auto& client : clients)
+  for (const auto& client : clients) {
     while (!client->players.empty()) RemoveSrvPlayer(client.get(), client->players.front().get(), false);
+    client->may_rename = true;
+  }
   ranks.SaveToSetting();
 }
 
@@ -160,7 +162,7 @@ void c_GNT_srvmain::DoTick(float dt) {
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 4");
   TickDrops(dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 5");
-  listeners->DoTick(dt);
+  listeners->DoTick();
   for (s_Refused& r : refused) r.lines.Tick(dt / 60);
   std::erase_if(refused, [](const s_Refused& r) { return r.lines.spent <= 0; });
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 6");
@@ -306,7 +308,11 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
   client->name = request.name;
   client->head[0] = request.head[0];
   client->head[1] = request.head[1];
-  if (client->local) return;  // its map is the server's own
+  if (client->local) {  // its map is the server's own
+    if (GNT_game.IsMpServer() && !GNT_game.dedicated)
+      GNT_LogEvent("came: %s, who hosts the game", GNT_LogName(*client));
+    return;
+  }
   if (known) client->identity.SetIdentity(identity);
   GNT_LogEvent("came: %s from %s", GNT_LogName(*client), GNT_AddressText(from.ip));
   COM_AddToLogFile(JOIN_LOG, "Joining %d [%s] ip: %s port: %d [%d]", client->id, client->name, GNT_AddressText(from.ip),

@@ -274,8 +274,9 @@ class c_GNT_srvmain {
   void DumpMessage(u32 client, const u8* message, u32 length);
 
   c_GNT_Guesses wrong_passwords;
-  GM_OfLevel<std::deque<s_GNT_Deeds>> deeds;  // their references last as long as the level
-  size_t last_found = 0;                      // client
+  GM_OfLevel<std::deque<s_GNT_Deeds>, GM_NotSaved<"of many players">>
+      deeds;              // their references last as long as the level
+  size_t last_found = 0;  // client
   u32 next_player_id = 1;
   u32 accepted = 0;  // joins that passed the check since the last look at the clients
   struct s_Refused {

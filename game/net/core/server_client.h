@@ -30,7 +30,8 @@ struct s_GNT_SrvClient {
   bool local = false;      // runs in this process
   bool from_save = false;  // holds the place of the client of a saved game until that one has joined again
   std::string name;
-  std::string mark;  // " (12)" behind the name, when somebody was already there who has the same
+  bool may_rename = false;  // with his first player on this map
+  std::string mark;         // " (12)" behind the name, when somebody was already there who has the same
   s_GNT_PlayerHash identity;
   u32 head[2] = {};  // chosen for side 0 and side 1
   bool admin = false;

@@ -72,6 +72,7 @@ void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient*
   state = GNT_PL_IN_PLAY;
   heal.seconds = 0;
   has_died = false;
+  autobalance_delay = 0;
   invulnerable = GetInvulnerableTime();
   replication = std::make_unique<s_GNT_Replication>(this);
   replication->life.Respawn(last_time);

@@ -54,6 +54,7 @@ struct s_GNT_SrvPlayer {
     c_GNT_GsRankRequest* request = nullptr;
     i32 rank_points = 0;
     u32 rank = 0;
+    s_GNT_Score reported;  // up to here, with the account that he had
   } stats;
 
   s_GNT_SrvPlayer();
@@ -71,6 +72,7 @@ struct s_GNT_SrvPlayer {
   void RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_SrvClient* owner);
   void Derespawn();
   void ApplyPendingChange(s_GNT_SrvClient* owner);
+  void AutobalanceBeforeEntry();
   void AutobalanceAfterKill();
   void SetSideClass(u32 side, u32 class_index, u32 new_equipment, bool ready);  // and tells everybody
   void ApplyStatus(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);

@@ -55,10 +55,11 @@ s_GNT_SrvClient* c_GNT_srvmain::FindClientOfPlayer(u32 player) {
   return client;
 }
 
+// It gets its record some frames after it has joined: the first map has to run.
 u32 c_GNT_srvmain::GetLocalClientId() const {
   for (const auto& c : clients)
     if (c->local) return c->id;
-  return 0;
+  return GNT_game.client_id;
 }
 
 bool c_GNT_srvmain::GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32* port) {
@@ -188,6 +189,7 @@ void c_GNT_srvmain::RenameRespawnGroup(u32 from, u32 to) {
 void c_GNT_srvmain::AskForRespawns() {
   ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
     p->has_died = false;
+    p->AutobalanceBeforeEntry();
     if (!p->IsInPlay() && p->info.side != GNT_SIDE_NONE) GM_MP_main.mode_script._Call_PlReadyToRespawn(p->id, 1);
   });
 }

@@ -93,9 +93,13 @@ void c_GNT_clnmain::Msg_PlStatus(const s_MSG_Status& m) {
 void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
   c_GNT_player* const player = GNT_Named(FindPlayer(m.player));
   if (!player || !player->character) return;
-  if (player->character->link.type == PL_LINK_NONE && !player->character->IsFreeToMove()) player->character->Settle();
-  player->character->SetPosKeepBody(m.position, true);
-  player->character->UpdateColObject();
+  if (player->character->GetPhase() != e_GM_pl_phase::alive) {
+    player->character->SetPos_FromScript(&m.position, nullptr, nullptr, true);
+  } else {
+    if (player->character->link.type == PL_LINK_NONE && !player->character->IsFreeToMove()) player->character->Settle();
+    player->character->SetPosKeepBody(m.position, true);
+    player->character->UpdateColObject();
+  }
   OSI_Set("%s teleported at %2.2f,%2.2f,%2.2f", player->GetName(), m.position.x, m.position.y, m.position.z);
 }
 

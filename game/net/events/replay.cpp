@@ -10,6 +10,7 @@
 #include "base/bytes.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
+#include "engine/core/texts.h"
 #include "engine/files/block_fields.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
@@ -332,7 +333,7 @@ static bool CanBePlayed(c_GNET_Messages all) {
   return true;
 }
 
-bool c_GNET_replay::Load(const char* name) {
+bool c_GNET_replay::Read(const char* name, s_GNET_Film* out) {
   std::vector<u8> bytes;
   if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return false;
   s_ByteReader in(bytes);
@@ -350,11 +351,15 @@ bool c_GNET_replay::Load(const char* name) {
   }
   // A spectator who doesn't move leaves no cameras.
   loaded.total = std::max(GetEnd(loaded.cameras), GetEnd(loaded.messages));
+  *out = std::move(loaded);
+  return true;
+}
+
+void c_GNET_replay::Play(s_GNET_Film loaded) {
   Release();
   film = std::move(loaded);
   time = ALL_IS_DUE;
   state = REPLAY_PLAYING;
-  return true;
 }
 
 bool c_GNET_replay::GetMsg(void* buffer, u32* size) {
@@ -519,7 +524,7 @@ std::u16string c_GNET_replay::GetCameraText() const {
 }
 
 void c_GNET_replay::Draw() {
-  constexpr u32 FONT = 3, WHITE = 0xFFFFFFFF;
+  constexpr u32 FONT = 3, WHITE = 0xFFFFFFFF, TEXT_KEYS = 3477;
   constexpr float MARGIN = 10, BOTTOM = 30, LINE = 20;
   const float right = static_cast<float>(I3D_driver->ScreenWidth()) - MARGIN;
   float y = static_cast<float>(I3D_driver->ScreenHeight()) - BOTTOM;
@@ -537,6 +542,7 @@ void c_GNET_replay::Draw() {
   draw(clock(std::min(time, film.total)) + u" / " + clock(film.total));
   draw(GetCameraText());
   if (!film.last_path.empty()) draw(Format(u"Saving: %S", film.last_path));
+  GAM_HUD_DrawCentred(static_cast<float>(I3D_driver->ScreenHeight()) - 60, FONT, WHITE, WTXT_Get(TEXT_KEYS));
 }
 
 bool GNT_IsReplaying() { return GNT_main.client && GNT_main.client->replay->IsPlaying(); }

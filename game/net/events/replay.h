@@ -69,7 +69,8 @@ class c_GNET_replay {
   ~c_GNET_replay() { Release(); }
   bool StartRecording(const char* name);
   bool StopRecording();
-  bool Load(const char* name);
+  static bool Read(const char* name, s_GNET_Film* out);  // false: there is none, or it is damaged
+  void Play(s_GNET_Film loaded);
   void Reset();  // a map comes
   void Release();
   void OnMessage(const u8* message, u32 length);

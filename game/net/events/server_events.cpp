@@ -1,5 +1,6 @@
 // What the server decides about players by itself and then tells: creation, damage, deaths, locks of controls.
 #include <algorithm>
+#include <utility>
 
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
@@ -11,6 +12,7 @@
 #include "game/level/physics/glass.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/core/server_log.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/server_commands.h"
@@ -19,6 +21,17 @@
 #include "game/players/messages.h"
 
 // ---- players come and go ----
+
+// A name that was changed in the options counts from the next map. On one map the log knows everybody by one name.
+static void TakeName(s_GNT_SrvClient* client, const s_GNT_PlayerInfo& info) {
+  if (info.control != e_GM_pl_control::local_human || !std::exchange(client->may_rename, false)) return;
+  char name[sizeof s_GNT_JoinRequest::name];
+  FMT_8(name, sizeof name, "%s", info.name);
+  GNT_CleanName(name);
+  if (!*name || client->name == name) return;
+  GNT_LogEvent("renamed: %s is now %s", GNT_LogName(*client), name);
+  client->name = name;
+}
 
 // Another machine may only create its user, twice while his old player goes. The server's classes say what he can do.
 static bool MayCreate(const s_GNT_SrvClient& client, s_GNT_PlayerInfo* info) {
@@ -45,6 +58,7 @@ void s_MSG_NewPlayer::Refuse(u32 client) const {
 void c_GNT_srvmain::_CreateSrvPlayer(u32 client, const s_MSG_NewPlayer& m) {
   s_GNT_SrvClient* const sender = FindClient(client);
   s_GNT_PlayerInfo info = m.info;
+  TakeName(sender, info);
   s_GNT_SrvPlayer* player = MayCreate(*sender, &info) && info.MakeRemote() ? AddSrvPlayer(sender, &info) : nullptr;
   if (player && !player->id) {
     sender->players.erase(sender->players.begin());

@@ -97,6 +97,7 @@ void c_GNT_srvmain::ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player,
   if (!ordered && side != GNT_SIDE_NONE && Autobalance(&side, &class_index, &group, player)) {
     equipment = GetSlotWeapons(class_index);
     CNS_AddTxt("Autobalance: %s is swapped to %d->%d, on sidechange", player->info.name, 1 - side, side);
+    if (side == player->info.side) return RefuseSide(client, *player);
   }
   if (!(ordered ? HasSideRoom(side, player) : IsSideOpen(side, player))) return RefuseSide(client, *player);
   const s_GM_MP_Class* const wanted = GM_MP_classes.GetClass(class_index);
@@ -140,20 +141,13 @@ void c_GNT_srvmain::Msg_RespGroupChange(u32 client, const s_MSG_RespGroup& m) {
 // ---- even teams ----
 
 // The same class on the other side, or the first one with room.
-static bool FindCounterpart(u32 class_index, u32 side, const s_GNT_SrvPlayer* player, u32* out) {
-  u32 place = 0;
-  const s_GM_MP_Class* const old = GM_MP_classes.GetClass(class_index);
-  for (u32 i = 0; old && i < class_index; i++) place += GM_MP_classes.GetClass(i)->side == old->side;
-  for (u32 i = 0; const s_GM_MP_Class* const c = GM_MP_classes.GetClass(i); i++) {
-    if (c->side != side || place--) continue;
-    const bool has_room = GNT_main.server->CountClassPlayers(side, i, player) < c->limit;
-    if (has_room && player->score.HasRankFor(i)) {
-      *out = i;
-      return true;
-    }
-    break;
-  }
-  return GNT_main.server->FindClassWithRoom(side, out, player);
+static bool FindClassThere(u32 class_index, u32 side, const s_GNT_SrvPlayer* player, u32* out) {
+  const u32 same = GM_MP_classes.FindCounterpart(class_index, side);
+  const s_GM_MP_Class* const c = GM_MP_classes.GetClass(same);
+  if (!c || GNT_main.server->CountClassPlayers(side, same, player) >= c->limit || !player->score.HasRankFor(same))
+    return GNT_main.server->FindClassWithRoom(side, out, player);
+  *out = same;
+  return true;
 }
 
 bool c_GNT_srvmain::Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player) {
@@ -161,13 +155,22 @@ bool c_GNT_srvmain::Autobalance(u32* side, u32* class_index, u32* group, s_GNT_S
   if (!GNT_game.mp_props.team_game || !GM_MP_classes.HasTwoTeams() || most <= 0 || *side > 1) return false;
   const u32 other = 1 - *side;
   if (CountSidePlayers(*side, player) < CountSidePlayers(other, player) + static_cast<u32>(most)) return false;
-  if (!FindCounterpart(*class_index, other, player, class_index)) return false;
+  const bool is_his = other == player->info.side;
+  if ((!is_his && !IsSideOpen(other, player)) || !FindClassThere(*class_index, other, player, class_index))
+    return false;
   *side = other;
-  Send(s_GNT_To::All(), SRV_SYSTEM,
-       s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::SWAPPED, .player = player->id, .side = other});
+  if (!is_his)
+    Send(s_GNT_To::All(), SRV_SYSTEM,
+         s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::SWAPPED, .player = player->id, .side = other});
   player->respawn_group = GM_MP_resp_groups.GetDefaultForSide(other);
   if (group) *group = player->respawn_group;
   return true;
+}
+
+// Who enters doesn't wait for it any more: moved afterwards, he would vanish.
+void s_GNT_SrvPlayer::AutobalanceBeforeEntry() {
+  if (autobalance_delay > 0) AutobalanceAfterKill();
+  autobalance_delay = 0;
 }
 
 void s_GNT_SrvPlayer::AutobalanceAfterKill() {
@@ -194,7 +197,8 @@ void c_GNT_srvmain::CancelPressFire() {
 }
 
 void c_GNT_srvmain::Msg_PressFirePressed(u32 client, const s_MSG_Player& m) {
-  const s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player);
-  if (FindClient(client)->press_fire && player->info.side != GNT_SIDE_NONE)
-    GM_MP_main.mode_script._Call_PressFire_Pressed(m.player);
+  s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player);
+  if (!FindClient(client)->press_fire || player->info.side == GNT_SIDE_NONE) return;
+  player->AutobalanceBeforeEntry();
+  GM_MP_main.mode_script._Call_PressFire_Pressed(m.player);
 }

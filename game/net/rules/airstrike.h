@@ -65,7 +65,7 @@ struct s_GM_MP_Airstrikes {  // that run
   float timer_update = 0;
 };
 
-class c_GM_MP_Airstrike : public GM_OfLevel<s_GM_MP_Airstrikes> {
+class c_GM_MP_Airstrike : public GM_OfLevel<s_GM_MP_Airstrikes, GM_NotSaved<"of many players">> {
  public:
   void LoadKinds(const char* path);
   void ReleaseKinds();

@@ -11,7 +11,7 @@
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
 
-GM_OfLevel<c_GM_MP_ChatLine> GM_MP_chat_line;
+GM_OfLevel<c_GM_MP_ChatLine, GM_NotSaved<"of many players">> GM_MP_chat_line;
 bool GAM_chat_to_console = false;
 
 static constexpr u32 FONT = 3;

@@ -26,6 +26,6 @@ class c_GM_MP_ChatLine {
   float MeasureWidth() const;  // pixels
   float cursor_time = 0;
 };
-extern GM_OfLevel<c_GM_MP_ChatLine> GM_MP_chat_line;
+extern GM_OfLevel<c_GM_MP_ChatLine, GM_NotSaved<"of many players">> GM_MP_chat_line;
 
 extern bool GAM_chat_to_console;  // what is said also stands on the console

@@ -245,8 +245,8 @@ std::string c_GAM_DedicatedWindow::GetRates() {
 std::string c_GAM_DedicatedWindow::GetCounts() const {
   const s_GNT_PlayerCount players = GNT_players->CountPlayers();
   return FMT_Text(
-      "Clients: %d\nPlayers: %d  Resp: %d  Alive: %d\nSpectators: %d\nSynchTesmors: %d  Actives: %d\nItems: %d\n"
-      "Vehicles: %d\nMwps: %d",
+      "Clients: %d\nPlayers: %d  In play: %d  Alive: %d\nSpectators: %d\nLoose objects: %d  Moving: %d\nItems: %d\n"
+      "Vehicles: %d\nMounted guns: %d",
       CountRemoteClients(), players.players, players.in_play, players.alive, players.spectators,
       GNT_tesmor.objects.size(), GNT_tesmor.active.size(), GM_items.Count(), GM_vehicles.Count(), GM_mwps.Count());
 }

@@ -15,8 +15,8 @@
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
 
-GM_OfLevel<c_GM_MP_MapInfo> GM_MP_map_info;
-GM_OfLevel<s_GM_MP_MapCalibration> GM_MP_map_calibration;
+GM_OfLevel<c_GM_MP_MapInfo, GM_NotSaved<"of many players">> GM_MP_map_info;
+GM_OfLevel<s_GM_MP_MapCalibration, GM_NotSaved<"read with the level">> GM_MP_map_calibration;
 
 static std::string Text(const char* text) { return text ? text : ""; }
 

@@ -55,7 +55,7 @@ class c_GM_MP_MapInfo {
   s_GM_MP_MapObjective* FindObjective(u32 id);
   u32 next_item = 1;  // only odd ones
 };
-extern GM_OfLevel<c_GM_MP_MapInfo> GM_MP_map_info;
+extern GM_OfLevel<c_GM_MP_MapInfo, GM_NotSaved<"of many players">> GM_MP_map_info;
 
 // Tells where a place of the level is on the map's picture.
 struct s_GM_MP_MapCalibration {
@@ -73,4 +73,4 @@ struct s_GM_MP_MapCalibration {
  private:
   void Derive();
 };
-extern GM_OfLevel<s_GM_MP_MapCalibration> GM_MP_map_calibration;
+extern GM_OfLevel<s_GM_MP_MapCalibration, GM_NotSaved<"read with the level">> GM_MP_map_calibration;

@@ -22,7 +22,7 @@
 #include "game/net/rules/rules.h"
 
 c_GM_MP_MapList GM_MP_maps;
-GM_OfGame<c_GM_MP_RunningMap> GM_MP_running;
+GM_OfGame<c_GM_MP_RunningMap, GM_NotSaved<"of many players">> GM_MP_running;
 
 static bool SameText(const char* a, const char* b) { return a && b && COM_TXT_strings_same(a, b); }
 

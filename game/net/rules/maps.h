@@ -87,7 +87,7 @@ class c_GM_MP_RunningMap {
  private:
   std::string map_name, mode_name;
 };
-extern GM_OfGame<c_GM_MP_RunningMap> GM_MP_running;
+extern GM_OfGame<c_GM_MP_RunningMap, GM_NotSaved<"of many players">> GM_MP_running;
 
 // Builds the lists anew: maps may have been added. `first`: a user map that goes before others with its number or name.
 void GAM_BuildMpLists(const std::string& first = "");

@@ -17,7 +17,7 @@ struct s_GM_MP_RulesOfLevel {
   std::string mode_settings_file;  // that it named last
 };
 
-class c_GM_MP_main : public GM_OfLevel<s_GM_MP_RulesOfLevel> {
+class c_GM_MP_main : public GM_OfLevel<s_GM_MP_RulesOfLevel, GM_NotSaved<"of many players">> {
  public:
   void Init();              // each network start
   void Release(bool full);  // the script, while its level still stands; full: all, at the end of the program

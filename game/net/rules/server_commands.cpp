@@ -38,7 +38,7 @@ enum e_Text : u32 {  // of the console's text file
   TEXT_NO_MODE = 26,
 };
 
-GM_OfGame<c_GNT_Guesses> failed_logins;
+GM_OfGame<c_GNT_Guesses, GM_NotSaved<"of many players">> failed_logins;
 
 template <class... A>
 void Answer(const s_CNS_exec* c, const char* format, const A&... args) {
@@ -77,8 +77,16 @@ void NextMap(const s_CNS_exec* c) {
 void RestartMap(const s_CNS_exec* c) {
   if (GNT_game.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_flow->MpSrv_Restart(false);
 }
-void RestartRound(const s_CNS_exec*) {
-  if (GNT_game.IsMpServer()) GM_flow->MpSrv_Restart(true);
+void RestartRound(const s_CNS_exec* c) {
+  if (GNT_game.IsMpServer() && !GM_flow->MpSrv_Restart(true)) Answer(c, "No round follows here");
+}
+
+// As commands and as menus name them.
+std::string ListModes(const s_GM_MP_Map& map) {
+  std::string modes;
+  for (const s_GM_MP_MapMode& mode : map.modes)
+    modes += FMT_Text("%s%s (%s)", modes.empty() ? "" : ", ", mode.name, GM_MP_maps.GetModeTitle(mode.name));
+  return modes;
 }
 
 void ChangeMap(const s_CNS_exec* c) {
@@ -89,8 +97,9 @@ void ChangeMap(const s_CNS_exec* c) {
   i32 map_index = -1, mode_index = -1;
   if (!GM_MP_maps.FindMapAndMode(typed_map, typed_mode, &map_index, &mode_index)) {
     const auto is_named = [&](const auto& map) { return COM_TXT_strings_same(map->name.c_str(), typed_map); };
-    if (std::ranges::none_of(GM_MP_maps.maps, is_named)) return AnswerNumber(c, TEXT_NO_MAP, typed_map);
-    return AnswerNumber(c, TEXT_NO_MODE, typed_mode, typed_map);
+    const auto named = std::ranges::find_if(GM_MP_maps.maps, is_named);
+    if (named == GM_MP_maps.maps.end()) return AnswerNumber(c, TEXT_NO_MAP, typed_map);
+    return AnswerNumber(c, TEXT_NO_MODE, typed_mode, typed_map, ListModes(**named));
   }
   // The rotation knows a map by its own spelling.
   const s_GM_MP_Map& found = *GM_MP_maps.Get(static_cast<u32>(map_index));
@@ -322,7 +331,7 @@ struct s_Pings {
   i64 server = 0, clients = 0;  // when one went out, 0 = none waits
   std::vector<u32> to_answer;   // clients
 };
-static GM_OfGame<s_Pings> asked;
+static GM_OfGame<s_Pings, GM_NotSaved<"of many players">> asked;
 
 static int Milliseconds(i64 since) { return static_cast<int>(COM_TIMER_Convert(COM_TIMER_Get() - since) * 1000); }
 

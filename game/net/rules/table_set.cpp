@@ -113,6 +113,10 @@ bool s_OPT_Table::OnCommand(const s_CNS_exec* command) {
       CNS_AddTxt("Only whoever runs the server can change that");
       return true;
     }
+    if (is_the_servers && setting.flags & OPT_START && GNT_game.IsMpServer()) {
+      CNS_AddTxt("%s counts at the next start: change it where the server is set up", setting.name);
+      return true;
+    }
     if (setting.params.size() > std::size(command->arg)) return true;
     if (setting.flags & OPT_ADMIN) {
       if (!GNT_game.IsServer()) {

@@ -193,6 +193,10 @@ void c_GM_MP_Voting::OnMessage(const s_MSG_Vote& m) {
     yes = m.yes;
     return;
   }
+  if (m.kind == VOTE_NONE) {  // called off
+    kind = VOTE_NONE;
+    return;
+  }
   const bool has_target = m.kind == VOTE_KICK || m.kind == VOTE_BAN;
   if (!IsWhole(m.kind, m.data) || (has_target && !GNT_players->FindPlayer(GetWord(m.data, 0))))
     return GNT_DropMessage();
@@ -207,10 +211,25 @@ void c_GM_MP_Voting::DescribeTarget() {
   if (client) target.Init(client, GetWord(data, 1));
 }
 
+// An administrator can't be sent away. Only the server knows who is one.
+bool c_GM_MP_Voting::IsTargetProtected() const {
+  if (!GNT_main.server || (kind != VOTE_KICK && kind != VOTE_BAN)) return false;
+  return std::ranges::any_of(GNT_main.server->clients, [this](const auto& client) {
+    return client->admin && client->identity.IsEqual(target.identity);
+  });
+}
+
+void c_GM_MP_Voting::CallOff() {
+  GNT_LogEvent("vote: called off, the player is an administrator");
+  kind = VOTE_NONE;
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_VOTING, s_MSG_Vote{});
+}
+
 void c_GM_MP_Voting::Tick(float dt) {
   for (s_Interval& i : intervals) i.seconds -= dt;
   std::erase_if(intervals, [](const s_Interval& i) { return i.seconds < 0; });
   if (!kind) return;
+  if (IsTargetProtected()) return CallOff();
   time_left -= dt;
   if (time_left < 0) return End();
   if (GNT_main.client) ReadKeys();

@@ -51,7 +51,8 @@ struct s_GM_MP_VotePauses {
   std::vector<s_Interval> intervals;  // clients that must wait
 };
 
-class c_GM_MP_Voting : public GM_OfLevel<s_GM_MP_Vote>, public GM_OfGame<s_GM_MP_VotePauses> {
+class c_GM_MP_Voting : public GM_OfLevel<s_GM_MP_Vote, GM_NotSaved<"of many players">>,
+                       public GM_OfGame<s_GM_MP_VotePauses, GM_NotSaved<"of many players">> {
  public:
   // A client only records what the server announced. Refusals go to the client as console texts.
   void Start(u32 client, u32 initiator, u32 new_kind, const void* new_data, u32 length);
@@ -70,6 +71,8 @@ class c_GM_MP_Voting : public GM_OfLevel<s_GM_MP_Vote>, public GM_OfGame<s_GM_MP
   void RecordInterval(u32 client);
   void DescribeTarget();
   void RemoveTarget() const;
+  bool IsTargetProtected() const;
+  void CallOff();
   void Execute();
   void ReadKeys();
   std::u16string GetQuestion() const;

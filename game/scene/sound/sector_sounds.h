@@ -25,7 +25,7 @@ struct s_GAM_SectorSoundsNow {
   float random_timer = 1, loop_timer = 0.1f;
 };
 
-class c_GAM_SectorSounds : public GM_OfLevel<s_GAM_SectorSoundsNow> {
+class c_GAM_SectorSounds : public GM_OfLevel<s_GAM_SectorSoundsNow, GM_NotSaved<"rooms begin to sound by themselves">> {
  public:
   void Init();
   void Release();

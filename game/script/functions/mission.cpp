@@ -65,26 +65,14 @@ void SC_SetObjectScript(s_NOD* nod, const char* name) {
     GAM_OBJSCR_DeleteLink(nod);
   }
   if (!name) return;
-  const std::string description = FMT_Text("OBJ : %s [by_script: %s]", nod->dev_name, name);
-  const u32 script = GAM_SCR_Load(name, description.c_str());
-  if (!script) return COM_message("SC_SetObjectScript(%s,%s) failed", nod->dev_name, name);
-  GAM_OBJSCR_AddLink(nod, script, 0);
+  if (!GAM_OBJSCR_Give(nod, name)) return COM_message("SC_SetObjectScript(%s,%s) failed", nod->dev_name, name);
   GM_level.ObjScr_Init(nod);
 }
 
 u32 SC_ObjScript_GetFlags(s_NOD* nod) { return nod && nod->obj_script ? nod->obj_script->flags : 0; }
 
-static void UpdateEventFlags(s_NOD* nod) {
-  GAM_NOD_UpdateEventFlags(nod);
-  for (s_NOD* child : nod->children) {
-    if (!(child->flags & NF_ENTITY)) UpdateEventFlags(child);
-  }
-}
-
 void SC_ObjScript_SetFlags(s_NOD* nod, u32 flags) {
-  if (!nod || !nod->obj_script) return;
-  nod->obj_script->flags = flags;
-  UpdateEventFlags(nod);
+  if (nod) GAM_OBJSCR_SetFlags(nod, flags);
 }
 
 int SC_Scene_InsertBES(s_NOD* parent, const char* file, int no_entity, const char* name) {

@@ -7,6 +7,7 @@
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "game/core/script/failures.h"
 #include "game/level/level.h"
@@ -164,12 +165,11 @@ void SC_NOD_SetFromANM(const char* file, float time, s_NOD* nod) {
   if (!anim) return COM_message("SC_NOD_SetFromANM(%s,%.2f) failed", file, time);
   s_CAM_AnmSample sample;
   if (!nod || !nod->pos || !Sample(anim, time, &sample)) return;
-  nod->pos->GetWorldMatrixPtr();  // up to date from here on, so what is put in its place stays
-  c_Matrix& world = nod->pos->world_matrix;
-  GAM_MAT_FromTwoAxes(sample.dir, sample.up, &world);
-  world.m[3][0] = sample.pos.x;
-  world.m[3][1] = sample.pos.y;
-  world.m[3][2] = sample.pos.z;
+  c_Matrix place, to_parent;
+  GAM_MAT_FromTwoAxes(sample.dir, sample.up, &place);
+  place.SetRow(3, sample.pos);
+  if (nod->pos->parent) place.MulAssign(*GAM_MAT_Inverse(*nod->pos->parent->GetWorldMatrixPtr(), &to_parent));
+  BES_POS_FillMoveFromMatrix(nod->pos, &place);
   nod->pos->InvalidateChildren();
 }
 

@@ -11,7 +11,7 @@ s_NOD* SC_NOD_Get(s_NOD* below, const char* name);
 s_NOD* SC_NOD_GetNoMessage(s_NOD* below, const char* name);
 // Finds an object of this name only among what the scene itself lists, not inside of models.
 s_NOD* SC_NOD_GetNoMessage_Entity(const char* name);
-// Names an object so that a saved game finds it again.
+// Names an object the same on all machines.
 void SC_Get_NodHandle(s_NOD* nod, s_SC_NodHandle* out);
 // Finds the object that SC_Get_NodHandle has named, else 0.
 s_NOD* SC_Get_NodByHandle(const s_SC_NodHandle* handle);

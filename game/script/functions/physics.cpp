@@ -9,6 +9,7 @@
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
+#include "game/level/physics/destruction.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/physics/tesmor.h"
 #include "game/players/objects.h"
@@ -82,10 +83,7 @@ void SC_Tesmor_SetState(s_NOD* nod, const s_SC_TesmorObjState* wanted) {
 
 void SC_Tesmor_Delete(s_NOD* nod) {
   if (!nod) return;
-  if (nod->dstr && nod->dstr->phs) {
-    COM_Tesmor_Del(nod->dstr);
-    if (nod->dstr->phs->ai_obstacle) GM_ai_dyn_obstacles.RemoveNod(nod->dstr);
-  }
+  GAM_NOD_DeleteBody(nod);
   for (size_t i = 0; i < nod->children.size(); i++) SC_Tesmor_Delete(nod->children[i]);
 }
 

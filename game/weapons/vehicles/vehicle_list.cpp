@@ -190,6 +190,10 @@ void c_GM_vehicle_list::SendStartStatus(u32 client) const {
       if (seat.gun) message.guns.push_back({vehicle->entity, i, seat.gun->yaw, seat.gun->pitch});
     }
   GNT_SendToClients(s_GNT_To::Client(client), SRV_VEHICLES_STARTSTATUS, message);
+  for (const c_GM_vehicle* const vehicle : vehicles)  // a wreck doesn't drive and tells nothing more
+    if (vehicle->health < 1)
+      GNT_SendToClients(s_GNT_To::Client(client), SRV_VEHICLE_HEALTH,
+                        s_MSG_VehicleHealth{vehicle->entity, vehicle->health});
 }
 
 void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {

@@ -4,6 +4,7 @@
 
 #include "engine/core/log.h"
 #include "game/level/node_fields.h"
+#include "game/level/save_format.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/recorder.h"
@@ -114,6 +115,7 @@ void LayoutTrack(IO& io, s_GM_veh_track& t, s_NOD* top) {
 template <class IO>
 void LayoutVehicle(IO& io, c_GM_vehicle& v, s_Outside& outside) {
   io.Value(v.entity);
+  if (IO::reading) v.entity = GAM_SAV_FindEntity(v.entity);
   s_NOD* const top = ED_ent_list.GetNod(v.entity);
   io.SubNod(top, v.script_nod);
   io.SubNod(top, v.root);

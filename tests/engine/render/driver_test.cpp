@@ -83,6 +83,7 @@ TEST(Glyphs, AllLatinLettersLookDifferent) {
   };
   for (u32 code = ' '; code < 0x180; code++)
     if (code < 127 || code >= 0xA0) add(code);
+  for (const u32 dash_or_quote : {0x2013, 0x201E, 0x2026}) add(dash_or_quote);
   add(0x416);  // the box of all others
   EXPECT_EQ(looks.size(), letters - TWINS);
 }

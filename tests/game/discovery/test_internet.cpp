@@ -1,4 +1,5 @@
 // Servers are listed, asked and reported, and players sign in, against our own online service on the loopback.
+#include "engine/console/console.h"
 #include "game/discovery/internet_listener.h"
 #include "game/discovery/lan_enumerator.h"
 #include "game/discovery/lan_listener.h"
@@ -154,7 +155,7 @@ TEST_F(Internet, SigningInTellsWhatIsWrong) {
 
 TEST_F(Internet, ARunningServerIsListedAndReportsItsGame) {
   c_TST_Program program;
-  ASSERT_TRUE(program.Serve(TST_OwnAddress(), "dm", "srv.name = Delta\nsrv.password = key", 1000));
+  ASSERT_TRUE(program.Serve(TST_OwnAddress(), "dm", "srv.name = Delta", 1000));
   ASSERT_TRUE(Until([&] {
     program.session->Frame();
     return service.CountServers() == 1;
@@ -166,6 +167,8 @@ TEST_F(Internet, ARunningServerIsListedAndReportsItsGame) {
   EXPECT_EQ(entry->GetString("hostname"), "Delta");
   EXPECT_EQ(entry->GetString("mapname"), "ford");
 
+  CNS_AddCmdTxt("srv.password key", 0, nullptr);
+  for (int i = 0; i < 3; i++) program.session->Frame();
   ServerList near;
   KrenLanEnumerator search(&near);
   search.Enumerate(nullptr);

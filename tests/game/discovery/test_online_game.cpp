@@ -22,12 +22,12 @@ class OnlineGame : public NetworkGame {
       machine->Do([ip = address] { GSU_SetServiceHost(ws::inet_ntoa(ws::htonl(ip))); });
   }
 
-  void StoreProfile(s_Player& player, const char* password) {
-    player.Do([password] {
+  void StoreProfile(s_Player& player, const char* password, const char* nick = "ann", i32 id = 1) {
+    player.Do([=] {
       GMENU_SaveDir_WriteText(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_EmailKey(), "a@b.cd");
       GMENU_SaveDir_WriteText(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_PasswordKey(), password);
-      GMENU_SaveDir_WriteText(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_NickKey(), "ann");
-      GMENU_SaveDir_WriteInt(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_ProfileIdKey(), 1);
+      GMENU_SaveDir_WriteText(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_NickKey(), nick);
+      GMENU_SaveDir_WriteInt(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_ProfileIdKey(), id);
     });
   }
   void JoinAs(s_Player& player, const char* password) {
@@ -99,6 +99,39 @@ TEST_F(OnlineGame, AServiceThatComesLateIsFoundAndAsksThePlayersWhoAreThere) {
   ann.Do([] { GNT_main.stats->OnProfileStored(); });
   AwaitLogin(ann, GS_LOGIN_SENT);
   AwaitAnnsRank(ann, 1);
+}
+
+TEST_F(OnlineGame, WhatIsEarnedWhileTheServiceIsAwayBelongsToTheAccountThatEarnedIt) {
+  const auto start = [this] {
+    service = std::make_unique<c_GSL_Service>();
+    service->AddProfile("a@b.cd", "secret", "ann", 23);
+    service->AddProfile("a@b.cd", "secret", "eva", 0);
+    StartService();
+  };
+  const auto sign_in = [this](const char* nick, i32 id) {
+    StoreProfile(ann, "secret", nick, id);
+    ann.Do([] { GNT_main.stats->OnProfileStored(); });
+    Await(
+        server, "the account", [id, a = ann.id] { return GNT_main.server->FindClientOfPlayer(a)->profile_id == id; },
+        4000);
+  };
+  start();
+  Serve("dm");
+  JoinAs(ann, "secret");
+  AwaitAnnsRank(ann, 1);
+  Enter(ann, 0);
+  service.reset();
+  Await(server, "the loss", [] { return !GNT_main.stats->connected; });
+  EarnPoints();
+  start();
+  server.Do([] { GNT_main.stats->DoTick(31); });
+  Await(server, "the service", [] { return GNT_main.stats->connected; });
+  Play(RATE);
+  sign_in("eva", 2);
+  Type(server, "mrot.restartmap");
+  Play(RATE);
+  sign_in("ann", 1);
+  AwaitAnnsRank(ann, 2);
 }
 
 TEST_F(OnlineGame, PointsOutlastTheServiceAndTheServer) {

@@ -1,4 +1,5 @@
 // The game manager in single player: campaigns, mission ends, quick saves.
+#include "engine/core/texts.h"
 #include "engine/render/scene_draw.h"
 #include "engine/sound/active_sounds.h"
 #include "game/characters/hud/notices.h"
@@ -13,6 +14,8 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/quick_save.h"
+#include "game/frame/save_and_load.h"
+#include "game/gui/texts.h"
 #include "game/level/save_format.h"
 #include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
@@ -171,14 +174,19 @@ TEST_F(Campaign, ATrainingThatIsOverLeavesTheWayToTheStory) {
 TEST_F(Campaign, GoesOnWithTheSavedGameThatWasLoadedLast) {
   Begin(1);
   QuickSave();
-  GM_CreateDefaultPlayer(1, 0);
+  const std::string earlier = Get(saves + "qs0.k3g");
   ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
   AwaitLevel();
-  Press(CTL_QUICK_LOAD, "F9");
-  AwaitLevel();
+  GM_CreateDefaultPlayer(1, 0);
+  Frames(5);
+  for (int i = 0; i < 4; i++) QuickSave();
+  EXPECT_EQ(Get(saves + "qs0.k3g"), earlier) << "what was saved on the way before stays";
+  EXPECT_FALSE(Has(saves + "qs4.k3g")) << "three take turns";
   c_GM_Campaign campaign;
-  ASSERT_TRUE(campaign.Init("two.txt") && campaign.GetSave(0));
-  EXPECT_GE(W_TIME_Compare(campaign.GetSave(0)->time, campaign.ReadRun().begun), 0) << "although of an earlier run";
+  ASSERT_TRUE(campaign.Init("two.txt"));
+  EXPECT_EQ(campaign.GetNewestOfRun(), campaign.GetSave(0));
+  ASSERT_TRUE(GAM_SAV_Load(("profiles\\hidden\\saves\\two\\" + campaign.saves.back().file).c_str()));
+  EXPECT_EQ(campaign.GetNewestOfRun(), campaign.GetSave(3)) << "although of an earlier run";
 }
 
 TEST_F(Campaign, ALevelOutsideOfItIsCalledLikeItsFile) {
@@ -201,6 +209,7 @@ TEST_F(Campaign, OnlyWrittenQuickSavesCount) {
   Put(saves + "qs0.k3g/in the way", "");
   QuickSave();
   EXPECT_EQ(GM_manager.quick_saves_left, 3);
+  EXPECT_EQ(GM_notices.lists[HUD_LIST_MESSAGES].lines.back().text, WTXT_Get(TXT_NOT_SAVED));
   std::filesystem::remove_all(written + "/" + saves + "qs0.k3g");
   Seconds(2);
   for (int i = 0; i < 4; i++) QuickSave();
@@ -212,6 +221,21 @@ TEST_F(Campaign, OnlyWrittenQuickSavesCount) {
   QuickSave();
   EXPECT_EQ(GM_manager.quick_saves_left, 1);
   EXPECT_EQ(GM_notices.lists[HUD_LIST_MESSAGES].lines.back().text, u"The game can't be saved now");
+}
+
+TEST_F(Campaign, WhatIsDueIsSavedBeforeTheGameStandsStillOrEnds) {
+  Begin(0);
+  Press(CTL_QUICK_SAVE, "F5");
+  EXPECT_FALSE(Has(saves + "qs0.k3g"));
+  TST_Press(INP_ScanFromName("Escape"));
+  EXPECT_TRUE(Has(saves + "qs0.k3g"));
+  GM_menus.CloseMain();
+  Frames(2);
+  GM_manager.RequestMissionSave({3, 0, 0});
+  Frames(2);
+  GNT_main.SetNetError(GNT_ERR_LEFT, 0);
+  Frames(2);
+  EXPECT_TRUE(Has(saves + "3.k3g"));
 }
 
 TEST_F(Campaign, TheNewestQuickSaveIsLoadedAndTheOldestGivesWay) {
@@ -293,7 +317,7 @@ TEST_F(Campaign, ALostMissionOffersTheLastSaveOrARestart) {
     AwaitLevel();
     EXPECT_EQ(GM_manager.end_type, GM_END_NONE);
     EXPECT_EQ(GM_manager.friendly_fire, 0);
-    EXPECT_EQ(GM_manager.quick_saves_left, 9);
+    EXPECT_EQ(GM_manager.quick_saves_left, control == CTL_FIRE ? 9 : 10);
   }
   GM_rules.difficulty = GM_REALISTIC;
   End(GM_END_FAILED);

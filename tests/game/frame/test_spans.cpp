@@ -9,6 +9,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/sound/active_sounds.h"
 #include "engine/sound/players.h"
+#include "game/characters/anim/cutscene.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
@@ -97,8 +98,11 @@ class Spans : public c_GameWithFiles {
     };
     for (size_t at = SAV_HEADER_SIZE + SAV_PICTURE_SIZE; at + 8 <= bytes.size(); at += word(at + 4))
       seen[word(at)] = bytes.substr(at + 8, word(at + 4) - 8);
-    // Scripts hold handles, and engines have idled while their vehicles settled for the first time.
-    for (const u32 block : {SAV_LEVEL_SCRIPT, SAV_PLAYER_SCRIPTS, SAV_VEHICLES}) seen.erase(block);
+    // Scripts hold handles, engines have idled while their vehicles settled for the first time, and each run has a
+    // time.
+    for (const u32 block :
+         {SAV_LEVEL_SCRIPT, SAV_PLAYER_SCRIPTS, SAV_SCRIPT_NUMBERS, SAV_VEHICLES, SAV_NODE_CHANGES, SAV_RUN})
+      seen.erase(block);
     return seen;
   }
 
@@ -121,7 +125,7 @@ class Spans : public c_GameWithFiles {
     Put("a.ced", Movie().replace(24, 4, reinterpret_cast<const char*>(&a_minute), 4));
     Put("a.manm", Head(2, 1) + Track("cam", 0, 0, {{0, {1, 2, 3}}}));
     SC_CedMovie_Play("a.ced", "a.manm");
-    EXPECT_FALSE(GM_rules.quick_saves_enabled) << "the cutscene plays";
+    EXPECT_TRUE(GAM_CED_IsRunning());
   }
 
   void Host() {

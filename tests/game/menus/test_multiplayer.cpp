@@ -129,6 +129,7 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
   EXPECT_EQ(rows->GetCount(), 9u);
   EXPECT_EQ(GUI_Narrow(rows->GetItemText(rows->GetSelectedRow())),
             "* 100%s of a name that is much too long\tFord\tFree for all\t12/16\t40");
+  EXPECT_EQ(GUI_Narrow(std::u16string(Find("join_place")->GetText())), "127.0.0.1:3");
   EXPECT_LE(desk::TakeLog().size(), 1u) << "a bad value is reported once";
 
   Use({"join_rules"});
@@ -145,6 +146,17 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
   EXPECT_EQ(GM_manager.mode, GM_MODE_CLIENT);
   Press(GUI_KEY_ESCAPE);
   EXPECT_TRUE(Until([] { return Find("main") && GM_manager.mode == GM_MODE_IDLE; }));
+
+  Use({"mp_join"});
+  Write("join_address", "friday");
+  Press(GUI_KEY_ENTER);
+  EXPECT_EQ(GM_manager.mode, GM_MODE_IDLE);
+  Press(GUI_KEY_ENTER);  // the box that says so
+  Write("join_address", "127.0.0.1:5");
+  Press(GUI_KEY_ENTER);
+  EXPECT_EQ(GM_manager.mode, GM_MODE_CLIENT);
+  EXPECT_EQ(GM_manager.join->address.port, 5u);
+  Press(GUI_KEY_ESCAPE);
 }
 
 TEST_F(Menus, TheAccountPageKnowsGoodTexts) {

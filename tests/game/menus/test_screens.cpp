@@ -170,7 +170,7 @@ TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
   EXPECT_EQ(chosen.weapon[0], 0u);
   EXPECT_EQ(chosen.weapon[1], 255u);
   ASSERT_TRUE(Until([] { return GNT_players->local_character != nullptr; }));
-  EXPECT_EQ(GM_manager.save_mode, GM_SAVE_SINGLE_MISSION);
+  EXPECT_EQ(GM_run.kind, GM_RUN_MISSION);
   EXPECT_FALSE(GM_menus.IsAnyOpen());
 }
 

@@ -59,7 +59,7 @@ class Server : public c_TemporaryGame {
     return client;
   }
 
-  u32 Join(const char* name, const char* password, u32 version = GNT_GAME_VERSION) {
+  u32 Join(const char* name, const char* password, u32 version = GNT_GAME_VERSION, u8 other_build = 0) {
     s_GNT_JoinRequest request;
     request.version = version;
     FMT_8(request.name, sizeof request.name, "%s", name);
@@ -67,6 +67,7 @@ class Server : public c_TemporaryGame {
     u8 bytes[200];
     s_GNT_BitStream out(bytes, sizeof bytes);
     request.Write(&out);
+    bytes[out.GetByteLength() - 2] ^= other_build;
     static const u8 identity[NET_IDENTITY_SIZE] = {1, 2, 3};
     return server().CheckJoin({bytes, out.GetByteLength(), identity});
   }
@@ -76,6 +77,7 @@ class Server : public c_TemporaryGame {
 
 TEST_F(Server, TellsWhyItRefusesAPlayer) {
   EXPECT_EQ(Join("A", "", GNT_GAME_VERSION + 1), GNT_REFUSED_VERSION);
+  EXPECT_EQ(Join("A", "", GNT_GAME_VERSION, 1), GNT_REFUSED_VERSION);
   g_OPT_MpSettings.Get(0)->Find("srv.password")->params[0].SetFromText("secret");
   EXPECT_EQ(Join("A", "Secret"), GNT_REFUSED_PASSWORD);
   Put(Data("ini/mp/vip.txt"), "Ann\r\nBenjamin\r\n");
@@ -189,7 +191,8 @@ TEST_F(Server, ADamagedReplayIsRefused) {
       if (holds_messages) file.Block(messages.bytes.data(), messages.bytes.size());
     }
     Put(Data("replay/film.jt2r"), std::string(file.bytes.begin(), file.bytes.end()));
-    EXPECT_EQ(GNT_main.client->replay->Load("film"), c.good) << c.time << " s, " << c.length << " bytes";
+    s_GNET_Film film;
+    EXPECT_EQ(c_GNET_replay::Read("film", &film), c.good) << c.time << " s, " << c.length << " bytes";
   }
 }
 

@@ -116,6 +116,19 @@ TEST_F(SaveGames, SkipUnknownBlocksAndStopAtOneThatLies) {
   EXPECT_TRUE(Told("does not start"));
 }
 
+TEST_F(SaveGames, OfAnEarlierVersionLackBlocksAndLoad) {
+  constexpr u32 LAST = SAV_PHYSICS_OBJECTS;
+  const t_Bytes now = Read(SAVE);
+  t_Bytes then = Cut(now, FIRST_BLOCK);
+  for (size_t at = FIRST_BLOCK; at < now.size(); at += Word(now, at + 4))
+    if (Word(now, at) <= LAST) then.insert(then.end(), &now[at], &now[at] + Word(now, at + 4));
+  ASSERT_LT(then.size(), now.size());
+  const s_Outcome first = PlayOn();
+  Write(SAVE, then);
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  ExpectToGoOnAs(first);
+}
+
 TEST_F(SaveGames, TakeTheNextFreeNameAndLeaveTheOldFileWhenTheyFail) {
   const t_Bytes old = Read(SAVE);
   const u32 words[3] = {3170, 3171, 0};

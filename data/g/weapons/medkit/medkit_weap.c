@@ -3,7 +3,8 @@
 #include "supplies.h"
 
 enum { MEDICAL = 22, IN_COMA = 1, DEAD = 2 };
-enum { TEXT_HINT = 12126, TEXT_HAND_OVER = 12127, TEXT_REVIVE = 12132 };
+enum { TEXT_HINT = 12126, TEXT_HAND_OVER = 12127, TEXT_REVIVE = 12132, TEXT_TOO_FAR = 12134 };
+enum { IN_SIGHT = 20 };  // metres
 
 struct s_Entry {
   int value, disabled, hotkey;
@@ -44,7 +45,12 @@ void Tick(s_SC_Weapscr_info *e) {
   if (!PlayerPresses(e) || IsBusy(e->player)) return;
   who = InFront(e);
   if (!who) who = e->player;
-  if (IsHurt(who)) Treat(e, who);
+  if (IsHurt(who)) {
+    Treat(e, who);
+    return;
+  }
+  who = SC_P_GetLookingAt(e->player, IN_SIGHT);
+  if (who && who != InFront(e) && IsHurt(who)) SC_HUD_AddStateText(SC_Wtxt(TEXT_TOO_FAR), 2, 3, 0xFFFFFF, 0);
 }
 
 // Finds somebody who has no dressing yet, while there is one to spare.

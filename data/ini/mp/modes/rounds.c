@@ -60,7 +60,8 @@ int OnEvent(s_GM_MP_ModeEvent *e) {
       if (!g_fought) break;
       TellNextRound(e->w1);
       return 1;
-    case MODE_RESTART_ROUND:  // the clock runs on
+    case MODE_RESTART_ROUND:       // the clock runs on
+      if (g_state.ended) return 1;  // none follows the last one
       g_fought = 0;
       g_pause = 0;
       e->w1 = 1;

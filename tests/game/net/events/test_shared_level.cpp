@@ -105,7 +105,21 @@ TEST_F(NetworkGame, AJeepThatWasHitWhileItDroveBlowsUpForEverybody) {
   server.Do([=] { hit(80); });
   Await(
       ben, "the wreck", [] { return GM_vehicles.Get(0)->destroyed != 0; }, 25);
+  ann.Do([] { GAM_LeaveGame(); });
+  Join(ann);
+  EXPECT_EQ(ann.Do([] { return GM_vehicles.Get(0)->health; }), 0) << "she has come late";
   for (u32 frame = 0; frame < RATE; frame++, Play(1)) ASSERT_EQ(ben.Do([] { return GM_vehicles.Get(0)->health; }), 0);
+}
+
+TEST_F(NetworkGame, AVehicleThatTheServerTakesAwayLeavesItsRiderOnHisFeet) {
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  Seat(ann);
+  ASSERT_TRUE(ann.Do([] { return Own()->character->link.GetSeat() != nullptr; }));
+  server.Do([] { c_GM_vehicle::Remove(GM_vehicles.Get(0)->script_nod); });
+  Play(5);
+  EXPECT_FALSE(ann.Do([] { return Own()->character->link.GetSeat() != nullptr; }));
 }
 
 TEST_F(NetworkGame, WhoJoinsLateSeesADeadDriverInHisSeat) {
@@ -189,6 +203,26 @@ TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
   Await(ben, "the rifle in her hands", [a = ann.id] { return !GM_items.Count() && Character(a)->HasWeapon(rifle); });
 }
 
+TEST_F(NetworkGame, ADoorThatStoodOpenWhenTheRoundBeganAnewOpensAgain) {
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  const auto open = [&] {
+    Put(ann, {-34.2f, 14, 0}, PI / 2);
+    Play(20);
+    Press(ann, CTL_USE);
+    Play(2 * RATE);
+    return server.Do([] { return GNT_doors.doors.at(0).open; });
+  };
+  const float first = open();
+  server.Do([] { GNT_doors.doors.at(0).SetOpenState(0.95f); });
+  Play(5);
+  Type(server, "mrot.restartround");
+  Play(5);
+  ASSERT_EQ(server.Do([] { return GNT_doors.doors.at(0).open; }), 0);
+  EXPECT_GT(open(), first / 2);
+}
+
 TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   constexpr u32 rifle = 22;
   static constexpr u32 planes = 8010;
@@ -219,6 +253,11 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   Await(ben, "Ann walking", [a] { return Character(a)->pos.x > -25; });
   Type(ben, "rep.end");
   Play(1);
+  for (const char* const line : {"rep.play wlak", "rep.play walk"}) {
+    Type(ben, line);
+    Play(2);
+    EXPECT_FALSE(ben.Do([] { return GNT_IsReplaying(); })) << "there is none, or he was not asked";
+  }
   Type(ben, "rep.play walk");
   Await(ben, "the replay's start",
         [a] { return GNT_main.client->replay->IsPlaying() && IsAlive(a) && Character(a)->pos.x < -29; });

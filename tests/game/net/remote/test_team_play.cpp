@@ -3,6 +3,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/core/view_modes.h"
 #include "game/net/rules/maps.h"
+#include "game/script/functions/players.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -104,9 +105,30 @@ TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
         << "her body goes with her";
 
   Hurt(ann, TO_COMA);
+  server.Do([a] {
+    constexpr c_Vector3 THERE(-14, -8, 0);
+    SC_P_SetPos(GNT_players->FindPlayer(a), &THERE, nullptr, nullptr);
+  });
+  Play(RATE);
+  for (s_Player* machine : {&server, &ann, &ben})
+    EXPECT_LT(machine->Do([a] {
+      return Character(a)->GetPos().DistXY({-14, -8, 0});
+    }),
+              1.5f)
+        << "a script has put her there";
   Steps(ann, {"key F"});
   Await(
       ben, "her next life", [a] { return IsAlive(a) && Character(a)->pos.x < -30; }, 25);
+}
+
+TEST_F(TeamPlay, AMedicReadsWhyHisKitDoesNothing) {
+  Meet(MEDIC);
+  Put(ben, {-14, 0, 0}, -PI / 2);
+  Hurt(ann, 20);
+  Steps(ben, {"key 5"});
+  Play(35);
+  Steps(ben, {"button 1"});
+  AwaitText(ben, "Too far away");
 }
 
 TEST_F(TeamPlay, RoundsAreWonUntilTheResultsShowAndTheNextMapComes) {

@@ -35,8 +35,9 @@ TEST_F(Commands, AnswerWhoeverMayUseThem) {
   } commands[] = {
       {"mrot.list", "0) ford - flag\n1) ford - dm\nNow: ford - flag\n"},
       {"mrot.changemap hill dm", "No map hill\n"},
-      {"mrot.changemap Lakeside flag", "No mode flag on Lakeside\n"},
-      {"mrot.changemap lakeside.ini flag", "No mode flag on lakeside\n"},
+      {"mrot.changemap Lakeside flag", "No mode flag on Lakeside: it has dm (Free for all), rounds (Elimination)\n"},
+      {"mrot.changemap lakeside.ini flag",
+       "No mode flag on lakeside: it has dm (Free for all), rounds (Elimination)\n"},
       {"mut.list", "0) airstriketime\nairstriketime.mult = 50\n"},
       {"srv.friendlyfire 500", "srv.friendlyfire takes 0 to 100; it is 100 now\n", true},
       {"pl.kick 9", "No player 9\n"},
@@ -149,4 +150,28 @@ TEST_F(Commands, WrongPasswordsLockOutThePlayerForAWhile) {
     const auto& lines = GM_notices.lists[HUD_LIST_MESSAGES].lines;
     return std::ranges::any_of(lines, [](const auto& line) { return line.text == u"Ann (3) left the game"; });
   });
+}
+
+TEST_F(Commands, SettingsOfTheStartAndVotesAgainstAdministratorsComeToNothing) {
+  Serve("flag", "srv.adminpassword = key");
+  Join(ann);
+  Join(ben);
+  EXPECT_EQ(Ask(server, "srv.port 20000"), "srv.port counts at the next start: change it where the server is set up\n");
+  EXPECT_EQ(Ask(server, "srv.port"), FMT_Text("srv.port = %d\n", TST_GAME_PORT));
+
+  Type(ann, "pl.kick " + std::to_string(ben.id));
+  Await(ben, "the vote", [] { return GM_MP_voting.kind == VOTE_KICK; });
+  Type(ben, "admin.start key");
+  for (s_Player* machine : {&server, &ann, &ben})
+    Await(
+        *machine, "its end", [] { return GM_MP_voting.kind == VOTE_NONE; }, 10);
+  Play(16 * RATE);
+  EXPECT_TRUE(ben.Do([] { return GNT_main.client != nullptr; }));
+}
+
+TEST_F(Commands, AServerThatIsSentOnAtItsVeryStartHasAMap) {
+  Serve("flag");
+  Type(server, "mrot.next");
+  Play(8 * RATE);
+  EXPECT_NE(Ask(server, "mrot.list").find("Now: ford - dm"), std::string::npos);
 }

@@ -28,7 +28,7 @@ TEST_F(NetworkGame, AServerIsStartedAndRunFromItsWindows) {
   ASSERT_TRUE(server.started);
   Join(ann);
   Play(10);
-  EXPECT_TRUE(server.Do([] { return Text(COUNTS); }).starts_with("Clients: 1\nPlayers: 1  Resp: 0"));
+  EXPECT_TRUE(server.Do([] { return Text(COUNTS); }).starts_with("Clients: 1\nPlayers: 1  In play: 0"));
   EXPECT_TRUE(server.Do([] { return Text(MAP); }).starts_with("ford dm\n"));
 
   EXPECT_EQ(server.Do([] {

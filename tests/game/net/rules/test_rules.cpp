@@ -139,6 +139,43 @@ TEST_F(NetworkGame, SidesAreKeptEvenAndClassesWithinTheirLimits) {
   }
 }
 
+TEST_F(NetworkGame, BalanceMovesNobodyWhereHeCannotGoNorOutOfTheGame) {
+  Serve("flag", "srv.autobalance = 1\nsrv.respinvulner = 0");
+  Type(server, "side.lock 1");
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 0);
+  const auto die = [&] {
+    server.Do([b = ben.id] { Character(b)->Kill(nullptr, 0, 1000); });
+    Play(2);
+  };
+  die();
+  Play(2 * RATE);
+  Enter(ben, 0);
+  Type(server, "side.lock 2");
+  die();
+  Enter(ben, 1);  // he presses fire before the second is over after which the dead are moved
+  Play(2 * RATE);
+  EXPECT_TRUE(ben.Do([b = ben.id] { return IsAlive(b); }));
+}
+
+TEST_F(NetworkGame, OnTheNextMapHeIsWhatHeWasUnderTheNameThatHeHasChosen) {
+  Serve("flag");
+  Join(ann);
+  Enter(ann, 1, MEDIC);
+  Join(ben);
+  const u32 class_before = ann.Do([] { return GNT_main.client->local.class_index; });
+  ann.Do([] { GAM_MpPublic_SetNickName("Eve", ""); });
+  Type(server, "mrot.next");
+  Await(ben, "Eve", [] {
+    return std::ranges::any_of(GNT_players->players, [](const c_GNT_player* p) { return p->info.name == "Eve"; });
+  });
+  AwaitOwnPlayer(ann);
+  EXPECT_EQ(ann.Do([] { return GNT_main.client->local.class_index; }), class_before);
+  EXPECT_NE(server.Do([] { return Read("server_log.txt"); }).find("  renamed: Ann is now Eve\n"), std::string::npos);
+}
+
 TEST_F(NetworkGame, AnAirStrikeKillsAndRankPointsOutlastTheVisit) {
   constexpr u32 red_radioman = 5;
   Serve("flag", "srv.respinvulner = 0\nsrv.rpg = 1");

@@ -1,0 +1,8 @@
+// The numbers by which the scripts of a saved game know objects, people and items: they find them again.
+#pragma once
+
+struct s_SAV_Reader;
+
+void GAM_SAV_SaveScriptNumbers();
+void GAM_SAV_LoadScriptNumbers(const s_SAV_Reader& in);  // the objects get theirs at once
+void GAM_SAV_GiveScriptNumbers();                        // people and items, as soon as they are there

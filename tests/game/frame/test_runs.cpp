@@ -1,0 +1,157 @@
+// Each kind of run, and where each road out of a mission leads.
+#include "game/characters/player.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/script/globals.h"
+#include "game/exports.h"
+#include "game/frame/frame.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/quick_save.h"
+#include "game/frame/save_and_load.h"
+#include "game/menus/single/campaigns.h"
+#include "game/net/core/network_game.h"
+#include "game/players/objects.h"
+#include "tests/game/frame/game_files.h"
+
+namespace {
+
+constexpr const char* RANGE = "levels\\range\\range.sco";
+constexpr u32 MARK = 900;  // a script's variable, by which a moment is known again
+
+class Runs : public c_GameWithFiles {
+ protected:
+  void SetUp() override {
+    const std::string level = TEST_LEVEL;
+    Put("ini/sp/campaign1.txt",
+        "[Campaign]\nname = one\n1 = 1, 2, " + level + ", 1, p\n5 = 1, 2, " + level + ", 1, p\n");
+    Put("ini/sp/campaign2.txt", "[Campaign]\nname = two\ntraining = 1\n1 = 1, 2, " + level + ", 1, p\n");
+    ASSERT_TRUE(Start());
+  }
+  bool Plays() {
+    Frames(3);
+    if (!Until([] { return GAM_IsGameMode() && !GAM_IsLevelLoading(); })) return false;
+    Frames(3);
+    if (!GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(1, 0);
+    return Until([] { return GM_LocalCharacter() != nullptr; });
+  }
+  void Press(e_GAM_CTL control, const char* key) {
+    GAM_controls.ctl[control] = {INP_DEV_KEYBOARD, 0, static_cast<u8>(INP_ScanFromName(key)), 0};
+    TST_Press(INP_ScanFromName(key));
+  }
+  void End(e_GM_EndType type) {
+    s_GM_MissionEnd end;
+    end.type = type;
+    GM_manager.EndMission(end);
+  }
+  void Save(u32 mark) {
+    GAM_script_globals[MARK] = mark;
+    Press(CTL_QUICK_SAVE, "F5");
+    Seconds(0.4f);
+    GAM_script_globals[MARK] = 99;
+  }
+  u32 Saves(const std::string& folder) {
+    u32 count = 0;
+    for (const auto& file : std::filesystem::directory_iterator(written + "/profiles/hidden/saves/" + folder))
+      count += file.path().extension() == ".k3g";
+    return count;
+  }
+  static std::string Place() {
+    if (GAM_IsGameMode()) return "game";
+    return GM_menus.IsMainOpen() ? "main menu" : "editor";
+  }
+  static std::string WayOn() {
+    s_GMENU_Campaigns campaigns;
+    campaigns.Load();
+    const s_GMENU_WayOn way = campaigns.FindWayOn();
+    constexpr const char* KINDS[] = {"nowhere", "campaign ", "save of ", "new campaign ", "missions of "};
+    return KINDS[way.kind] + (way.campaign ? way.campaign->name : "");
+  }
+};
+
+TEST_F(Runs, LeadWhereTheirPlayerExpects) {
+  const auto campaign = [](const char* file, bool alone) { return GM_manager.StartCampaign(file, 0, alone); };
+  const struct {
+    const char* name;
+    std::function<bool()> begin;
+    const char *saves, *won, *left, *way_on;
+    bool knows_earlier_saves;
+  } rows[] = {
+      {"training", [&] { return campaign("ini\\sp\\campaign2.txt", false); }, "two", "main menu", "main menu",
+       "campaign two", false},
+      {"story", [&] { return campaign("ini\\sp\\campaign1.txt", false); }, "one", "game", "main menu", "campaign one",
+       false},
+      {"mission", [&] { return campaign("ini\\sp\\campaign1.txt", true); }, "one", "main menu", "main menu",
+       "campaign one", false},
+      {"--level", [&] { return GAM_PlayLevel(RANGE); }, "F8", "main menu", "main menu", "campaign one", false},
+      {"F8",
+       [&] {
+         GM_run.ends_in_editor = true;
+         if (!GAM_IsGameMode() && !ED_SCN_Open(RANGE)) return false;
+         GAM_Manager_F8pressed();
+         return GAM_IsGameMode();
+       },
+       "F8", "editor", "editor", "campaign one", true},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    GM_menus.CloseMain();
+    ASSERT_TRUE(row.begin() && Plays());
+    const u32 saves_before = Has(std::string("profiles/hidden/saves/") + row.saves) ? Saves(row.saves) : 0;
+    const e_GM_RunKind kind = GM_run.kind;
+
+    Save(7);
+    EXPECT_EQ(Saves(row.saves), saves_before + 1) << "F5";
+    Press(CTL_QUICK_LOAD, "F9");
+    ASSERT_TRUE(Plays());
+    EXPECT_EQ(GAM_script_globals[MARK], 7u) << "F9";
+
+    GAM_script_globals[MARK] = 99;
+    GM_LocalCharacter()->Kill(nullptr, 0, 1000);
+    Seconds(3.5f);
+    EXPECT_EQ(GM_manager.quick_load_offer, 1) << "death";
+    Press(CTL_FIRE, "K");
+    ASSERT_TRUE(Plays());
+    EXPECT_EQ(GAM_script_globals[MARK], 7u) << "death";
+    EXPECT_EQ(GM_run.kind, kind);
+
+    End(GM_END_FAILED);
+    Seconds(3.5f);
+    Press(CTL_USE, "L");
+    ASSERT_TRUE(Plays());
+    EXPECT_EQ(GAM_script_globals[MARK], 0u) << "restart";
+    EXPECT_EQ(GM_run.kind, kind);
+    Press(CTL_QUICK_LOAD, "F9");
+    ASSERT_TRUE(Plays());
+    EXPECT_EQ(GAM_script_globals[MARK], 7u) << "the restarted mission is the same run";
+
+    End(GM_END_AT_ONCE);
+    Frames(4);
+    EXPECT_EQ(Place(), row.won) << "victory";
+    if (Place() == "game") {
+      ASSERT_TRUE(Plays());
+      EXPECT_EQ(GM_manager.position, 1u);
+    } else {
+      GM_menus.CloseMain();
+      ASSERT_TRUE(row.begin() && Plays());
+      std::string found;
+      EXPECT_EQ(GM_manager.FindNewestQuickSave(&found), row.knows_earlier_saves) << "a run that begins anew";
+      EXPECT_EQ(GM_manager.FindNewestSave(&found, true), row.knows_earlier_saves);
+    }
+
+    TST_Press(INP_ScanFromName("Escape"));
+    Frames(2);
+    ASSERT_TRUE(GM_menus.IsMainOpen());
+    GM_menus.CloseMain();
+    if (GM_run.ends_in_editor)
+      GAM_Manager_F8pressed();
+    else
+      GNT_main.SetNetError(GNT_ERR_LEFT, 0);
+    Frames(3);
+    EXPECT_EQ(Place(), row.left) << "leave";
+    EXPECT_EQ(WayOn(), row.way_on) << "continue";
+  }
+}
+
+}  // namespace
