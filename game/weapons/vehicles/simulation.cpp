@@ -12,6 +12,7 @@
 #include "engine/render/effects.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
+#include "game/ai/alerts.h"
 #include "game/ai/level/dangers.h"
 #include "game/core/messages/sending.h"
 #include "game/core/retire.h"
@@ -292,7 +293,7 @@ void c_GM_vehicle::TellListeners(float dt, float speed_before) {
   WarnThoseAhead();
   const float racing = Ratio(engine.rpm_smooth - engine.rpm_idle, engine.rpm_max - engine.rpm_idle, 0);
   const s_sphere heard{GM_PartPos(root), crashes ? CRASH : std::lerp(IDLING, RACING, std::clamp(racing, 0.0f, 1.0f))};
-  GNT_players->AlertEnemiesInSphere(GNT_NOISE_MOTION, &heard, driver, nullptr);
+  AlertEnemiesInSphere(GNT_NOISE_MOTION, &heard, driver, nullptr);
 }
 
 // The computer's soldiers step out of its way.
@@ -325,7 +326,7 @@ void c_GM_vehicle::PlayHorn(bool local) {
 // ---- on its roof, under water ----
 
 void c_GM_vehicle::CheckOverturn(float dt) {
-  if (!GNT_game.IsServer() || YY_RM_GetState_DisableSeats()) return;
+  if (!GNT_game.IsServer()) return;
   const float upright = GM_PartAxis(root, AXIS_Z).z;
   for (u32 i = 0; i < seats.size(); i++)
     if (seats[i].overturn > upright) KillOccupant(i, nullptr, 0);
