@@ -12,6 +12,9 @@ struct s_WND;
 // Pixels of the game's units: everything it draws over the scene grows with the picture. An editor counts pixels.
 float ChooseUnit(u32 width, u32 height, bool as_editor);
 
+// When the game has none, or none any more; waits until it was read. False: there is no display for it.
+bool TellInOwnWindow(const std::string& library, const std::string& text);
+
 class c_Screen {
  public:
   explicit c_Screen(c_SoftDriver* shown) : driver(shown) {}
@@ -27,6 +30,7 @@ class c_Screen {
   void FitPicture(bool as_editor);  // to the window's size; an editor shows pixels, a game grows with its height
   void ShowServer(s_WND* dialog);   // between its frames
   bool HasFocus() const { return focused; }
+  s_WindowSize GetSizeToKeep() const { return window->GetSizeToKeep(); }
   u32 GetRefreshRate() const { return window->GetRefreshRate(); }
 
  private:
@@ -49,11 +53,11 @@ class c_Screen {
   bool view_has_moved = false;  // since the cursor was seen
   float shown_unit = 0;
   u64 server_shown_at = 0, server_rests_at = 0;
-  u32 server_lines = 0;                           // of its console
-  u32 width = 0, height = 0;                      // of the window
-  int buttons = 0;                                // held on the desktop: 1 left, 2 right, 4 middle
-  i32 seen_resolution = 0;                        // in the settings
-  bool seen_full_screen = false;                  // there too
+  u32 server_lines = 0;           // of its console
+  u32 width = 0, height = 0;      // of the window
+  int buttons = 0;                // held on the desktop: 1 left, 2 right, 4 middle
+  i32 seen_resolution = 0;        // in the settings
+  bool seen_full_screen = false;  // there too
   std::string title, cursor;
   e_WindowCursor cursor_kind = e_WindowCursor::arrow;
 };

@@ -22,7 +22,10 @@ bool GAM_GetOptGenItemData(const char* name, u32* out) {
 }
 
 void GAM_KeyDown(int key) {
-  if (CNS_IsOpen()) CNS_KeyDown(static_cast<u32>(key));
+  if (CNS_IsOpen())
+    CNS_KeyDown(static_cast<u32>(key));
+  else
+    GM_MP_chat_line.OnKeyDown(static_cast<u32>(key));
 }
 
 // The key left of the 1 opens and closes the console over a menu, and Esc closes it; in the game they are read with the

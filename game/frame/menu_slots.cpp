@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/console/console.h"
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
 #include "engine/sound/music.h"
@@ -61,8 +62,11 @@ void c_GM_MenuSlots::OpenMain(s_GMENU_MainStart start) {
 }
 
 bool c_GM_MenuSlots::AskToQuit() {
-  if (GAM_state != GAM_STATE_GAME || GNT_game.kind != GNT_KIND_SINGLE || GAM_IsLevelLoading()) return false;
-  OpenMain({.kind = GMENU_MAIN_PAUSE, .asks_to_quit = true});
+  const bool is_mission = GNT_game.kind == GNT_KIND_SINGLE;
+  if (GAM_state != GAM_STATE_GAME || !(is_mission || GNT_game.IsMpServer()) || GAM_IsLevelLoading()) return false;
+  CNS_Close(true);  // it would lie over the question
+  CloseLimbo();
+  OpenMain({.kind = is_mission ? GMENU_MAIN_PAUSE : GMENU_MAIN_NETGAME, .asks_to_quit = true});
   return IsMainOpen();
 }
 

@@ -154,8 +154,8 @@ class c_MainPage : public c_GMENU_Page {
   }
 
   void AskToQuit() {
-    Ask(TXT_QUIT, kind == GMENU_MAIN_PAUSE ? TXT_QUIT_MISSION_QUESTION : TXT_QUIT_QUESTION,
-        [this] { screen.Finish(GMENU_QUIT); });
+    constexpr u32 QUESTIONS[] = {TXT_QUIT_QUESTION, TXT_QUIT_MISSION_QUESTION, TXT_END_SERVER_QUESTION};  // by kind
+    Ask(TXT_QUIT, QUESTIONS[kind], [this] { screen.Finish(GMENU_QUIT); });
   }
 
   u32 kind;
