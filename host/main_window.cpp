@@ -606,5 +606,5 @@ void SaveWantedScreenshot() {
   const bool saved = I3D_driver->SaveScreenshot(file.c_str());
   char host[4096];
   const bool is_known = FS_Resolve(file.c_str(), FS_WRITE, host, sizeof host);
-  OSI_Set("%s: %s", saved ? "Saved" : "Cannot save", is_known ? host : file);
+  GAM_Tell(FMT_Text("%s: %s", saved ? "Saved" : "Cannot save", is_known ? host : file).c_str());
 }

@@ -130,7 +130,10 @@ int c_Session::Run() {
   }
   Stop();
   // Whoever has started it with a click sees no terminal.
-  if (!started && options.window && !HasSteps() && !SignalsCaught()) TellInOwnWindow(WindowLibrary(), failure);
+  if (!started && options.window && !HasSteps() && !SignalsCaught()) {
+    failure[0] = static_cast<char>(toupper(failure[0]));
+    TellInOwnWindow(WindowLibrary(), failure);
+  }
   return code;
 }
 

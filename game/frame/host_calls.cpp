@@ -3,10 +3,14 @@
 #include <cstring>
 
 #include "engine/console/console.h"
+#include "engine/core/messages.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/system.h"
 #include "engine/files/registry.h"
 #include "engine/input/input.h"
+#include "game/characters/hud/hud.h"
 #include "game/core/frame_time.h"
+#include "game/core/module.h"
 #include "game/core/settings/settings.h"
 #include "game/core/system/registry.h"
 #include "game/frame/menu_slots.h"
@@ -48,6 +52,16 @@ void GAM_ReturnedFromPause() {
   INP_Clear(1);
   QueryPerformanceCounter(&GAM_time.reading);
   GAM_time.dt = 0;
+}
+
+// In the game among the other news, where nothing lies below it.
+void GAM_Tell(const char* text) {
+  constexpr float SECONDS = 5;
+  constexpr u32 WHITE = 0xFFFFFFFF;
+  if (GAM_IsGameMode())
+    GM_hud.AddMessage(HUD_LIST_MESSAGES, TXT_FromUtf8(text).c_str(), SECONDS, WHITE);
+  else
+    OSI_Set("%s", text);
 }
 
 // Counts how often the program was started.

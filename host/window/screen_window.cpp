@@ -198,9 +198,12 @@ s_WindowSize c_ScreenWindow::GetSizeToKeep() const {
   return {static_cast<u32>(windowed.w), static_cast<u32>(windowed.h), IsFullScreen() ? was_maximised : IsMaximised()};
 }
 
+// The corner is that of its frame, which it may not have yet.
 void c_ScreenWindow::Place(const SDL_Rect& wanted) {
+  int top = 0, left = 0;
+  SDL_GetWindowBordersSize(window, &top, &left, nullptr, nullptr);
   SDL_SetWindowSize(window, wanted.w, wanted.h);
-  SDL_SetWindowPosition(window, wanted.x, wanted.y);
+  SDL_SetWindowPosition(window, wanted.x + left, wanted.y + top);
 }
 
 SDL_Rect c_ScreenWindow::GetDisplay() const {
@@ -233,7 +236,7 @@ void c_ScreenWindow::SetFullScreen(bool on) {
   if (on) {
     was_maximised = IsMaximised();
     if (!was_maximised) SDL_GetWindowSize(window, &windowed.w, &windowed.h);
-    int top = 0, left = 0;  // of its frame, which the window manager adds again
+    int top = 0, left = 0;
     SDL_GetWindowPosition(window, &windowed.x, &windowed.y);
     SDL_GetWindowBordersSize(window, &top, &left, nullptr, nullptr);
     windowed.x -= left;
@@ -358,7 +361,8 @@ void c_ScreenWindow::TranslateWindow(u8 event) {
 void c_ScreenWindow::TranslateKey(const SDL_KeyboardEvent& key) {
   const bool down = key.state == SDL_PRESSED;
   const u32 place = KeyPlace(key.keysym.scancode);
-  if (down) last_key = place;
+  const int held = key.keysym.mod;
+  if (down) writes = place != KEY_GRAVE && (!(held & KMOD_CTRL) || held & (KMOD_ALT | KMOD_MODE));
   if (down && place == KEY_GRAVE) {  // an accent that it has begun would come with the next letter
     SDL_StopTextInput();
     SDL_StartTextInput();
@@ -387,9 +391,10 @@ void c_ScreenWindow::NameKeys() {
   }
 }
 
-// The key that opens the console writes nothing, whatever the layout has on it.
+// The key that opens the console writes nothing, whatever the layout has on it, nor do letters with Ctrl: Cyrillic ones
+// would come all the same.
 void c_ScreenWindow::TranslateText(const char* text) {
-  if (last_key == KEY_GRAVE) return;
+  if (!writes) return;
   for (const char16_t letter : TXT_FromUtf8(text))
     events.push_back({.kind = s_WindowEvent::e_Kind::text, .code = letter});
 }

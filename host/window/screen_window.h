@@ -67,6 +67,6 @@ class c_ScreenWindow final : public c_Window {
   bool gets_frame = true;                       // from the window manager, soon
   float display_scale = 1, letters = 1;
   bool touched = true;
-  u32 last_key = 0;  // whose characters are coming
+  bool writes = true;  // the key whose characters are coming
   std::deque<s_WindowEvent> events;
 };
