@@ -229,6 +229,7 @@ bool c_Session::OpenScreen() {
   wish.size = {options.width, options.height};
   if (i32 edges[4]; options.task == e_TASK::editor && !options.width) {
     u32 maximised = 0;
+    wish.size.maximised = true;  // at first it takes all the room there is
     if (COM_WPOS_Get(EDITOR_WINDOW, edges, &maximised) && edges[2] > 0 && edges[3] > 0)
       wish.size = {static_cast<u32>(edges[2]), static_cast<u32>(edges[3]), maximised != 0};
   }
