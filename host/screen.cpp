@@ -31,19 +31,32 @@ struct s_Size {
   u32 width = 0, height = 0;
 };
 
+// As the options page shows it; empty when there is no such setting.
+std::string ChosenText(const char* name) {
+  const s_OPT_Setting* const setting = g_OPT_VideoSettings.Find(name);
+  if (!setting || setting->params.empty()) return "";
+  const s_OPT_Param& param = setting->params[0];
+  return param.value.u < param.choices.size() ? TXT_ToUtf8(param.choices[param.value.u]) : "";
+}
+
 // The chosen one of "1280x720, 1920x1080, ..."
 s_Size ChosenResolution() {
-  const s_OPT_Setting* const setting = g_OPT_VideoSettings.Find("opt.gfx.resolution");
-  if (!setting || setting->params.empty()) return {};
-  const s_OPT_Param& param = setting->params[0];
-  if (param.value.u >= param.choices.size()) return {};
-  const std::string text = TXT_ToUtf8(param.choices[param.value.u]);
+  const std::string text = ChosenText("opt.gfx.resolution");
   const size_t x = std::min(text.find('x'), text.size());
   i32 width = 0, height = 0;
   if (x == text.size() || !FMT_ReadInt(text.substr(0, x).c_str(), &width) ||
       !FMT_ReadInt(text.substr(x + 1).c_str(), &height) || width < 64 || height < 64)
     return {};
   return {static_cast<u32>(width), static_cast<u32>(height)};
+}
+
+// Of "75 %, 100 %, ...", as a factor.
+float ChosenLetters() {
+  const std::string text = ChosenText("opt.gfx.editorletters");
+  i32 percent = 0;
+  const bool is_known =
+      FMT_ReadInt(text.substr(0, text.find(' ')).c_str(), &percent) && percent >= 50 && percent <= 400;
+  return is_known ? static_cast<float>(percent) / 100 : 1;
 }
 
 // A texture file's pixels as long as it lives.
@@ -184,9 +197,8 @@ void c_Screen::ApplySettings() {
     const t_OPT_Value value{.i = seen_full_screen};
     if (s_OPT_Setting* const setting = g_OPT_VideoSettings.Find("opt.gfx.fullscreen")) setting->SetValues(&value);
   }
-  constexpr float LETTERS[] = {0.75f, 1, 1.25f, 1.5f, 2};  // of the choices
-  const i32 letters = g_OPT_VideoSettings.GetFirstValue("opt.gfx.editorletters", 1);
-  window->SetLetters(LETTERS[std::clamp(letters, 0, 4)]);
+  const i32 letters = g_OPT_VideoSettings.GetFirstValue("opt.gfx.editorletters", 0);
+  if (std::exchange(seen_letters, letters) != letters) window->SetLetters(ChosenLetters());
   if (std::exchange(seen_resolution, resolution) == resolution) return;
   if (const s_Size chosen = ChosenResolution(); chosen.width) window->SetSize(chosen.width, chosen.height);
 }

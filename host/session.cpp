@@ -130,7 +130,8 @@ int c_Session::Run() {
   }
   Stop();
   // Whoever has started it with a click sees no terminal.
-  if (!started && options.window && !HasSteps() && !SignalsCaught()) {
+  const bool is_for_person = options.window && !HasSteps() && !options.frames && options.seconds <= 0;
+  if (!started && is_for_person && !failure.empty() && !SignalsCaught()) {
     failure[0] = static_cast<char>(toupper(failure[0]));
     TellInOwnWindow(WindowLibrary(), failure);
   }
