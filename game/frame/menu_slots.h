@@ -47,10 +47,12 @@ class c_GM_MenuSlots : public GM_OfGame<s_GM_PausedGame, GM_NotSaved<"who loads 
 
  private:
   void Put(e_GM_MenuSlot slot, c_GM_CommonMenu* menu);
+  bool AskToEndServer();
   bool IsAlive(u32 slot) const;
 
   std::array<c_GM_CommonMenu*, GM_SLOTS> menus{};
   u32 limbo_flags = 0;
+  u64 asked_at = 0;          // whether to end a server; clock
   u32 music = 0;             // of the main menu
   bool lacks_music = false;  // there is none
 };
