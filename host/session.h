@@ -59,7 +59,7 @@ class c_Session {
   bool HasFile(const std::string& path);
   bool StartScene(bool as_game);
   void StartLogos();
-  void TellUnsavedScenes();
+  void OfferUnsavedScenes();
   bool OpenScreen();
   void KeepWindowSize() const;
   bool OpenSound();

@@ -66,6 +66,7 @@ class c_ScreenWindow final : public c_Window {
   bool was_maximised = false;                   // before it filled the screen
   bool gets_frame = true;                       // from the window manager, soon
   float display_scale = 1, letters = 1;
+  SDL_Point caught_at = {};  // the mouse
   bool touched = true;
   bool writes = true;  // the key whose characters are coming
   std::deque<s_WindowEvent> events;
