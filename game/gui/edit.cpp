@@ -85,8 +85,7 @@ bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
   const bool marks = key.mods & GUI_MOD_SHIFT, leaves_marked = IsMarked() && !marks;
   if (key.mods & GUI_MOD_CONTROL) switch (key.key) {
       case 'A':
-        anchor = 0;
-        caret = text.size();
+        Mark();
         return true;
       case 'C':
         Copy();

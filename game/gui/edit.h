@@ -15,6 +15,11 @@ class c_GUI_EditBox : public c_GUI_Control {
   }
   void SetText(const char16_t* new_text) override;
   void SetTextA(const char* new_text);
+  void Mark() {  // all of it: what is typed takes its place
+    anchor = 0;
+    caret = text.size();
+    DropBackBuffer();
+  }
 
   // Cut to size - 1 and ended; the length written.
   u32 GetTextA(char* out, u32 size) const;
