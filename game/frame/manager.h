@@ -185,10 +185,12 @@ class c_GM_Manager : public c_GM_GameFlow,
   bool StartLevelOfMap();
   void ChangeMap();
   void CloseDedicatedServer();
+  void KeepSettings();
   void SaveProfileSettings(const std::string& folder) const;
   void RestartSound() const;
 
   std::string profile_folder, applied_folder;
+  u64 settings_kept_at = 0;  // clock
 };
 extern c_GM_Manager GM_manager;
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/core/texts.h"
+#include "engine/desktop/clipboard.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/lines.h"
@@ -41,6 +42,15 @@ void c_GM_MP_ChatLine::OnChar(int character) {
   } else if (character >= ' ' && character != ERASE && character <= LAST && text.size() < CHAT_LINE_LENGTH) {
     if (MeasureWidth() < static_cast<float>(I3D_driver->ScreenWidth()) - 30) text += static_cast<char>(character);
   }
+}
+
+void c_GM_MP_ChatLine::OnKeyDown(u32 virtual_key) {
+  const e_CLP_COMMAND command = open ? CLP_CommandOf(virtual_key) : e_CLP_COMMAND::none;
+  if (command == e_CLP_COMMAND::paste)
+    for (const char letter : CLP_GetLine()) OnChar(static_cast<u8>(letter));
+  else if (command != e_CLP_COMMAND::none && !text.empty())
+    CLP_Copy(text);
+  if (command == e_CLP_COMMAND::cut) text.clear();
 }
 
 u32 c_GM_MP_ChatLine::GetPromptId() const {
