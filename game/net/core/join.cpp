@@ -8,7 +8,7 @@
 #include "engine/core/utf8.h"
 #include "engine/files/paths.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
 #include "game/net/trust/texts.h"
@@ -70,7 +70,7 @@ void GNT_ScrambleText(const char* text, char* out) {
 // ---- the server's answer ----
 
 bool c_GNT_srvmain::IsFull() {
-  const u32 most = static_cast<u32>(std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0), 0));
+  const u32 most = static_cast<u32>(std::max(OPT_GetInt("srv.maxclns"), 0));
   const auto takes_place = [](const auto& client) { return !client->local || !GNT_game.dedicated; };
   return accepted + std::ranges::count_if(clients, takes_place) >= most;
 }
@@ -78,18 +78,18 @@ bool c_GNT_srvmain::IsFull() {
 // Neighbours share an address, but not to the last seat. A server with a password is for friends, who may all be some.
 bool c_GNT_srvmain::HasItsShare(u32 party) {
   constexpr u32 LOOPBACK = 127;
-  const std::string password = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.password", "");
+  const std::string password = OPT_GetText("srv.password");
   if (!password.empty() || party >> 24 == LOOPBACK || party == address) return false;
   const i64 of_party = std::ranges::count_if(clients, [&](const auto& client) {
     u32 ip = 0, port = 0;
     return GetClientAddress(client.get(), &ip, &port) && ip == party;
   });
-  return of_party >= std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0) / 2, 2);
+  return of_party >= std::max(OPT_GetInt("srv.maxclns") / 2, 2);
 }
 
 // An administrator who plays may have set it: on its way it has lost its accents.
 bool c_GNT_srvmain::CheckPassword(const char* scrambled) {
-  const std::string wanted = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.password", "");
+  const std::string wanted = OPT_GetText("srv.password");
   if (wanted.empty()) return true;
   char given[GNT_PASSWORD_SIZE];
   GNT_ScrambleText(scrambled, given);
