@@ -7,6 +7,7 @@
 #include "engine/console/console.h"
 #include "engine/core/utf8.h"
 #include "engine/files/paths.h"
+#include "game/core/messages/messages.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/known_settings.h"
 #include "game/net/core/network_game.h"
@@ -27,35 +28,35 @@ void s_GNT_JoinRequest::Fill(u32 is_local, const char* scrambled_password) {
   for (u32 side = 0; side < 2; side++) head[side] = profile.appearance[side].head;
 }
 
-void s_GNT_JoinRequest::Write(s_GNT_BitStream* stream) const {
-  const u32 length = static_cast<u32>(strlen(password)) + 1;
-  stream->WriteBits(local, 8);
-  stream->WriteBits(version, 16);
-  stream->WriteString(name);
-  stream->WriteBits(length, 7);
-  stream->WriteData(password, length * 8);
-  stream->WriteBits(head[0], 32);
-  stream->WriteBits(head[1], 32);
-  stream->WriteBits(GNT_SHARED_NUMBER, 32);  // behind the request, whose layout every version reads
+// The version that the record expects has to arrive. Behind the request, whose layout every version reads, stands what
+// tells builds of one version apart.
+template <class IO>
+static void Layout(IO& io, s_GNT_JoinRequest& r) {
+  const u32 expected = r.version;
+  u32 length = static_cast<u32>(strlen(r.password)) + 1, shared_number = IO::reading ? 0 : GNT_SHARED_NUMBER;
+  io.Bits(r.local, 8);
+  io.Bits(r.version, 16);
+  io.Require(r.version == expected);
+  if (io.stream.failed) return;
+  io.Text(r.name);
+  io.Bits(length, 7);
+  io.Require(length <= sizeof r.password);
+  if (io.stream.failed) return;
+  io.Block(r.password, length);
+  for (u32& head : r.head) io.Bits(head, 32);
+  if (!IO::reading || io.stream.BitsLeft() >= 32) io.Bits(shared_number, 32);
+  if constexpr (IO::reading) r.same_build = shared_number == GNT_SHARED_NUMBER;
 }
+
+void s_GNT_JoinRequest::Write(s_GNT_BitStream* stream) const { GNT_Write(stream, *this); }
 
 bool s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version) {
   *this = {};
-  if (length < 4) return false;
+  version = expected_version;
   s_GNT_BitStream stream(data, length);
-  local = stream.ReadBits(8);
-  version = stream.ReadBits(16);
-  if (version != expected_version) return false;
-  stream.ReadString(name, sizeof name);
+  const bool whole = GNT_Read(&stream, this);
   GNT_CleanName(name);
-  const u32 password_length = stream.ReadBits(7);
-  if (password_length > sizeof password) return false;
-  stream.ReadData(password, password_length * 8);
   password[sizeof password - 1] = 0;
-  head[0] = stream.ReadBits(32);
-  head[1] = stream.ReadBits(32);
-  const bool whole = !stream.failed;
-  same_build = stream.ReadBits(32) == GNT_SHARED_NUMBER && !stream.failed;
   return whole;
 }
 
