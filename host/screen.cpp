@@ -19,7 +19,7 @@
 #include "engine/input/input.h"
 #include "engine/input/key_names.h"
 #include "engine/render/soft_driver.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/frame/menu_slots.h"
 
 namespace {
@@ -32,8 +32,8 @@ struct s_Size {
 };
 
 // As the options page shows it; empty when there is no such setting.
-std::string ChosenText(const char* name) {
-  const s_OPT_Setting* const setting = g_OPT_VideoSettings.Find(name);
+std::string ChosenText(s_OPT_Name name) {
+  const s_OPT_Setting* const setting = OPT_Find(name);
   if (!setting || setting->params.empty()) return "";
   const s_OPT_Param& param = setting->params[0];
   return param.value.u < param.choices.size() ? TXT_ToUtf8(param.choices[param.value.u]) : "";
@@ -102,14 +102,14 @@ bool c_Screen::Open(const std::string& library, const s_WindowWish& wish, std::s
   s_WindowWish wanted = wish;
   const s_Size chosen = ChosenResolution();
   if (!wanted.size.width) wanted.size = {chosen.width, chosen.height};
-  wanted.full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0) != 0;
+  wanted.full_screen = OPT_IsOn("opt.gfx.fullscreen");
   window.reset(open(wanted, reason, sizeof reason));
   if (!window) {
     *why = reason;
     return false;
   }
   CLP_Share([this] { return window->GetCopied(); }, [this](const std::string& text) { window->Copy(text); });
-  seen_resolution = g_OPT_VideoSettings.GetFirstValue("opt.gfx.resolution", 0);
+  seen_resolution = OPT_GetInt("opt.gfx.resolution");
   seen_full_screen = wanted.full_screen;
   const c_Texture icon(driver, "g\\textures\\icon.tga");
   window->SetIcon(icon.picture);
@@ -189,15 +189,15 @@ void c_Screen::FitPicture(bool as_editor) {
 
 // Takes over what has changed on the options page since the last frame.
 void c_Screen::ApplySettings() {
-  const i32 resolution = g_OPT_VideoSettings.GetFirstValue("opt.gfx.resolution", 0);
-  const bool full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0) != 0;
+  const i32 resolution = OPT_GetInt("opt.gfx.resolution");
+  const bool full_screen = OPT_IsOn("opt.gfx.fullscreen");
   if (std::exchange(seen_full_screen, full_screen) != full_screen) window->SetFullScreen(full_screen);
   if (window->IsFullScreen() != seen_full_screen) {  // Alt+Enter has changed it
     seen_full_screen = !seen_full_screen;
     const t_OPT_Value value{.i = seen_full_screen};
-    if (s_OPT_Setting* const setting = g_OPT_VideoSettings.Find("opt.gfx.fullscreen")) setting->SetValues(&value);
+    if (s_OPT_Setting* const setting = OPT_Find("opt.gfx.fullscreen")) setting->SetValues(&value);
   }
-  const i32 letters = g_OPT_VideoSettings.GetFirstValue("opt.gfx.editorletters", 0);
+  const i32 letters = OPT_GetInt("opt.gfx.editorletters");
   if (std::exchange(seen_letters, letters) != letters) window->SetLetters(ChosenLetters());
   if (std::exchange(seen_resolution, resolution) == resolution) return;
   if (const s_Size chosen = ChosenResolution(); chosen.width) window->SetSize(chosen.width, chosen.height);
