@@ -129,7 +129,7 @@ static u32 ChangesOf(s_NOD* nod) {
   u32 changes = 0;
   if ((nod->flags & s_GAM_KeptNode::SIGHT) != (was ? was->sight : 0)) changes |= CHANGED_SIGHT;
   if (was && ED_NOD_GetStand(nod) != was->stand && !IsPlacedByPhysics(nod)) changes |= CHANGED_PLACE;
-  if (run && (run->started || (was && run->event->value1 != was->event_pause))) changes |= CHANGED_EVENT;
+  if (run && (run->started || run->off)) changes |= CHANGED_EVENT;
   return changes;
 }
 
@@ -138,12 +138,11 @@ static void LayoutChanges(const IO& io, u32 changes, s_NOD* nod) {
   u32 sight = nod->flags & s_GAM_KeptNode::SIGHT;
   s_ED_Stand stand = ED_NOD_GetStand(nod);
   s_COM_EventRun none, *run = RunOf(nod);
-  s_BES_Event nothing;
   if (changes & CHANGED_SIGHT) io(sight);
   if (changes & CHANGED_PLACE) io(stand.position, stand.rotation, stand.scale);
   if (changes & CHANGED_EVENT) {
-    if (!run) (run = &none)->event = &nothing;
-    io(run->started, run->wait, run->event->value1);
+    if (!run) run = &none;
+    io(run->started, run->wait, run->off);
   }
   if (!IO::reading) return;
   nod->flags = (nod->flags & ~s_GAM_KeptNode::SIGHT) | (sight & s_GAM_KeptNode::SIGHT);
@@ -224,6 +223,21 @@ void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in) {
     if (taken != static_cast<int>(size))
       COM_message("GAM_SAV_EntScriptsLoad()\nSCR_LoadScriptGlobals() failed [ %d / %d ]", taken, size);
     GM_level.ObjScr_Restored(nod);
+  }
+}
+
+void GAM_SAV_SaveScriptFlags() {
+  ForEachNamed(ED_ent_list.root_nod, 0, [](const s_NOD* nod, u32 entity) {
+    if (nod->obj_script && nod->obj_script->flags) GAM_SAV_Put(entity, nod->id, nod->obj_script->flags);
+  });
+  GAM_SAV_Put(u32{0});
+}
+
+void GAM_SAV_LoadScriptFlags(const s_SAV_Reader& in) {
+  while (const u32 entity = in.Word()) {
+    const u64 id = in.Get<u64>();
+    const u32 flags = in.Word();
+    if (s_NOD* const nod = GAM_SAV_FindNod(entity, id)) GAM_OBJSCR_SetFlags(nod, flags);
   }
 }
 

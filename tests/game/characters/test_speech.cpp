@@ -88,6 +88,18 @@ TEST_F(Speech, AGestureForAllHisLinesEndsWithThem) {
   EXPECT_EQ(other->anims.overlay_count, 0u);
 }
 
+TEST_F(Speech, AScriptsGestureIsAsFastAsItSays) {
+  for (const float speed : {2.0f, 0.5f}) {
+    s_SC_P_Play3pvAnim gesture{};
+    gesture.file = "g/anims/system/a006_wipe_face.stg";
+    gesture.speed = speed;
+    Seconds(Me().anims.PlayUserAnimExt(&gesture) / speed - 0.2f);
+    EXPECT_EQ(Me().anims.overlay_count, 1u) << speed;
+    Seconds(0.3f);
+    EXPECT_EQ(Me().anims.overlay_count, 0u) << speed;
+  }
+}
+
 TEST_F(Speech, AStandingSpeakerGesturesAndHisLinesComeBackWithASavedGame) {
   s_SC_SpeechAdd line;
   line.player = Me().gnt_player;
@@ -99,7 +111,12 @@ TEST_F(Speech, AStandingSpeakerGesturesAndHisLinesComeBackWithASavedGame) {
   Frames(5);
   ASSERT_EQ(Me().anims.overlay_count, 1u);
   EXPECT_TRUE(Me().anims.overlays[0].name.ends_with("an480.stg"));
+  const auto speaks = [] {
+    return std::ranges::count(PLT_SND_Playing(), u32{PLT_VOICE_OVER}, &s_PLT_Sound::type) == 1;
+  };
+  ASSERT_TRUE(speaks());
   ASSERT_TRUE(GAM_SAV_Save("talk.k3g", nullptr) && GAM_SAV_LoadFresh("talk.k3g"));
+  EXPECT_TRUE(Until(speaks, 0.5f)) << "he begins his line again";
   ASSERT_TRUE(Until([this] { return Screen().HasText("And then?"); }));
   EXPECT_NEAR(GM_Speech.GetTalkTime(&Me()), 3, 0.1f);
 }
