@@ -61,10 +61,9 @@ s_sphere s_GM_area::GetEnclosingSphere() const {
 }
 
 void s_GM_area::Save(const s_SAV_Writer& out) const {
-  const u32 sphere_count = static_cast<u32>(spheres.size()), box_count = static_cast<u32>(boxes.size());
-  out(sphere_count);
+  out.Size(spheres, sizeof(s_sphere));
   for (const s_sphere& sphere : spheres) out(sphere);
-  out(box_count);
+  out.Size(boxes, sizeof(c_BoxOriented));
   for (const c_BoxOriented& box : boxes) out(box);
 }
 

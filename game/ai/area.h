@@ -17,6 +17,6 @@ struct s_GM_area {
   bool IntersectsSphere(const s_sphere& sphere) const;
   void GetBoundingSphere(s_sphere* out) const;  // the corners of boxes stick out of it
   s_sphere GetEnclosingSphere() const;          // holds them too
-  void Save(const s_SAV_Writer& out) const;     // into the current save block
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 };

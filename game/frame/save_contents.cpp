@@ -186,13 +186,13 @@ const s_Block BLOCKS[] = {
 
 // A block: its number, its size with these 8 bytes, and what its owner writes.
 bool WriteBlock(FILE* file, u32 id, auto save) {
-  s_ByteWriter bytes;
-  bytes.U32(id);
-  bytes.U32(0);
-  save(s_SAV_Writer{bytes});
-  const u32 size = static_cast<u32>(bytes.bytes.size());
-  memcpy(bytes.bytes.data() + sizeof id, &size, sizeof size);
-  return fwrite(bytes.bytes.data(), size, 1, file) == 1;
+  s_ByteWriter block;
+  const s_SAV_Writer out{block};
+  out(id, u32{0});
+  save(out);
+  const u32 size = static_cast<u32>(block.bytes.size());
+  memcpy(block.bytes.data() + sizeof id, &size, sizeof size);
+  return fwrite(block.bytes.data(), size, 1, file) == 1;
 }
 
 }  // namespace

@@ -118,8 +118,7 @@ bool c_GM_LevelScript::AskTeamCommand(u32 command, const c_Vector3& target) {
 
 void c_GM_LevelScript::Save(const s_SAV_Writer& out) {
   out(elapsed, interval);
-  const u32 count = static_cast<u32>(messages.size());
-  out(count);
+  out.Size(messages, sizeof(s_Message));
   for (const s_Message& message : messages) out(message);
   GAM_SAV_ExtendScript(out, script);
 }

@@ -66,9 +66,7 @@ void c_GM_PlayerDetectors::Tick(float dt) {
 }
 
 void c_GM_PlayerDetectors::Save(const s_SAV_Writer& out) {
-  out(timer, next_id);
-  const u32 count = static_cast<u32>(detectors.size());
-  out(count);
+  out(timer, next_id, static_cast<u32>(detectors.size()));
   for (const s_Detector& detector : detectors) {
     out(detector.id, detector.value);
     const c_GNT_player* player = SCR_P<c_GNT_player>(detector.player);

@@ -103,8 +103,7 @@ c_GAM_ScriptHelper* c_GAM_ScriptHelpers::Find(const char* name) {
 // ---- saved games ----
 
 void c_GAM_ScriptHelpers::Save(const s_SAV_Writer& out) {
-  const u32 count = static_cast<u32>(helpers.size());
-  out(count);
+  out(static_cast<u32>(helpers.size()));
   for (const c_GAM_ScriptHelper& helper : helpers) {
     const std::string name = helper.nod->dev_name;
     const u32 length = static_cast<u32>(name.size());
