@@ -67,6 +67,7 @@ struct s_GNT_SrvClient;
 struct s_ISKE_LineQuery;
 struct s_MSG_StartStatus;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_PC_Control;
 struct s_SC_P_Interaction;
 struct s_SC_P_PC_MainTask;
@@ -209,7 +210,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool DoTick_Coma(float dt);  // true = woke up
   void DoTick_Dead(float dt, u32 flags);
   void DoTick_Remote(s_GNT_RemoteState* state, float dt);
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false = broken
 
   // --- identity ---
@@ -557,7 +558,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   u32 GetLadderAnimId() const;
   void GetLadderPose(c_Vector3* out, c_Vector3* angles) const;
   bool DoTick_BarMove(float dt, const s_GM_pl_input* input);
-  void SaveBarrierAnim() const;
+  void SaveBarrierAnim(const s_SAV_Writer& out) const;
   void LoadBarrierAnim(const s_SAV_Reader& in);
 
   // --- collision bodies ---

@@ -12,7 +12,6 @@
 #include "engine/core/messages.h"
 #include "engine/desktop/choosers.h"
 #include "engine/files/block_fields.h"
-#include "engine/files/block_writer.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
@@ -107,7 +106,6 @@ bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
       good = fclose_safe(file);
     else
       fcancel_safe(file);
-    GAM_SAV_Release();
   }
   if (!good) COM_message("GAM_SAV_Save [ %s ] failed", name);
   return good;

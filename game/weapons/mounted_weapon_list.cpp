@@ -272,9 +272,9 @@ void c_GM_mwp_list::TickLimit(float dt) {
 
 // ---- saved games ----
 
-void c_GM_mwp_list::Save() const {
-  s_SAV_NodWriter{}.Size(guns, 0);
-  for (const c_GM_mwp* const gun : guns) gun->Save();
+void c_GM_mwp_list::Save(const s_SAV_Writer& out) const {
+  out.Size(guns, 0);
+  for (const c_GM_mwp* const gun : guns) gun->Save(out);
 }
 
 void c_GM_mwp_list::Load(const s_SAV_Reader& in) {

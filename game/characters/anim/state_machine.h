@@ -14,6 +14,7 @@ class c_GM_mwp;
 class c_GM_player;
 struct s_MSG_StartStatus;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_P_Play3pvAnim;
 
 enum e_GM_pl_animkind : u32 {
@@ -224,7 +225,7 @@ class c_GM_pl_anims {
 
   // Life and saves.
   void ReleaseAlive();
-  void SaveAnimBlock() const;
+  void SaveAnimBlock(const s_SAV_Writer& out) const;
   bool LoadAnimBlock(const s_SAV_Reader& in);  // false = broken
   bool LoadAnimState(s_GM_pl_animstate* out, const s_SAV_Reader& in);
   void LoadStateItem(s_GM_pl_animitem* out, const s_SAV_Reader& in);

@@ -1,4 +1,6 @@
 // What the use key would do for the local player at this moment.
+#include <algorithm>
+
 #include "engine/core/texts.h"
 #include "game/ai/agent.h"
 #include "game/characters/commands/use_prompt.h"
@@ -211,4 +213,12 @@ bool c_GM_player::FindUseActions(u32* icon, s_GM_pl_prompt* prompt) {
                                          IsAllowed(PC_CHANGE_SEAT));
   }
   return OfferOnFoot(this, icon, prompt);
+}
+
+void c_GM_player::SetInteraction(const s_SC_P_Interaction* record) {
+  interaction.count = 0;
+  if (!record) return;
+  interaction.range = record->range == 0 ? 4 : record->range;
+  interaction.count = std::min<u32>(record->count, std::size(interaction.text));
+  std::copy_n(record->texts, std::size(interaction.text), interaction.text);
 }

@@ -279,14 +279,13 @@ void c_GM_hud::Render(c_GM_player* player) {
 
 // ---- saved games ----
 
-void c_GM_hud::Save() const {
-  const s_SAV_Writer out;
+void c_GM_hud::Save(const s_SAV_Writer& out) const {
   out(borders_on, borders, fade.shows, fade.now, fade.rate, static_cast<u32>(objectives.size()));
   for (const s_Objective& row : objectives) {
     out(row.kind, row.number);
-    GAM_SAV_ExtendStrU(row.number ? nullptr : row.text.c_str());
+    out.Text(row.number ? nullptr : row.text.c_str());
   }
-  radar.Save();
+  radar.Save(out);
 }
 
 bool c_GM_hud::Load(const s_SAV_Reader& in) {
@@ -309,8 +308,7 @@ static void LayoutStateText(const auto& io, auto& s) {
   io(s.text, s.queued_time, s.alone_time, s.shown, s.colour, s.sound);
 }
 
-void GM_HUD_SaveTexts() {
-  const s_SAV_Writer out;
+void GM_HUD_SaveTexts(const s_SAV_Writer& out) {
   const c_GM_hud& hud = GM_hud;
   out(hud.script_hint, static_cast<u32>(hud.screen_info.lines.size()));
   for (const std::u16string& line : hud.screen_info.lines) out(line);

@@ -247,11 +247,11 @@ void c_GM_hud_radar::Draw(float opacity, bool reduced) const {
 
 // ---- saved games ----
 
-void c_GM_hud_radar::Save() const {
-  GAM_SAV_Put(range, target_set, target, pulse, static_cast<u32>(items.size()), next_id);
-  for (const s_Item& item : items) GAM_SAV_Put(item.id, item.time, item.pos, item.flags, item.icon);
-  GAM_SAV_Put(static_cast<u32>(marks.size()));
-  for (const s_Mark& mark : marks) GAM_SAV_Put(mark.kind, mark.time, mark.player);
+void c_GM_hud_radar::Save(const s_SAV_Writer& out) const {
+  out(range, target_set, target, pulse, static_cast<u32>(items.size()), next_id);
+  for (const s_Item& item : items) out(item.id, item.time, item.pos, item.flags, item.icon);
+  out(static_cast<u32>(marks.size()));
+  for (const s_Mark& mark : marks) out(mark.kind, mark.time, mark.player);
 }
 
 bool c_GM_hud_radar::Load(const s_SAV_Reader& in) {

@@ -273,18 +273,18 @@ bool c_GNT_Door::TestSegment(const c_Vector3& start, const c_Vector3& end, float
 
 // ---- saved games ----
 
-void c_GNT_Door::Save() {
-  GAM_SAV_Put(state, activity, latched, open, rate, handle_state, handle_amount, handle_base, line_start, line_end,
-              line_direction, line_height, sphere);
-  GAM_SAV_ExtendNod(portal);
-  GAM_SAV_Put(portal_closed);
+void c_GNT_Door::Save(const s_SAV_Writer& out) {
+  out(state, activity, latched, open, rate, handle_state, handle_amount, handle_base, line_start, line_end,
+      line_direction, line_height, sphere);
+  GAM_SAV_ExtendNod(out, portal);
+  out(portal_closed);
 }
 
-void c_GNT_Doors::Save() {
-  GAM_SAV_Put(static_cast<u32>(doors.size()));
+void c_GNT_Doors::Save(const s_SAV_Writer& out) {
+  out(static_cast<u32>(doors.size()));
   for (c_GNT_Door& door : doors) {
-    GAM_SAV_ExtendNod(door.nod);
-    door.Save();
+    GAM_SAV_ExtendNod(out, door.nod);
+    door.Save(out);
   }
 }
 

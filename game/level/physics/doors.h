@@ -16,6 +16,7 @@ struct s_MSG_DoorState;
 struct s_MSG_Doors;
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_GNT_DoorState : u32 {
   DOOR_FREE = 0,  // latches when it swings shut
@@ -81,7 +82,7 @@ class c_GNT_Door {
   void UpdatePortal();
   void UpdateSound();
   bool GetLoopSoundParams(float* volume, float* pitch, c_Vector3* position) const;
-  void Save();
+  void Save(const s_SAV_Writer& out);
   bool TestSegment(const c_Vector3& start, const c_Vector3& end, float* factor) const;
   c_Vector3 GetHandlePos() const;  // the door's own without a handle
 
@@ -118,7 +119,7 @@ class c_GNT_Doors {
   c_GNT_Door* FindDoorOnSegment(const c_Vector3& start, const c_Vector3& end);
   void OnMoving(const s_NOD*);
   void OnResting(const s_NOD*);
-  void Save();  // save block 23
+  void Save(const s_SAV_Writer& out);  // save block 23
   void SaveNet(s_MSG_Doors* out) const;
 
   std::vector<c_GNT_Door> doors;

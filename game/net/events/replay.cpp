@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdlib>
 #include <cstring>
 #include <utility>
 
@@ -244,15 +243,9 @@ bool c_GNET_replay::StartRecording(const char* name) {
 }
 
 void c_GNET_replay::WriteStates() const {
-  constexpr u32 HEAD = 8;
-  GAM_SAV_Release();
-  GAM_SAV_Begin(1);
-  GAM_SaveTesmorObjectStates();
-  u32 size = 0;
-  u8* const block = GAM_SAV_GetBlockCopy(&size);
-  WriteBlock(recording.file, block + HEAD, size - HEAD);
-  free(block);
-  GAM_SAV_Release();
+  s_ByteWriter states;
+  GAM_SaveTesmorObjectStates(s_SAV_Writer{states});
+  WriteBlock(recording.file, states.bytes.data(), states.bytes.size());
 }
 
 // A player's state on the way from one snapshot to the next, in a room of fixed size.

@@ -25,6 +25,7 @@ struct s_GNT_TesmorStateSlot;
 struct s_MSG_Seats;
 struct s_MSG_VehicleControl;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_VehicleInit;
 struct s_SC_Vehicle_TrackDefinition;
 struct s_SC_Vehicle_Wheel;
@@ -60,7 +61,7 @@ class c_GM_vehicle {
   void SetHealth(float value);
   void Destroy(u32 killer, u32 weapon);  // before its model becomes the destroyed one
   void Rebuild();                        // after that
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false: its nodes are gone
   void Forget(const s_NOD* part);     // the node goes
 
@@ -227,7 +228,7 @@ class c_GM_vehicle_list {
   void SendStartStatus(u32 client) const;
   void TellOfLeftGuns() const;
   void OnStartStatusMsg(const s_MSG_Seats& m);
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
   void ReleaseAll();
   void Forget(const c_GM_vehicle* vehicle);  // out of the list
