@@ -240,9 +240,10 @@ static std::string ForPeople(std::string text) {
   return text;
 }
 
-// A designer reads in his view what others find in the log.
+// A designer reads in his view what others find in the log. That stands still while a dialog waits for him.
 static bool ShowMessage(const char* text, bool is_question) {
   if (is_question) return MessageBox(nullptr, text, "Editor", MB_YESNO) == IDYES;
+  if (ModalDialog()) return !MessageBox(nullptr, ForPeople(text).c_str(), "Editor", MB_OK);
   OSI_Set("%s", ForPeople(text));
   return false;
 }

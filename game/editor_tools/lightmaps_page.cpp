@@ -1,5 +1,7 @@
 #include "game/editor_tools/lightmaps_page.h"
 
+#include <map>
+
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
@@ -15,6 +17,7 @@
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/panel/panel_pages.h"
+#include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/toolbar.h"
 #include "game/editor_tools/tool_windows.h"
@@ -106,6 +109,38 @@ bool ED_LM_DeleteFiles() {
   return true;
 }
 
+// ---- what the folder held, for the journal ----
+
+using t_Light = std::map<std::string, std::vector<u8>>;  // by file
+std::vector<t_Light> light_states;
+u32 light_state = 0;
+
+t_Light ReadLight() {
+  t_Light light;
+  std::vector<s_FS_Entry> entries;
+  FS_List(Folder().c_str(), &entries);
+  for (const s_FS_Entry& entry : entries)
+    if (!entry.folder && !entry.name.ends_with(".lcp"))
+      FS_ReadAll((Folder() + "\\" + entry.name).c_str(), &light[entry.name]);
+  return light;
+}
+
+// Whatever changes the light while one of these lives is a step that can be taken back.
+struct s_LightStep {
+  s_LightStep() {
+    if (light_states.empty()) light_states.push_back(ReadLight());
+  }
+  ~s_LightStep() {
+    light_states.push_back(ReadLight());
+    light_state = static_cast<u32>(light_states.size() - 1);
+    ED_scene.MarkChanged();
+  }
+  s_LightStep(const s_LightStep&) = delete;
+  s_LightStep& operator=(const s_LightStep&) = delete;
+};
+
+// ---- the page's work ----
+
 void ED_LM_DeleteLMs(bool all) {
   for (const s_ED_SelItem& entry : Entries(all))
     BES_NOD_LM_Delete(entry.Node(), !entry.nod, entry.entity, Folder().c_str());
@@ -118,6 +153,7 @@ void ED_LM_Compute(bool all, bool shadow_maps) {
   s_Run run;
   for (const s_ED_SelItem& entry : lit) run.AddLit(entry);
   if (!run.calc.nobject) return COM_message("No valid object selected");
+  const s_LightStep step;
   run.AddObstacle(ED_ent_list.root_nod, true);
   u8 long_info[1020] = {}, short_info[255] = {};
   run.calc.info1020 = long_info;
@@ -168,8 +204,10 @@ iptr ED_LM_SelectByNameDlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
 }
 
 void Delete(bool all) {
-  if (ED_AskYesNo(ED_MainWindow(), all ? "Delete all LMs?" : "Delete selected LMs?", "Delete") && ED_LM_DeleteFiles())
-    ED_LM_DeleteLMs(all);
+  if (!ED_AskYesNo(ED_MainWindow(), all ? "Delete all LMs?" : "Delete selected LMs?", "Delete") || !ED_LM_DeleteFiles())
+    return;
+  const s_LightStep step;
+  ED_LM_DeleteLMs(all);
 }
 
 void Command(u32 id) {
@@ -184,6 +222,25 @@ void Command(u32 id) {
 }
 
 }  // namespace
+
+u32 ED_LM_GetState() { return light_state; }
+
+void ED_LM_RestoreState(u32 state) {
+  if (state == light_state || state >= light_states.size()) return;
+  light_state = state;
+  ED_LM_DeleteLMs(true);
+  const std::string folder = Folder() + "\\";
+  for (const auto& [name, bytes] : ReadLight())
+    if (!light_states[state].contains(name)) FS_Delete((folder + name).c_str());
+  for (const auto& [name, bytes] : light_states[state]) ED_WriteFile(folder + name, bytes);
+  ED_ent_list.LoadAllLM(true);
+  COM_SHM_Load(Folder().c_str());
+}
+
+void ED_LM_ForgetStates() {
+  light_states.clear();
+  light_state = 0;
+}
 
 iptr ED_LM_DlgProc(s_WND* page, u32 msg, uptr w, iptr) {
   if (msg == WM_INITDIALOG) {

@@ -1,6 +1,8 @@
 // Light that is computed once and kept in the level's folder "ldt".
 #pragma once
 
+#include "base/types.h"
+
 // The engine casts its shadow rays against the level's faces, which only a running game has. In the editor they exist
 // while one of these lives.
 class c_ED_ShadowCasters {
@@ -13,3 +15,8 @@ class c_ED_ShadowCasters {
  private:
   bool built = false;
 };
+
+// The journal knows the light that the folder has held since the scene was opened by numbers, the first being 0.
+u32 ED_LM_GetState();
+void ED_LM_RestoreState(u32);
+void ED_LM_ForgetStates();

@@ -65,13 +65,6 @@ void SetStyle() {
   for (const auto& [which, colour] : colours) style.Colors[which] = colour;
 }
 
-// Questions come before all else.
-s_WND* ModalDialog() {
-  for (size_t i = desktop.order.size(); i-- > 0;)
-    if (desktop.order[i]->is_dialog && desktop.order[i]->modal && !desktop.order[i]->ended) return desktop.order[i];
-  return nullptr;
-}
-
 s_WND* ToolbarIn(const s_WND* dialog) {
   for (s_WND* child : dialog->children)
     if (child->def.kind == e_CTL::toolbar) return child;
