@@ -13,6 +13,7 @@
 #include "game/core/level_folder.h"
 #include "game/editor/menu_entry.h"
 #include "game/editor_tools/ai_array_commands.h"
+#include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/lightmaps_page.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
@@ -57,6 +58,7 @@ void WriteScene(FILE* file) {
   out.TextZ(ED_scene_state.description);
   out.TextZ(ED_menu_name);
   LayoutScene(out, ED_scene_state);
+  CAM_WriteLines(&out);
   SCO_Write(out, file);
 }
 
@@ -74,6 +76,7 @@ void ReadScene(const std::vector<u8>& bytes) {
   ED_scene_state.description = in.TextZ();
   ED_menu_name = in.TextZ();
   LayoutScene(in, ED_scene_state);
+  CAM_RestoreLines(in);
   if (sub_level != GAM_sub_level) GAM_UseSubLevel(sub_level);
   ED_LM_RestoreState(light);
 }
