@@ -26,13 +26,13 @@
 #include "game/scene/special_objects.h"
 #include "game/scene/vegetation/vegetation.h"
 
-c_ED_ShadowCasters::c_ED_ShadowCasters() : built(GAM_state != GAM_STATE_GAME) {
+c_ED_LevelFaces::c_ED_LevelFaces() : built(GAM_state != GAM_STATE_GAME) {
   if (!built) return;
   COL_BuildOCT_from_NOD_1(ED_ent_list.root_nod);
   COL_BuildOCT_from_NOD_2(nullptr, COL_FILES_TRUSTED, nullptr);
 }
 
-c_ED_ShadowCasters::~c_ED_ShadowCasters() {
+c_ED_LevelFaces::~c_ED_LevelFaces() {
   if (!built) return;
   COL_Release();
   WAT_Release();
@@ -59,7 +59,7 @@ std::string Folder() { return FMT_Text("%s\\ldt", GAM_GetLevelSubDir()); }
 // One use of the generator, which must not see the light that shines from the editor's camera.
 struct s_Run {
   s_BES_LM_calc calc;
-  const c_ED_ShadowCasters casters;
+  const c_ED_LevelFaces faces;
 
   s_Run() {
     COM_REN_SetHelpLight(false);

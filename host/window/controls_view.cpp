@@ -229,6 +229,7 @@ void c_ControlsView::Draw(s_WND* dialog) {
       const bool closed = first->def.Hint() == "closed";
       group = name;
       open = name.empty() || ImGui::CollapsingHeader(name.c_str(), closed ? 0 : ImGuiTreeNodeFlags_DefaultOpen);
+      if (!name.empty() && !closed) HintOn(first);
     } else if (open) {
       DrawRow(row);
     }
