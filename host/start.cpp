@@ -16,6 +16,7 @@
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
+#include "engine/desktop/window_data.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/files/registry.h"
