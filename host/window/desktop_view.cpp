@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "engine/core/loader.h"
+#include "engine/core/messages.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
@@ -478,6 +479,8 @@ void c_DesktopView::DrawStatus() {
         ImGui::TextUnformatted(text.c_str());
         x = std::max(x + 260, x + ImGui::CalcTextSize(text.c_str()).x + 20);
       }
+    ImGui::SameLine(x);
+    ImGui::TextUnformatted(ToShow(OSI_Get()).c_str());  // a tool's window may cover it in the view
   }
   ImGui::End();
   ImGui::PopStyleVar(3);
