@@ -35,7 +35,6 @@
 #include "game/editor/view/orbit.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
-#include "game/editor_tools/lightmaps_page.h"
 #include "game/editor_tools/mp_helpers.h"
 #include "game/editor_tools/tool_windows.h"
 #include "game/scene/entity_list.h"
@@ -66,7 +65,6 @@ void ShowTitle() {
 class c_FollowScene final : public c_ED_SceneWatcher {
   void OnEmptied() override {
     ED_scene.Reset();
-    ED_LM_ForgetStates();
     ED_menu_name.clear();
     ED_SEL_ForgetScene();
     ED_MAP_ForgetContourLines();

@@ -1,7 +1,5 @@
 #include "game/editor_tools/lightmaps_page.h"
 
-#include <map>
-
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
@@ -111,9 +109,7 @@ bool ED_LM_DeleteFiles() {
 
 // ---- what the folder held, for the journal ----
 
-using t_Light = std::map<std::string, std::vector<u8>>;  // by file
-std::vector<t_Light> light_states;
-u32 light_state = 0;
+using t_Light = decltype(ED_scene.light_states)::value_type;
 
 t_Light ReadLight() {
   t_Light light;
@@ -128,11 +124,11 @@ t_Light ReadLight() {
 // Whatever changes the light while one of these lives is a step that can be taken back.
 struct s_LightStep {
   s_LightStep() {
-    if (light_states.empty()) light_states.push_back(ReadLight());
+    if (ED_scene.light_states.empty()) ED_scene.light_states.push_back(ReadLight());
   }
   ~s_LightStep() {
-    light_states.push_back(ReadLight());
-    light_state = static_cast<u32>(light_states.size() - 1);
+    ED_scene.light_state = static_cast<u32>(ED_scene.light_states.size());
+    ED_scene.light_states.push_back(ReadLight());
     ED_scene.MarkChanged();
   }
   s_LightStep(const s_LightStep&) = delete;
@@ -223,23 +219,17 @@ void Command(u32 id) {
 
 }  // namespace
 
-u32 ED_LM_GetState() { return light_state; }
-
-void ED_LM_RestoreState(u32 state) {
-  if (state == light_state || state >= light_states.size()) return;
-  light_state = state;
+void ED_LM_RestoreLight(u32 state) {
+  if (state == ED_scene.light_state || state >= ED_scene.light_states.size()) return;
+  ED_scene.light_state = state;
+  const t_Light& wanted = ED_scene.light_states[state];
   ED_LM_DeleteLMs(true);
   const std::string folder = Folder() + "\\";
   for (const auto& [name, bytes] : ReadLight())
-    if (!light_states[state].contains(name)) FS_Delete((folder + name).c_str());
-  for (const auto& [name, bytes] : light_states[state]) ED_WriteFile(folder + name, bytes);
+    if (!wanted.contains(name)) FS_Delete((folder + name).c_str());
+  for (const auto& [name, bytes] : wanted) ED_WriteFile(folder + name, bytes);
   ED_ent_list.LoadAllLM(true);
   COM_SHM_Load(Folder().c_str());
-}
-
-void ED_LM_ForgetStates() {
-  light_states.clear();
-  light_state = 0;
 }
 
 iptr ED_LM_DlgProc(s_WND* page, u32 msg, uptr w, iptr) {

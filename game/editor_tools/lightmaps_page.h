@@ -16,7 +16,4 @@ class c_ED_LevelFaces {
   bool built = false;
 };
 
-// The journal knows the light that the folder has held since the scene was opened by numbers, the first being 0.
-u32 ED_LM_GetState();
-void ED_LM_RestoreState(u32);
-void ED_LM_ForgetStates();
+void ED_LM_RestoreLight(u32 state);  // one of the journal's

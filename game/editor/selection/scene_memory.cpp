@@ -12,6 +12,7 @@
 #include "engine/scene/waypoints.h"
 #include "game/core/level_folder.h"
 #include "game/editor/menu_entry.h"
+#include "game/editor/selection/journal.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/lightmaps_page.h"
@@ -53,7 +54,7 @@ void WriteScene(FILE* file) {
   ED_SCN2_Save_RespawnGroups(file);
   ED_SCN2_Save_Water(file);
   s_ByteWriter out;
-  out.U32(ED_LM_GetState());
+  out.U32(ED_scene.light_state);
   out.TextZ(GAM_sub_level);
   out.TextZ(ED_scene_state.description);
   out.TextZ(ED_menu_name);
@@ -78,7 +79,7 @@ void ReadScene(const std::vector<u8>& bytes) {
   LayoutScene(in, ED_scene_state);
   CAM_RestoreLines(in);
   if (sub_level != GAM_sub_level) GAM_UseSubLevel(sub_level);
-  ED_LM_RestoreState(light);
+  ED_LM_RestoreLight(light);
 }
 
 // ---- entities ----
