@@ -215,7 +215,7 @@ void SwitchGameMenus(u32) { has_game_menus = !has_game_menus; }
 void Create(u32 id) { ED_ENT_Create(id - CREATE_KIND); }
 void Locate(u32 id) { ED_LocateSelected(id - LOCATE); }
 void ChangeLetters(u32 id) {
-  s_OPT_Setting* const setting = g_OPT_VideoSettings.Find("opt.gfx.editorletters");
+  s_OPT_Setting* const setting = OPT_Find("opt.gfx.editorletters");
   if (!setting) return;
   const s_OPT_Param& now = setting->params[0];
   const t_OPT_Value wanted{.i = now.value.i + (id == LARGER_LETTERS ? 1 : -1)};
@@ -324,7 +324,7 @@ constexpr s_ITEM ITEMS[] = {
     {WINDOW, HOST_PAGE_PLACE, "Page: Place many", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_LIGHTMAPS, "Page: Lightmaps", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_SCENE, "Page: Scene: sun, light and fog", ED_WIN_TAB_ShowHide},
-    {WINDOW, HOST_PAGE_HELP, "Page: Help", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_HELP, "Page: Help: groups of things, ruler", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_LOG, "Page: Log", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_DATABASE, "Page: Database", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_SCENE_PROPS, "Page: Scene properties", ED_WIN_TAB_ShowHide},

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "engine/core/loader.h"
+#include "engine/core/messages.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
@@ -24,13 +25,6 @@ constexpr float EDGE = 5;
 constexpr float LEAST_PANEL = 220, LEAST_VIEW = 200;
 constexpr float DIALOG_WIDTH = 460, TOOL_WIDTH = 370;
 constexpr float BELOW = 24;  // the view's upper edge
-
-// Questions come before all else.
-s_WND* ModalDialog() {
-  for (size_t i = desktop.order.size(); i-- > 0;)
-    if (desktop.order[i]->is_dialog && desktop.order[i]->modal && !desktop.order[i]->ended) return desktop.order[i];
-  return nullptr;
-}
 
 s_WND* ToolbarIn(const s_WND* dialog) {
   for (s_WND* child : dialog->children)
@@ -434,6 +428,8 @@ void c_DesktopView::DrawStatus() {
         ImGui::TextUnformatted(text.c_str());
         x = std::max(x + 260, x + ImGui::CalcTextSize(text.c_str()).x + 20);
       }
+    ImGui::SameLine(x);
+    ImGui::TextUnformatted(ToShow(OSI_Get()).c_str());  // a tool's window may cover it in the view
   }
   ImGui::End();
   ImGui::PopStyleVar(3);
