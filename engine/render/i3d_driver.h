@@ -376,6 +376,7 @@ class I3D_Driver {
   // Pictures of the back buffer.
   virtual bool SaveScreenshot(const char* path) = 0;    // .jpg, .png or .bmp
   virtual void GrabPicture(u32 w, u32 h, u8* bgr) = 0;  // scaled, rows top down, 3 bytes a pixel
+  virtual void GrabScene(u32 w, u32 h, u8* bgr) = 0;    // the same without what was drawn over the scene
   virtual HBITMAP GrabBitmap(u32 w, u32 h) = 0;         // 24 bits, rows padded to 4 bytes
 
   // Scene information.

@@ -1,7 +1,7 @@
-// Pictures that are the whole screen: of a movie, or behind a bar that fills. Square ones are painted for 4:3.
+// A picture that is the whole screen: of a movie, or behind a bar that fills. Square ones are painted for 4:3.
 #pragma once
 
 #include "engine/render/i3d_driver.h"
 
-void REN_DrawWholePicture(I3D_TEX);    // black at the sides of a wide screen; without a picture all is black
-void REN_DrawFillingPicture(I3D_TEX);  // keeps its shape: where the screen has another, edges go
+// It keeps its shape: where the screen has another, edges go. Without a picture all is black.
+void REN_DrawFillingPicture(I3D_TEX);

@@ -118,10 +118,19 @@ s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector* sector) {
   return InSector(light, sector);
 }
 
+// Who walks through a door does not change his colour from one step to the next.
+static s_lig_scene_lighting OnWalker(const c_SPO_Walker& walker, const s_lig_scene_lighting& outside) {
+  s_lig_scene_lighting light = InSector(outside, walker.sector);
+  if (!(walker.from_behind > 0)) return light;
+  const s_lig_scene_lighting behind = InSector(outside, walker.behind_hole);
+  for (auto part : {&s_lig_scene_lighting::colour1, &s_lig_scene_lighting::dir, &s_lig_scene_lighting::colour2})
+    light.*part += (behind.*part - light.*part) * walker.from_behind;
+  return light;
+}
+
 s_lig_scene_lighting SHD_LightOn(const I3D_obj& obj, const s_lig_scene_lighting& outside) {
-  s_lig_scene_lighting light = InSector(outside, obj.walker    ? obj.walker->sector
-                                                 : obj.sectors ? obj.sectors->sector
-                                                               : nullptr);
+  s_lig_scene_lighting light =
+      obj.walker ? OnWalker(*obj.walker, outside) : InSector(outside, obj.sectors ? obj.sectors->sector : nullptr);
   light.dir.Normalize();
   return light;
 }
