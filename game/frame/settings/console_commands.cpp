@@ -197,7 +197,7 @@ struct s_Question {
   std::string line;
   u64 asked = 0;
 };
-GM_OfGame<s_Question> question;
+GM_OfGame<s_Question, GM_NotSaved<"who loads a game has answered it">> question;
 
 // What ends the running game has to be typed twice.
 bool IsSure(const char* line) {
