@@ -49,6 +49,7 @@ bool collecting = false;
 bool at_once = false;               // drawing outside the frame's list
 float pixel_size = 0.001f;          // of one pixel at distance 1
 std::vector<c_Vector3> clear_ways;  // from the camera: no leaves stand in them
+bool follows = false;               // the camera stands behind a character
 
 void ForgetNode(s_NOD* nod) {
   std::erase_if(queue, [nod](const s_Queued& q) { return q.nod == nod; });
@@ -291,11 +292,14 @@ void DrawHelpers() {
 // Leaves out the plants towards that point, and a little way to all sides, where a leaf would fill the picture.
 void REN_LookThroughLeaves(const I3D_CameraProp& camera, const c_Vector3& at) {
   constexpr float BEFORE_IT = 0.75f, NEAR_BY = 1.2f, ASIDE = 0.7f;
+  follows = true;
   const c_Vector3 right = camera.dir.Cross(camera.up) * ASIDE, up = camera.up * (ASIDE * 0.6f);
   clear_ways = {(at - camera.pos) * BEFORE_IT};
   for (const c_Vector3& side : {right + up, right - up, up - right, -right - up, right, -right, up, -up})
     clear_ways.push_back((camera.dir + side) * NEAR_BY);
 }
+
+bool REN_CameraFollows() { return follows; }
 
 s_I3D_Fog REN_CameraFog() {
   s_I3D_Fog fog;
@@ -353,6 +357,7 @@ void BES_REN_Render() {
   Measured(PROF_SCENE_SOLID, REN_DrawCollected);
   DrawHelpers();
   BES_Hook(nullptr, UD_LATE_PASSES, nullptr);
+  follows = false;
 }
 
 s_REN_Stats BES_REN_Stats() { return stats; }

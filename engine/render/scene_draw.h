@@ -41,8 +41,9 @@ s_REN_Stats BES_REN_Stats();  // of the last frame
 void REN_SetCamera(const I3D_CameraProp*);
 const I3D_CameraProp* REN_Get_REN_camera();  // never null
 s_REN_VideoOpt* REN_GetVideoOpt();           // writable, never null
-// The next picture leaves out the plants between the camera and this point.
+// The camera follows somebody at this point: the next picture leaves out the plants between, and whom it stands in.
 void REN_LookThroughLeaves(const I3D_CameraProp&, const c_Vector3& at);
+bool REN_CameraFollows();
 bool REN_sphere_visible(const s_sphere*);
 bool REN_sphere_visible_planes(const s_sphere*, u32 planes);                  // 6 = with near and far
 bool REN_Bbox_IsIn2DRect(const s_bound*, const c_POS*, const float rect[4]);  // the whole box inside x0, y0, x1, y1

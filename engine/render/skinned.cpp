@@ -1,6 +1,7 @@
 #include "engine/render/skinned.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "engine/render/face_features.h"
@@ -141,8 +142,16 @@ void DrawCharacter(const s_Character& c, bool in_front) {
   DrawCarried(*c.body.iske, in_front);
 }
 
+// A camera that follows somebody can end up in whoever stands behind him.
+bool CameraIsInside(const c_ISKE& iske) {
+  constexpr float ASIDE = 0.5f, ABOVE = 1;
+  if (!REN_CameraFollows()) return false;
+  const c_Vector3 away = REN_Get_REN_camera()->pos - iske.bound_centre;
+  return std::hypot(away.x, away.y) < ASIDE && std::fabs(away.z) < ABOVE;
+}
+
 bool CharacterVisible(const s_Character& c) {
-  if (!Posed(c.body)) return false;
+  if (!Posed(c.body) || CameraIsInside(*c.body.iske)) return false;
   if (!(c.body.iske->bound_radius > 0)) return true;
   const s_sphere around{c.body.iske->bound_centre, c.body.iske->bound_radius + 0.5f};
   return REN_sphere_visible(&around);

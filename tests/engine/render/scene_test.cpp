@@ -361,6 +361,19 @@ TEST_F(MarkTest, SootEndsWhereABankMeetsTheWaterButNotInADryPit) {
   WAT_Release();
 }
 
+TEST_F(MarkTest, SootCoversTheGroundBesideAPileOfThings) {
+  const t_Node pile = Model(
+      "bes 1\nnode object pile\nbox 0.02 0.02 0.02 -0.5 0 0.1\nagain 200 0.005 0.001 0\nend\n"
+      "node object ground\nplane 20 20\nend\n");
+  COL_BuildOCT_from_NOD_1(pile.get());
+  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
+  const s_sphere blast{{0, 0, 0.1f}, 1.5f};
+  std::vector<s_I3D_VtxMap> soot(size_t{COM_ExplMapper_Init(&blast)} * 3);
+  COM_ExplMapper_FillFaces(soot.data());
+  EXPECT_TRUE(std::ranges::any_of(soot, [](const s_I3D_VtxMap& corner) { return corner.p.x > 5; }));
+  COM_ExplMapper_Release();
+}
+
 TEST_F(MarkTest, FlaresShineOnlyWhileNothingStandsBetween) {
   const auto shines = [&] {
     COM_FLRs_DoTick(1);
