@@ -5,6 +5,11 @@
 namespace {
 
 constexpr u32 MARKS = LANES * 4;
+#if LANES == 8
+using t_Group = u64;  // the marks of those pixels that are painted at a time
+#else
+using t_Group = u32;
+#endif
 typedef u8 t_Marks __attribute__((vector_size(MARKS), may_alias));     // of so many pixels
 typedef u8 t_FewMarks __attribute__((vector_size(LANES), may_alias));  // of those that are painted at a time
 static_assert(EDGE_MARGIN % MARKS == 0 && EDGE_MARGIN > EDGE_REACH + 1);
@@ -89,12 +94,16 @@ inline bool FindShares(const u8* edge, const u8* meeting, iptr across, iptr alon
   const s_Run ahead = Follow(edge, meeting, across, along), back = Follow(edge, meeting, across, -along);
   u32 todo = Bits(ahead.steps | back.steps);
   if (!todo) return false;
-  const t_Marks none = {};
-  __builtin_memcpy(shares, &none, sizeof none);
+  u8 far[2][MARKS], steps[2][MARKS];
+  __builtin_memcpy(far[0], &ahead.length, MARKS);
+  __builtin_memcpy(far[1], &back.length, MARKS);
+  __builtin_memcpy(steps[0], &ahead.steps, MARKS);
+  __builtin_memcpy(steps[1], &back.steps, MARKS);
+  __builtin_memset(shares, 0, MARKS);
   for (; todo; todo &= todo - 1) {
     const int i = __builtin_ctz(todo);
-    const u32 a = ahead.length[i], b = back.length[i];
-    shares[i] = static_cast<u8>((ahead.steps[i] ? COVER.of[a][b] : 0) + (back.steps[i] ? COVER.of[b][a] : 0));
+    const u32 a = far[0][i], b = far[1][i];
+    shares[i] = static_cast<u8>((COVER.of[a][b] & steps[0][i]) + (COVER.of[b][a] & steps[1][i]));
   }
   return true;
 }
@@ -114,7 +123,7 @@ void SmoothRows(const s_Smoothing& s, u32 first_row, u32 last_row) {
         const u32* const from = s.from + size_t{y} * s.pitch + x;
         t_Word pixels = Read<t_Word>(from);
         for (u32 i = 0; i < 4; i++) {
-          if (!takes[i]) continue;
+          if (!takes[i] || !Read<t_Group>(shares[i] + x - left)) continue;
           const t_Int share = Twice(__builtin_convertvector(Read<t_FewMarks>(shares[i] + x - left), t_Int));
           const s_Colours own = Split(pixels), other = Split(Read<t_Word>(from + neighbour[i]));
           pixels = (t_Word)Mix(own.br, other.br, share) | (t_Word)Mix(own.ga, other.ga, share) << 8;
