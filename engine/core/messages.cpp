@@ -115,6 +115,7 @@ const char* OSI_Get() { return g_info.c_str(); }
 
 void OSI_Render() {
   if (!I3D_driver || g_info.empty()) return;
-  const float y = static_cast<float>(I3D_driver->ScreenHeight()) - 2 * I3D_driver->FontHeight(1);
+  constexpr float ABOVE_HEALTH = 0.78f;  // what a game shows in the corners below stays in sight
+  const float y = static_cast<float>(I3D_driver->ScreenHeight()) * ABOVE_HEALTH - 2 * I3D_driver->FontHeight(1);
   I3D_driver->Text(10, y, 1, 1, 1, 0xFFFFFFFF, g_info.c_str());
 }

@@ -197,7 +197,9 @@ void Key(int vk, bool down) {
   INP_HostKey(INP_ScanFromVk(vk), down);
   if (!down) return;
   PostInput(WM_KEYDOWN, vk, 0);
-  if (const u32 ch = INP_CharFromVk(vk, Modifiers() & 1)) PostInput(WM_CHAR, ch, 0);
+  constexpr int SHIFT = 1;
+  if (Modifiers() & ~SHIFT) return;  // a command
+  if (const u32 ch = INP_CharFromVk(vk, Modifiers() & SHIFT)) PostInput(WM_CHAR, ch, 0);
 }
 
 void KeyAt(u32 scan, int vk, bool down) {

@@ -124,6 +124,30 @@ void ShowFolder(s_WND* dlg, s_FileChooser& chooser) {
     if (!entry.folder && Fits(entry.name, masks)) LST_Add(list, entry.name.c_str());
 }
 
+bool IsFolder(const std::string& path) {
+  std::vector<s_FS_Entry> entries;
+  return FS_List(path.c_str(), &entries);
+}
+
+// A place as people and pages name it counts from the top, unless there is one below the folder that is shown.
+std::string PathOf(const s_FileChooser& chooser, const std::string& name) {
+  if (name.size() > 1 && name[1] == ':') return name;
+  const size_t slash = name.find_first_of("\\/");
+  const std::string first = "\\" + name.substr(0, slash);
+  const bool from_top = slash != std::string::npos && !IsFolder(chooser.folder + first) && IsFolder(TOP + first);
+  return (from_top ? TOP : chooser.folder) + "\\" + name;
+}
+
+// That folder, as far as it exists.
+std::string FirstFolder(const char* wanted) {
+  std::string clean;
+  if (wanted && !FS_Normalize(wanted[0] && wanted[1] == ':' ? wanted : ("c:\\game\\" + std::string(wanted)).c_str(),
+                              FS_READ, &clean))
+    clean.clear();
+  while (!clean.empty() && clean.back() == '\\') clean.pop_back();
+  return clean.empty() || !IsFolder(clean) ? TOP : std::string(TOP) + "\\" + clean;
+}
+
 void Enter(s_WND* dlg, s_FileChooser& chooser, std::string name) {
   if (name == "..") {
     chooser.folder.erase(chooser.folder.rfind('\\'));
@@ -160,13 +184,14 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
   if (name.empty() && LST_Data(list, LST_Sel(list)) == FOLDER)
     return Enter(dlg, chooser, ListText(list, LST_Sel(list)));
   if (name.empty()) return;
-  if (const int folder = LST_Find(list, (name + "\\").c_str()); chooser.open && folder >= 0) {
+  if (const std::string folder = PathOf(chooser, name); chooser.open && IsFolder(folder)) {
     SetDlgItemText(dlg, NAME, "");
-    return Enter(dlg, chooser, ListText(list, folder));
+    chooser.folder = FirstFolder(folder.c_str());
+    return ShowFolder(dlg, chooser);
   }
   if (const char* const ending = chooser.what->def_ext; ending && *ending && name.find('.') == std::string::npos)
     name += "." + std::string(ending);
-  const std::string path = name.size() > 1 && name[1] == ':' ? name : chooser.folder + "\\" + name;
+  const std::string path = PathOf(chooser, name);
   std::string clean;
   if (name.starts_with('/') || name.starts_with('\\') || !FS_Normalize(path.c_str(), FS_READ, &clean))
     return Refuse(chooser, name +
@@ -226,17 +251,6 @@ iptr FileProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
       Finish(dlg, chooser);
   }
   return 0;
-}
-
-// The folder where the caller wants to begin, as far as it exists.
-std::string FirstFolder(const char* wanted) {
-  std::string clean;
-  if (wanted && !FS_Normalize(wanted[0] && wanted[1] == ':' ? wanted : ("c:\\game\\" + std::string(wanted)).c_str(),
-                              FS_READ, &clean))
-    clean.clear();
-  while (!clean.empty() && clean.back() == '\\') clean.pop_back();
-  std::vector<s_FS_Entry> entries;
-  return clean.empty() || !FS_List(clean.c_str(), &entries) ? TOP : std::string(TOP) + "\\" + clean;
 }
 
 iptr ColourProc(s_WND* dlg, u32 msg, uptr w, iptr l) {

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/files/block_fields.h"
 #include "engine/physics/level_faces.h"
 #include "engine/render/billboards.h"
 #include "engine/render/fading.h"
 #include "engine/render/projector.h"
+#include "engine/render/saved_effects.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/sprites.h"
 
@@ -14,10 +16,11 @@ namespace {
 
 constexpr float FLARE_FADE = 8;  // how much of its strength a flare gains or loses in a second
 
+constexpr size_t MOST_FLARES = 4000;
 struct s_Flare {
-  u32 id;
+  u32 id = 0;
   s_COM_FlareInit init;
-  float shown;  // 0..1: comes and goes softly behind edges
+  float shown = 0;  // 0..1: comes and goes softly behind edges
 };
 std::vector<s_Flare> flares;
 u32 last_flare = 0;
@@ -41,8 +44,7 @@ void COM_FLR_TypesInit() {}
 void COM_FLR_TypesRelease() { flares.clear(); }
 
 u32 COM_FLR_Create(const s_COM_FlareInit* init) {
-  constexpr size_t MOST = 4000;
-  if (!init || flares.size() >= MOST) return 0;
+  if (!init || flares.size() >= MOST_FLARES) return 0;
   if (++last_flare == 0) last_flare = 1;
   flares.push_back({last_flare, *init, 0});
   return last_flare;
@@ -52,6 +54,20 @@ void COM_FLR_Release(u32 id) {
   std::erase_if(flares, [id](const s_Flare& f) { return f.id == id; });
 }
 void COM_FLRs_ReleaseAfterLevel() { flares.clear(); }
+
+void COM_FLRs_Save() {
+  GAM_SAV_Put(last_flare, static_cast<u32>(flares.size()));
+  for (const s_Flare& f : flares) GAM_SAV_Put(f.id, f.init);
+}
+
+void COM_FLRs_Load(const s_SAV_Reader& in) {
+  in(last_flare);
+  flares.clear();
+  for (u32 left = in.Count(MOST_FLARES); left; left--) {
+    s_Flare& f = flares.emplace_back();
+    in(f.id, f.init);
+  }
+}
 
 void COM_FLRs_DoTick(float dt) {
   const c_Vector3 eye = REN_Get_REN_camera()->pos;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <deque>
 
+#include "engine/files/block_fields.h"
+#include "engine/render/saved_effects.h"
 #include "engine/render/shading.h"
 #include "engine/scene/node.h"
 
@@ -15,6 +17,7 @@ bool help_light = false, all_sectors = false;
 
 std::deque<s_I3D_LightExt> extensions = std::deque<s_I3D_LightExt>(1);  // place 0 holds the defaults
 
+constexpr size_t MOST_MOMENT_LIGHTS = 1000;
 struct s_MomentLight {
   u32 id = 0;
   s_lig_light light;
@@ -100,8 +103,7 @@ void LIG_ForgetSector(const c_SPO_Sector* sector) {
 }
 
 u32 COM_ExLight_Add(const s_lig_light* light, float time, u32) {
-  constexpr size_t MOST = 1000;
-  if (!light || !(time > 0) || moment_lights.size() >= MOST) return 0;
+  if (!light || !(time > 0) || moment_lights.size() >= MOST_MOMENT_LIGHTS) return 0;
   if (++last_light_id == 0) last_light_id = 1;
   moment_lights.push_back({last_light_id, *light, time});
   return last_light_id;
@@ -121,6 +123,22 @@ void COM_ExLights_DoTick(float dt) {
 }
 
 void COM_ExLights_Release() { moment_lights.clear(); }
+
+static void LayoutMomentLight(const auto& io, auto& m) {
+  auto& l = m.light;
+  io(m.id, m.left, l.colour, l.radius, l.const_f, l.linear_f, l.flags, l.position);
+}
+
+void COM_ExLights_Save() {
+  GAM_SAV_Put(last_light_id, static_cast<u32>(moment_lights.size()));
+  for (const s_MomentLight& m : moment_lights) LayoutMomentLight(GAM_SAV_Put, m);
+}
+
+void COM_ExLights_Load(const s_SAV_Reader& in) {
+  in(last_light_id);
+  moment_lights.clear();
+  for (u32 left = in.Count(MOST_MOMENT_LIGHTS); left; left--) LayoutMomentLight(in, moment_lights.emplace_back());
+}
 
 void SHD_AddMomentLights() {
   for (const s_MomentLight& m : moment_lights) SHD_AddLight(&m.light, false);

@@ -7,9 +7,11 @@
 
 #include "base/numbers.h"
 #include "base/random.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/level_faces.h"
 #include "engine/render/billboards.h"
 #include "engine/render/effect_types.h"
+#include "engine/render/saved_effects.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/scene_view.h"
 #include "engine/render/sprites.h"
@@ -18,6 +20,7 @@
 namespace {
 
 constexpr size_t MOST_PARTICLES = 6000, MOST_LASTING = 256;
+constexpr float SHORTEST_INTERVAL = 0.02f;  // seconds
 
 struct s_Particle {
   const s_TEFFSub* look;
@@ -183,7 +186,7 @@ void PTC_Render(int layer) {
 void COM_Create_PtcExt(u32 type, s_NOD* nod, float duration, float interval, float size, float factor, bool node_space,
                        const c_Vector3* at, bool fpv) {
   if (lasting.size() >= MOST_LASTING || (!nod && !at) || !(duration >= 0)) return;
-  s_Lasting l{type, nod,    nod != nullptr, at ? *at : c_Vector3(), duration, std::max(interval, 0.02f), 0,
+  s_Lasting l{type, nod,    nod != nullptr, at ? *at : c_Vector3(), duration, std::max(interval, SHORTEST_INTERVAL), 0,
               size, factor, node_space,     static_cast<u8>(fpv)};
   lasting.push_back(l);
 }
@@ -211,3 +214,28 @@ void COM_PtcExt_DoTick(float dt) {
 }
 
 void COM_PtcExt_Release() { lasting.clear(); }
+
+static void LayoutLasting(const auto& io, auto& l) {
+  io(l.type, l.offset, l.left, l.interval, l.wait, l.size, l.factor, l.node_space, l.layer);
+}
+
+void COM_PtcExt_Save() {
+  GAM_SAV_Put(static_cast<u32>(lasting.size()));
+  for (const s_Lasting& l : lasting) {
+    GAM_SAV_Put(l.bound);
+    GAM_SAV_ExtendNod(l.nod);
+    LayoutLasting(GAM_SAV_Put, l);
+  }
+}
+
+void COM_PtcExt_Load(const s_SAV_Reader& in, s_NOD* (*find)(const s_SAV_Reader& in)) {
+  lasting.clear();
+  for (u32 left = in.Count(MOST_LASTING); left; left--) {
+    s_Lasting l{};
+    in(l.bound);
+    l.nod = find(in);
+    LayoutLasting(in, l);
+    l.interval = std::max(l.interval, SHORTEST_INTERVAL);
+    if (l.nod || !l.bound) lasting.push_back(l);
+  }
+}

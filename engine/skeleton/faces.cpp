@@ -84,6 +84,8 @@ bool GetHead(const c_ISKE* iske, s_Head* out) {
 
 }  // namespace
 
+const char* COM_XICHT_GetXicht(const c_xic_interface* face) { return face ? face->name : ""; }
+
 bool COM_XICHT_SetXicht(c_xic_interface* face, const char* name, float seconds) {
   const s_FACE_Set* set = face && name ? FACE_FindSet(name) : nullptr;
   if (!set) return false;

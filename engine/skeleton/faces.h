@@ -5,6 +5,7 @@
 
 struct s_MSHDEF_XData;  // extra mesh data, kept for the renderer
 
+const char* COM_XICHT_GetXicht(const c_xic_interface*);                     // "" = none yet
 bool COM_XICHT_SetXicht(c_xic_interface*, const char* set, float seconds);  // true; false = unknown set
 void COM_XICHT_SetEyes(c_xic_interface*, float left, float right);          // lids: 0 open, 1 closed
 void XIC_DoTick(c_xic_interface*, float dt);

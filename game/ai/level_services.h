@@ -33,6 +33,8 @@ class c_GM_LoudShots {
   static void OnShot(const c_Vector3& at, c_GM_player* shooter, u32 kind);
   static void Save();
   static void Load(const s_SAV_Reader& in);
+  static void SaveFlags();  // of the areas in their order, in a block of their own
+  static void LoadFlags(const s_SAV_Reader& in);
 };
 
 // The numbers by which saved games know the callbacks of moves; 0 is none.

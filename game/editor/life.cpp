@@ -75,8 +75,10 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_MENUENTRY_Read();
     ED_scene.ClearUiChanged();
     ED_scene.MarkSaved();
+    if (ED_scene_state.is_copy) ED_scene.MarkChanged();
     ED_scene.ForgetSettings();
     ED_selection.entries.clear();
+    CAM_ShowLines();
     ED_WIN_RefreshPage();
   }
   void OnSaving() override { ED_AIARRAY_EndDrawing(); }

@@ -9,7 +9,10 @@
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "game/core/level_folder.h"
+#include "game/editor/map_entry.h"
+#include "game/editor/view/view_rendering.h"
 #include "game/editor_tools/properties/choosers.h"
+#include "game/frame/frame.h"
 #include "game/menus/single/own_levels.h"
 #include "game/scene/scenes.h"
 
@@ -25,6 +28,9 @@ static std::string TakePicture() {
   constexpr u16 WIDTH = 320, HEIGHT = 200;
   constexpr u8 TRUE_COLOUR = 2, BITS = 24, TOP_DOWN = 0x20;
   if (!I3D_driver) return {};
+  ED_view_is_plain = true;
+  GAM_Render_DoTick();
+  ED_view_is_plain = false;
   std::vector<u8> pixels(size_t{WIDTH} * HEIGHT * 3);
   I3D_driver->GrabPicture(WIDTH, HEIGHT, pixels.data());
   s_ByteWriter out;
@@ -46,6 +52,7 @@ void ED_MENUENTRY_Read() { ED_menu_name = GMENU_FindOwnLevel(Relative(GAM_loaded
 
 void ED_MENUENTRY_Write(const std::string& scene) {
   const std::string file = Relative(scene);
+  ED_MAPENTRY_Write(file);
   if (ED_menu_name.empty() && GMENU_FindOwnLevel(file).name.empty()) return;
   if (!ED_menu_name.empty()) ED_menu_name = GMENU_FreeOwnName(file, ED_menu_name);
   const std::string picture = ED_menu_name.empty() ? "" : TakePicture();

@@ -8,6 +8,7 @@
 #include "engine/scene/node.h"
 #include "game/core/level_folder.h"
 #include "game/editor/panel/panel.h"
+#include "game/editor/selection/journal.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
 #include "game/scene/scenes.h"
@@ -86,6 +87,7 @@ bool ED_SCN_SaveAs(const std::string& path) {
   const auto scripts = MoveScripts(old_data, data);
   if (ED_SCN_Save(path.c_str(), false)) {
     GAM_Set_LoadedFilename(path.c_str());
+    ED_scene.flags |= JF_UI_CHANGED;  // the title names it
     belongings.arrived = true;
     return true;
   }

@@ -10,6 +10,7 @@
 #include "game/core/frame_time.h"
 #include "game/editor/dialogs/editor_files.h"
 #include "game/editor/view/menu_switches.h"
+#include "game/editor/view/view_rendering.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/multiplayer_setup.h"
@@ -66,7 +67,7 @@ void DrawHelper(const s_NOD* nod) {
 }  // namespace
 
 void ED_MPHELPERS_RenderPreviews() {
-  if (GAM_state != GAM_STATE_EDITOR) return;
+  if (GAM_state != GAM_STATE_EDITOR || ED_view_is_plain) return;
   const bool items = ED_show_switches.now[SHOW_VARIANT] && ED_view_debug[ED_MVD_LEVELITEM].state;
   for (u32 i = 1; i < ED_ent_list.ent.size(); i++) {
     const s_NOD* const nod = ED_ent_list.GetNod(i);

@@ -6,6 +6,7 @@
 #include "engine/input/input.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
+#include "game/characters/anim/cutscene.h"
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
@@ -92,6 +93,7 @@ bool Write() {
 }
 
 void TickTimer(float dt) {
+  if (GAM_CED_IsRunning()) return;  // who loads a game finds no film: its end would never come
   GM_save_timer.left -= dt;
   if (GM_save_timer.left <= 0) Write();
 }
@@ -107,7 +109,7 @@ void ArmMissionSave() {
 
 bool IsFree() { return GAM_state == GAM_STATE_GAME && GNT_game.kind == GNT_KIND_SINGLE && GM_save_timer.left <= 0; }
 bool IsKeyFor(e_GAM_CTL control) { return INP_UC_GetStatusJustPressed(&GAM_controls.ctl[control]) && IsFree(); }
-bool MayQuickSave() { return GM_rules.quick_saves_enabled && CanSave(); }
+bool MayQuickSave() { return GM_rules.quick_saves_enabled && !GAM_CED_IsRunning() && CanSave(); }
 
 void QuickLoad() {
   std::string path;
@@ -136,14 +138,14 @@ void GAM_QuickSave(bool stays) {
 }
 
 bool GAM_WriteDueSave() {
-  if (GAM_state != GAM_STATE_GAME || GNT_game.kind != GNT_KIND_SINGLE) return true;
+  if (GAM_state != GAM_STATE_GAME || GNT_game.kind != GNT_KIND_SINGLE || GAM_CED_IsRunning()) return true;
   const bool written = GM_save_timer.left <= 0 || Write();
   return (!GM_manager.mission_save.number || Write()) && written;
 }
 
 void GAM_QuickSaveKeys(float dt) {
   if (GM_save_timer.left > 0) TickTimer(dt);
-  if (GM_manager.mission_save.number && GM_save_timer.left <= 0) ArmMissionSave();
+  if (GM_manager.mission_save.number && GM_save_timer.left <= 0 && !GAM_CED_IsRunning()) ArmMissionSave();
   if (INP_GetKey(KEY_SCROLL_LOCK)) return;
   if (IsKeyFor(CTL_QUICK_SAVE)) GAM_QuickSave(false);
   if (IsKeyFor(CTL_QUICK_LOAD)) QuickLoad();

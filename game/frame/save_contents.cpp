@@ -8,6 +8,7 @@
 #include "engine/core/log.h"
 #include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
+#include "engine/render/saved_effects.h"
 #include "engine/scene/node.h"
 #include "engine/sound/emitters.h"
 #include "engine/sound/music.h"
@@ -15,7 +16,9 @@
 #include "game/ai/level_ai.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/hud/hud.h"
+#include "game/characters/hud/save.h"
 #include "game/characters/player_script.h"
+#include "game/characters/record/save.h"
 #include "game/characters/speech/heartbeat.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/bit_stream.h"
@@ -42,6 +45,7 @@
 #include "game/scene/entity_list.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
+#include "game/weapons/save.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -96,6 +100,18 @@ void LayoutVisibility(const IO& io) {
 void SaveLevelPath() {
   const std::string path = GAM_SAV_GetCurrentLevel();
   GAM_SAV_Extend(path.data(), static_cast<u32>(path.size()));
+}
+
+void SaveEffects() {
+  COM_PtcExt_Save();
+  COM_FLRs_Save();
+  COM_ExLights_Save();
+}
+
+void LoadEffects(const s_SAV_Reader& in) {
+  COM_PtcExt_Load(in, GAM_SAV_GetNod);
+  COM_FLRs_Load(in);
+  COM_ExLights_Load(in);
 }
 
 // ---- the table ----
@@ -160,6 +176,13 @@ const s_Block BLOCKS[] = {
     {SAV_VISIBILITY, [] { LayoutVisibility(GAM_SAV_Put); }, LayoutVisibility<s_SAV_Reader>},
     {SAV_PHYSICS_OBJECTS, [] { GAM_phs_objects.Save(); }, LOAD(GAM_phs_objects.Load(in))},
     {SAV_MUSIC, COM_MusicMng_Save, COM_MusicMng_Load},
+    {SAV_SCRIPT_FLAGS, GAM_SAV_SaveScriptFlags, GAM_SAV_LoadScriptFlags},
+    {SAV_LOUD_SHOT_FLAGS, [] { GM_AI_SaveBlock(SAV_LOUD_SHOT_FLAGS); }, LOAD(GM_AI_LoadBlock(SAV_LOUD_SHOT_FLAGS, in))},
+    {SAV_MORE_OF_WEAPONS, GM_WEAP_SaveMore, GM_WEAP_LoadMore},
+    {SAV_MORE_OF_PLAYERS, GM_PL_SaveMore, GM_PL_LoadMore},
+    {SAV_VOICES, [] { GM_Speech.SaveVoices(); }, LOAD(GM_Speech.RestartVoices(in))},
+    {SAV_HUD_TEXTS, GM_HUD_SaveTexts, GM_HUD_LoadTexts},
+    {SAV_EFFECTS, SaveEffects, LoadEffects},
 };
 #undef LOAD
 

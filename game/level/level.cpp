@@ -319,6 +319,10 @@ s_SC_PC_Control* c_GM_Level::FillPcControlAllOn(s_SC_PC_Control* control) {
   std::fill(std::begin(control->allowed), std::end(control->allowed), 1);
   return control;
 }
+const s_SC_PC_Control* c_GM_Level::GetPcControl() const {
+  static const s_SC_PC_Control NOTHING{};
+  return GAM_CED_IsRunning() ? &NOTHING : pc_control.get();
+}
 void c_GM_Level::SetPcControl(const s_SC_PC_Control* control) { *pc_control = *control; }
 void c_GM_Level::GetCommandMenu(s_SC_PC_CmdMenu* out) const { *out = *command_menu; }
 void c_GM_Level::SetCommandMenu(const s_SC_PC_CmdMenu* menu) { *command_menu = *menu; }

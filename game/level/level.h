@@ -101,7 +101,8 @@ class c_GM_Level {
   bool AIGroup_AssignFakeDangers(c_GM_player*, const c_Vector3& point);
 
   // ---- switches for the player ----
-  s_SC_PC_Control* GetPcControl() { return pc_control.get(); }
+  const s_SC_PC_Control* GetPcControl() const;                            // what holds now: a film leaves him nothing
+  const s_SC_PC_Control& GetOwnPcControl() const { return *pc_control; }  // what holds without one
   void SetPcControl(const s_SC_PC_Control*);
   static s_SC_PC_Control* FillPcControlAllOn(s_SC_PC_Control*);
   void GetCommandMenu(s_SC_PC_CmdMenu* out) const;

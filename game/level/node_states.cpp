@@ -227,6 +227,21 @@ void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in) {
   }
 }
 
+void GAM_SAV_SaveScriptFlags() {
+  ForEachNamed(ED_ent_list.root_nod, 0, [](const s_NOD* nod, u32 entity) {
+    if (nod->obj_script && nod->obj_script->flags) GAM_SAV_Put(entity, nod->id, nod->obj_script->flags);
+  });
+  GAM_SAV_Put(u32{0});
+}
+
+void GAM_SAV_LoadScriptFlags(const s_SAV_Reader& in) {
+  while (const u32 entity = in.Word()) {
+    const u64 id = in.Get<u64>();
+    const u32 flags = in.Word();
+    if (s_NOD* const nod = GAM_SAV_FindNod(entity, id)) GAM_OBJSCR_SetFlags(nod, flags);
+  }
+}
+
 s_NOD* GAM_SAV_GetSubNod(s_NOD* root, const s_SAV_Reader& in) {
   return in.Word() ? BES_GetSubEntity(root, in.Get<u64>()) : nullptr;
 }

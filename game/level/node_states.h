@@ -20,3 +20,5 @@ void GAM_SAV_SaveGivenScripts();  // and the nodes whose own one was taken away
 void GAM_SAV_LoadGivenScripts(const s_SAV_Reader& in);
 void GAM_SAV_NOD_ScriptsSave(s_NOD*, u32 entity);
 void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in);
+void GAM_SAV_SaveScriptFlags();  // what the scripts of objects asked to be told
+void GAM_SAV_LoadScriptFlags(const s_SAV_Reader& in);

@@ -22,6 +22,7 @@
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
+#include "game/level/physics/destruction.h"
 #include "game/scene/entity_list.h"
 
 // ---- which script ----
@@ -106,6 +107,19 @@ void GAM_OBJSCR_DeleteLink(s_NOD* nod) {
   GM_Retire(link);
   GM_level.RemoveScriptedObject(nod);
   SCR_DeleteScript(script);
+}
+
+// The physics tells only of the bodies that somebody listens to.
+static void UpdateEventFlags(s_NOD* nod) {
+  GAM_NOD_UpdateEventFlags(nod);
+  for (s_NOD* child : nod->children)
+    if (!(child->flags & NF_ENTITY)) UpdateEventFlags(child);
+}
+
+void GAM_OBJSCR_SetFlags(s_NOD* nod, u32 flags) {
+  if (!nod->obj_script) return;
+  nod->obj_script->flags = flags;
+  UpdateEventFlags(nod);
 }
 
 void GAM_OBJSCR_Bind(s_NOD* nod, bool from_save) {

@@ -57,6 +57,7 @@ void GAM_OBJSCR_ReleaseModelScripts(s_NOD*);
 void GAM_OBJSCR_ReleaseScene();
 void GAM_OBJSCR_DeleteLink(s_NOD*);                                  // the script of one node, without an event
 s_GAM_ObjScript* GAM_OBJSCR_AddLink(s_NOD*, u32 script, u32 owner);  // listed for ticks, without an event
+void GAM_OBJSCR_SetFlags(s_NOD*, u32 flags);                         // what its script, if any, is told
 bool GAM_OBJSCR_Give(s_NOD*, const char* file);                      // in place of the one it has, without an event
 bool GAM_OBJSCR_HasOwn(const s_NOD*);                                // the scene or its model gives it one
 

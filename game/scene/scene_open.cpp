@@ -10,6 +10,7 @@
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
+#include "engine/desktop/choosers.h"
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/system.h"
 #include "engine/files/archive.h"
@@ -28,6 +29,7 @@
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"
+#include "game/scene/camera_paths/scene_paths.h"
 #include "game/scene/colours.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/file/scene_file.h"
@@ -140,6 +142,29 @@ static bool OpenScn(const char* path, bool to_play) {
 
 // ---- opening ----
 
+// What a scene has besides its entities is as in a new one.
+static void ForgetSettings() {
+  ED_SCN_ResetSceneState();
+  ED_scene_state.detail_level = 0;
+  ED_scene_state.bitmap_scale = s_ED_SceneState().bitmap_scale;
+  ED_scene_state.description.clear();
+  ED_sel_groups.Clear();
+  ED_MP_FreeGameTypes();
+  ED_respawn_groups.clear();
+  ED_water_types.clear();
+  CAM_lines.clear();
+}
+
+// Who goes on must know what he would save.
+static void TellLoss(const char* path, const std::string& what) {
+  const std::string backup = ED_SCN_FindBackup(path);
+  const std::string text =
+      FMT_Text("%s is damaged: %s.\n%s", path, what,
+               backup.empty() ? "There is no backup of it." : "The state before it is in " + backup);
+  LG(LOG_ERROR, "%s", text);
+  MessageBox(I3D_driver ? I3D_driver->MainWindow() : nullptr, text.c_str(), "Editor", MB_OK | MB_ICONERROR);
+}
+
 // Tells the user when the file is no scene.
 static bool ReadSceneFile(const char* path, std::vector<u8>* bytes, s_SCO_Header* header) {
   if (!FS_ReadAll(path, bytes)) return false;
@@ -153,6 +178,15 @@ static bool ReadSceneFile(const char* path, std::vector<u8>* bytes, s_SCO_Header
 }
 
 static bool OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header&, bool to_play);
+
+// Whoever opens a backup wants that state back: it takes the place of its scene, with all that belongs to it, as a
+// change that is not saved yet.
+static std::string PlaceOf(const char* path, bool to_play) {
+  const std::string scene = to_play ? path : ED_SCN_SceneOfCopy(path);
+  ED_scene_state.is_copy = scene != path;
+  if (ED_scene_state.is_copy) COM_message("This is %s. Saving it replaces %s", path, scene);
+  return scene;
+}
 
 static bool Open(const char* path, bool to_play) {
   const int format = ED_SCN_GetFormat(path);
@@ -169,9 +203,10 @@ static bool Open(const char* path, bool to_play) {
   s_SCO_Header header;
   if (format == SCENE_SCO && !ReadSceneFile(path, &bytes, &header)) return false;
   GAM_I3D_SuspendScene();
-  GAM_LF_Add(path);
-  ED_SCN_SetLevelDirFromFile(path);
-  GAM_Set_LoadedFilename(path);
+  const std::string scene = PlaceOf(path, to_play);
+  GAM_LF_Add(scene.c_str());
+  ED_SCN_SetLevelDirFromFile(scene.c_str());
+  GAM_Set_LoadedFilename(scene.c_str());
   COM_EXCP_SetTxtProc(BC_SCENE_TEXT, path);
   COM_EXCP_SetProc(BC_TIME_SLOT, timeGetTime());
   Silence();
@@ -230,6 +265,7 @@ static bool ReadScene(s_ByteReader& in, u32 version, bool to_play) {
   if (!has_types && in.Left()) has_types = ED_SCN2_Load_MpGameTypes(in);
   ED_SCN2_Load_RespawnGroups(in);
   ED_SCN2_Load_Water(in);
+  ED_SCN2_Load_CameraPaths(in);
   if (in.failed) {
     COM_message("Scene file is damaged: game types, respawn groups or water");
     return false;
@@ -287,9 +323,10 @@ static bool OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_
   PTC_Release(false);
   COM_WpsClear();
   Mark(9100041);
-  ED_MP_FreeGameTypes();
+  ForgetSettings();
   KeepCamera(header);
   ED_scene_state.incomplete = false;
+  ED_scene_state.lost = 0;
   Mark(9100042);
 
   const u32 version = header.version & 0xFF;
@@ -297,7 +334,12 @@ static bool OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_
   bool result = ED_SCN2_Load_Entities(in, version, header.flags);
   Mark(9100043);
   if (result) result = ReadScene(in, version, to_play);
-  if (!result) ED_SCN_Empty();
+  if (!to_play && (!result || ED_scene_state.lost))
+    TellLoss(path, result ? FMT_Text("%u of its things can't be read", ED_scene_state.lost) : "it can't be opened");
+  if (!result) {
+    ForgetSettings();
+    ED_SCN_Empty();
+  }
 
   Mark(9100050);
   COM_INFW_Release();
@@ -361,21 +403,15 @@ void ED_SCN_ResetSceneState() {
 void ED_SCN_Begin() {
   COM_INFW_Create();
   COM_INFW_SetText("Releasing scene");
-  ED_SCN_ResetSceneState();
+  ForgetSettings();
   ED_SCN_Empty();
   PTC_Release(false);
-  ED_scene_state.detail_level = 0;
-  ED_scene_state.bitmap_scale = s_ED_SceneState().bitmap_scale;
-  ED_respawn_groups.clear();
-  ED_water_types.clear();
   if (I3D_driver) I3D_driver->SetCaption(GAM_GetAppWindowName());
   ED_SCN_CreateBackground();
-  ED_scene_state.description.clear();
   COM_INFW_Release();
   if (const s_GAM_SectorUserData* user = SPO_GetSectorUserData(ED_GetWorldSector())) {
     const s_lig_scene_lighting light{user->colour1, user->dir, user->colour2};
     COM_REN_SetSceneLighting(&light);
   }
-  ED_MP_FreeGameTypes();
   ED_scene_watcher->OnOpened();
 }

@@ -17,6 +17,8 @@ struct s_ED_SceneState {
   float bitmap_scale = 1;  // pixels of the level bitmap for one metre
   std::string description;
   bool incomplete = false;          // something of the file could not be made
+  u32 lost = 0;                     // entities of the file that are damaged
+  bool is_copy = false;             // it was read from a backup, or another state of its file
   bool background_fog_set = false;  // the background node brought its own fog colour
   bool links_sectors = true;        // false: the editor's user says himself which sectors hold a changed entity
   c_Vector3 camera;                 // where the editor's camera starts
@@ -42,6 +44,8 @@ bool ED_SCN2_Open(const char* path);
 bool ED_SCN_Save(const char* path, bool old_groups);   // true = done; else the scene belongs where it did
 bool ED_SCN2_Save(const char* path, bool old_groups);  // true = complete and in place
 bool ED_SCN_SaveCopy(const char* path);                // the same, and the scene itself stays unsaved
+std::string ED_SCN_FindBackup(const char* path);       // the newest one of that scene; empty = none
+std::string ED_SCN_SceneOfCopy(const char* path);      // of a backup or unsaved state; else the path itself
 u32 GAM_ED_GetNumEntities();
 u32 GAM_ED_GetNumBESes();
 void GAM_ED_UpdatePresetsOfSndSecScene();

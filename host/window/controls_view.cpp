@@ -156,6 +156,11 @@ float c_ControlsView::ShareHeight(float least, float wanted) {
   return list.given;
 }
 
+bool MayClickAgain() {
+  const ImGuiIO& io = ImGui::GetIO();
+  return ImGui::GetTime() - io.MouseClickedTime[ImGuiMouseButton_Left] < io.MouseDoubleClickTime;
+}
+
 void c_ControlsView::EndWindow() {
   std::vector<s_Height>& lists = window->lists;
   lists.resize(next_list);
@@ -169,7 +174,8 @@ void c_ControlsView::EndWindow() {
   size_t sharing = modest.size();
   for (s_Height* list : modest) {
     const float more = std::clamp(left / static_cast<float>(sharing--), 0.0f, list->wanted - list->least);
-    list->given = std::floor(list->least + more);
+    const float height = std::floor(list->least + more);
+    if (height > list->given || !MayClickAgain()) list->given = height;
     left -= more;
   }
   window = nullptr;
@@ -358,13 +364,24 @@ void c_ControlsView::DrawControl(s_WND* c, float width, bool named) {
 
 // ---- texts and numbers ----
 
+// A line with "^" alone names a letter of the line before it, so all letters must be of one width.
+static bool PointsAtLetter(const std::string& text) {
+  for (size_t at = text.find(" ^"); at != text.npos; at = text.find(" ^", at + 1))
+    if (at + 2 == text.size() || text[at + 2] == '\n') return true;
+  return false;
+}
+
 void c_ControlsView::Text(s_WND* c) {
   const std::string text = ToShow(c->text);
+  const auto& fonts = ImGui::GetIO().Fonts->Fonts;
+  ImFont* const font = PointsAtLetter(text) ? fonts.back() : fonts.front();
   ImGui::AlignTextToFramePadding();
   if (text.empty() && !c->def.nothing.empty()) return SayNothing(c->def.nothing);
+  ImGui::PushFont(font);
   ImGui::PushTextWrapPos(0);
   ImGui::TextUnformatted(text.c_str());
   ImGui::PopTextWrapPos();
+  ImGui::PopFont();
   HintOn(c);
 }
 
@@ -603,12 +620,19 @@ void c_ControlsView::Tree(s_WND* c, float width) {
   ImGui::EndListBox();
 }
 
+static bool IsFound(const s_TVITEM& item, const std::string& wanted) {
+  return strcasestr(item.text.c_str(), wanted.c_str()) ||
+         std::ranges::any_of(item.children, [&](const auto& child) { return IsFound(*child, wanted); });
+}
+
+// Whoever finds a folder wants what is in it.
 void c_ControlsView::TreeItems(s_WND* c, const s_TVITEM& parent, const std::string& path, const std::string& wanted) {
   for (const auto& child : parent.children) {
     s_TVITEM* const item = child.get();
     const std::string here = path + item->text;
     const bool is_leaf = item->children.empty();
-    if (!wanted.empty() && is_leaf && !strcasestr(item->text.c_str(), wanted.c_str())) continue;
+    if (!IsFound(*item, wanted)) continue;
+    const bool is_wanted = strcasestr(item->text.c_str(), wanted.c_str());
     const auto act = [&](int how) {
       Do([c, here, how] { desk::Tree(GetParent(c), GetDlgCtrlID(c), here.c_str(), how); });
     };
@@ -625,7 +649,7 @@ void c_ControlsView::TreeItems(s_WND* c, const s_TVITEM& parent, const std::stri
     if (ImGui::IsItemClicked(ImGuiMouseButton_Left) && !ImGui::IsItemToggledOpen())
       act(is_leaf && ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left) ? desk::TREE_DOUBLE : desk::TREE_SELECT);
     if (open) {
-      TreeItems(c, *item, here + "\\", wanted);
+      TreeItems(c, *item, here + "\\", is_wanted ? "" : wanted);
       ImGui::TreePop();
     }
     ImGui::PopID();

@@ -12,6 +12,10 @@
 
 using t_Actions = std::deque<std::function<void()>>;
 
+// A double click is under way: what the first click has brought about, such as a model's picture, must not move the row
+// away from the second.
+bool MayClickAgain();
+
 class c_ControlsView {
  public:
   using t_Row = std::vector<s_WND*>;

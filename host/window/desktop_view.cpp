@@ -493,11 +493,12 @@ void c_DesktopView::DrawStatus() {
 // The panel stands at the side of the view, which gets what is left.
 void c_DesktopView::DrawPanel(s_WND* panel) {
   const ImVec2 all = ImGui::GetIO().DisplaySize;
-  panel_width = std::clamp(panel_width, LEAST_PANEL, std::max(all.x - LEAST_VIEW, LEAST_PANEL));
-  shown_panel_width = panel_width;
-  const float height = all.y - top - bottom, left = panel_left ? tools_width : all.x - panel_width;
+  const float most = std::max(all.x - LEAST_VIEW, LEAST_PANEL);  // a small window must not take its width for good
+  const float width = std::clamp(panel_width, LEAST_PANEL, most);
+  shown_panel_width = width;
+  const float height = all.y - top - bottom, left = panel_left ? tools_width : all.x - width;
   ImGui::SetNextWindowPos(ImVec2(left, top));
-  ImGui::SetNextWindowSize(ImVec2(panel_width, height));
+  ImGui::SetNextWindowSize(ImVec2(width, height));
   ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, 0);
   if (ImGui::Begin("##panel", nullptr, FIXED)) {
     controls->BeginWindow(panel, height);
@@ -512,14 +513,15 @@ void c_DesktopView::DrawPanel(s_WND* panel) {
   ImGui::End();
 
   // The panel's inner edge is dragged to make room.
-  ImGui::SetNextWindowPos(ImVec2(panel_left ? left + panel_width - EDGE : left, top));
+  ImGui::SetNextWindowPos(ImVec2(panel_left ? left + width - EDGE : left, top));
   ImGui::SetNextWindowSize(ImVec2(EDGE, height));
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, ImVec2());
   ImGui::PushStyleVar(ImGuiStyleVar_WindowMinSize, ImVec2(1, 1));
   ImGui::Begin("##edge", nullptr, (FIXED & ~ImGuiWindowFlags_NoBringToFrontOnFocus) | ImGuiWindowFlags_NoBackground);
   ImGui::InvisibleButton("##drag", ImVec2(EDGE, height));
   if (ImGui::IsItemHovered() || ImGui::IsItemActive()) ImGui::SetMouseCursor(ImGuiMouseCursor_ResizeEW);
-  if (const float x = ImGui::GetIO().MousePos.x; ImGui::IsItemActive()) panel_width = panel_left ? x - left : all.x - x;
+  if (const float x = ImGui::GetIO().MousePos.x; ImGui::IsItemActive())
+    panel_width = std::clamp(panel_left ? x - left : all.x - x, LEAST_PANEL, most);
   ImGui::End();
   ImGui::PopStyleVar(3);
 }
@@ -578,7 +580,7 @@ void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
                       std::max(lowest - ImGui::GetWindowHeight(), top));
     const ImVec2 inside(std::clamp(at.x, 0.0f, most.x), std::clamp(at.y, top, most.y));
     const bool is_outside = inside.x != at.x || inside.y != at.y;
-    if (is_outside && !ImGui::IsMouseDown(ImGuiMouseButton_Left)) ImGui::SetWindowPos(inside);
+    if (is_outside && !ImGui::IsMouseDown(ImGuiMouseButton_Left) && !MayClickAgain()) ImGui::SetWindowPos(inside);
   }
   Remember();
   ImGui::End();

@@ -36,6 +36,13 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
   Write(model, right_model);
   EXPECT_EQ(Make(), "game data: 4 of 4 files made\n");
   EXPECT_FALSE(failed);
+  Write("scripts/sentry.c", "int OnEvent(s_GAM_PlScriptEvent *e) { return 1; }\n");
+  Write(scene, "scene hill\nmodel a levels\\hill\\crate script sentry\narea c 1 1 1 script sentry\n");
+  Make();
+  EXPECT_FALSE(failed) << "a script for all levels";
+  const std::string made = Get(root + "/made/levels/hill/hill.sco");
+  EXPECT_TRUE(made.find("scripts\\sentry.c") != made.npos && made.find("CurLev:") == made.npos);
+  Write(scene, right_scene);
 
   const struct {
     std::string file, right, wrong, told;

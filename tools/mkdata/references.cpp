@@ -55,7 +55,8 @@ class c_Search {
     const std::string scripts = folder + "data/" + level_ + "/scripts/";
     for (size_t i = 2; i + 1 < words.size(); i++) {
       const std::string& script = words[i + 1];
-      if (words[i] == "script" && script.find('\\') == script.npos) Need("script", scripts + script, ".scr");
+      const bool is_name = words[i] == "script" && script.find('\\') == script.npos;
+      if (is_name && !files_.contains(Plain("scripts/" + script + ".scr"))) Need("script", scripts + script, ".scr");
     }
   }
 

@@ -2,6 +2,7 @@
 #include "tools/mkdata/scene.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "base/nearest.h"
 #include "base/random.h"
@@ -93,6 +94,16 @@ class c_SceneReader {
   void Rest(s_SceneEntity* e) {
     Rest(e, [] { return false; });
   }
+  std::string OwnScripts() const { return making_.Folder() + "data/" + scene_.level + "/scripts/"; }
+
+  // A script of the level's own goes before one of that name for all levels.
+  bool IsForAllLevels(const std::string& script) const {
+    const auto exists = [&](const std::string& folder) {
+      return std::filesystem::exists(making_.root + "/" + folder + script + ".c");
+    };
+    return !exists(OwnScripts()) && exists("scripts/");
+  }
+
   bool TakeScript(std::string* script) {
     if (!text_->Take("script")) return false;
     *script = text_->Word();
@@ -153,7 +164,8 @@ class c_SceneReader {
         return true;
       }
       if (text_->Take("script")) {
-        e.text = "CurLev:" + std::string(text_->Word());
+        const std::string script(text_->Word());
+        e.text = IsForAllLevels(script) ? script : "CurLev:" + script;
         return true;
       }
       if (!text_->Take("item")) return false;
@@ -219,8 +231,8 @@ class c_SceneReader {
     const c_Vector3 size = text_->Vector();
     std::string script;
     Rest(&e, [&] { return TakeScript(&script); });
-    if (!script.empty() && script.find('\\') == script.npos) {  // one of the level's own, as people name them
-      script = making_.Folder() + "data/" + scene_.level + "/scripts/" + script + ".c";
+    if (!script.empty() && script.find('\\') == script.npos) {  // as people name them
+      script = (IsForAllLevels(script) ? "scripts/" : OwnScripts()) + script + ".c";
       std::replace(script.begin(), script.end(), '/', '\\');
     }
     AddChunk(&e, CH_SCRIPT_HELPER, [&](s_ByteWriter* out) {

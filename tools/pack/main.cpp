@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <regex>
 
 #include "engine/files/archive.h"
 #include "engine/files/folder_cache.h"
@@ -18,7 +19,7 @@ static constexpr char HELP[] =
     "\n"
     "Writes every file below the folders into one archive. A file FOLDER/g/a.bes gets the game path g\\a.bes.\n"
     "Names are stored in small letters; a name that comes twice is an error and leaves an old archive as it is.\n"
-    "Hidden files and linked folders are left out.\n"
+    "Hidden files, linked folders and what the editor keeps beside its scenes are left out.\n"
     "\n"
     "  --map    makes a user map: the folder has a usermap.ini and all that the game lacks; the archive is only "
     "written\n"
@@ -30,11 +31,17 @@ static int Fail(const std::string& why) {
   return 1;
 }
 
+// Backups, and scenes that were not saved, are nobody else's.
+static bool IsDraft(const fs::path& path) {
+  static const std::regex unsaved(R"(.*_unsaved\d*\.sco)", std::regex::icase);
+  return path.filename() == "backup" || std::regex_match(path.filename().string(), unsaved);
+}
+
 static bool ReadFolder(const fs::path& folder, std::vector<s_BF_PackEntry>* entries, std::string* error) {
   std::error_code code;
   fs::recursive_directory_iterator walk(folder, code);
   for (; !code && walk != fs::recursive_directory_iterator(); walk.increment(code)) {
-    if (walk->path().filename().string().starts_with('.')) {
+    if (walk->path().filename().string().starts_with('.') || IsDraft(walk->path())) {
       walk.disable_recursion_pending();
       continue;
     }

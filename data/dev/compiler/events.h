@@ -65,7 +65,7 @@ enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
 };
 enum e_DriveControl { DRIVE_FORWARD, DRIVE_BACK, DRIVE_LEFT, DRIVE_RIGHT, DRIVE_HANDBRAKE, DRIVE_SPEED, DRIVE_TURNING };
 enum e_WheelAnswer { WHEEL_SHARE, WHEEL_BRAKE, WHEEL_FASTEST };
-// What SC_ObjScript_SetFlags takes. A saved game does not keep it: set it again at OBJECT_RESTORED.
+// What SC_ObjScript_SetFlags takes.
 enum e_ObjectWish { WANTS_SHOTS = 1, WANTS_EXPLOSIONS = 2, WANTS_TOUCHES = 4, WANTS_MOVES = 16 };
 enum e_HelperEvent {  // s_GAM_ScriptHelperEvent
   HELPER_LOADED = 1,

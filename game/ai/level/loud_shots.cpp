@@ -61,3 +61,11 @@ void c_GM_LoudShots::Load(const s_SAV_Reader& in) {
   ShotLayout(s_GM_AiReader{in});
   for (s_GM_LoudShot& record : records) record.serial = ++last_serial;
 }
+
+void c_GM_LoudShots::SaveFlags() {
+  for (const s_GM_LoudShot& record : records) GAM_SAV_Put(record.flags);
+}
+
+void c_GM_LoudShots::LoadFlags(const s_SAV_Reader& in) {
+  for (s_GM_LoudShot& record : records) in(record.flags);
+}

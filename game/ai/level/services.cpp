@@ -127,12 +127,14 @@ void GM_AI_DoTick(float dt) {
 void GM_AI_SaveBlock(u32 block) {
   if (block == SAV_AI_BLOCKERS) c_GM_AiBlockers::Save();
   if (block == SAV_LOUD_SHOTS) c_GM_LoudShots::Save();
+  if (block == SAV_LOUD_SHOT_FLAGS) c_GM_LoudShots::SaveFlags();
   if (block == SAV_AI) GM_ai_tickets.Save();
 }
 
 void GM_AI_LoadBlock(u32 block, const s_SAV_Reader& in) {
   if (block == SAV_AI_BLOCKERS) c_GM_AiBlockers::Load(in);
   if (block == SAV_LOUD_SHOTS) c_GM_LoudShots::Load(in);
+  if (block == SAV_LOUD_SHOT_FLAGS) c_GM_LoudShots::LoadFlags(in);
   if (block == SAV_AI) GM_ai_tickets.Load(in);
 }
 

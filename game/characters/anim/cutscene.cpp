@@ -15,7 +15,6 @@
 #include "game/characters/anim/database.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
-#include "game/core/play_rules.h"
 #include "game/core/retire.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
@@ -96,10 +95,6 @@ c_GM_CedMovie::c_GM_CedMovie(const char* ced, const char* manm) {
 void c_GM_CedMovie::Release() { GM_Retire(this); }
 
 void c_GM_CedMovie::BeginMovie() {
-  GM_rules.quick_saves_enabled = false;
-  saved_switches = *GM_level.GetPcControl();
-  const s_SC_PC_Control nothing{};
-  GM_level.SetPcControl(&nothing);
   if (c_GNT_player* const player = GNT_players->GetLocalNetPlayer(); player && weapon_flag) {
     saved_weapon = player->GetSelectedWeapon();
     if (c_GM_player* const character = GM_CharacterInPlay(player)) {
@@ -113,8 +108,6 @@ void c_GM_CedMovie::BeginMovie() {
 }
 
 void c_GM_CedMovie::EndMovie() {
-  GM_rules.quick_saves_enabled = true;
-  GM_level.SetPcControl(&saved_switches);
   c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   if (weapon_flag && player) player->SelectWeapon(saved_weapon, true);
 }
@@ -287,3 +280,5 @@ void GAM_CED_Stop(bool raise_event) {
 void GAM_CED_DoTick(float dt) {
   if (current) current->DoTick(dt);
 }
+
+bool GAM_CED_IsRunning() { return current && current->IsRunning(); }

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "game/characters/anim/manm.h"
-#include "game/core/script/sc_records.h"
 
 struct c_ske_stream;
 struct s_NOD;
@@ -43,6 +42,7 @@ class c_GM_CedMovie {
   bool DoTick(float dt);  // true = it has ended
   bool Stop(i32 frame, bool recompute, bool raise_event);
   void ForgetNode(const void* nod);
+  bool IsRunning() const { return !stopped; }
 
  private:
   bool LoadCed(const char* path);
@@ -65,12 +65,12 @@ class c_GM_CedMovie {
   bool stopped = true;
   u32 weapon_flag = 0;  // the player's hands are empty meanwhile
   u32 saved_weapon = 0;
-  s_SC_PC_Control saved_switches;
   std::vector<s_GM_CedCamera> cameras;
   std::vector<s_GM_CedActor> actors;
 };
 
-// The level's one movie.
+// The level's one movie. While it runs the player is held, whatever his switches say, and nothing is saved.
 void GAM_CED_Play(const char* ced, const char* manm);  // ends a running one first
 void GAM_CED_Stop(bool raise_event);
 void GAM_CED_DoTick(float dt);
+bool GAM_CED_IsRunning();

@@ -7,6 +7,7 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/hud/lines.h"
 #include "game/characters/hud/quads.h"
+#include "game/characters/hud/save.h"
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
@@ -298,4 +299,40 @@ bool c_GM_hud::Load(const s_SAV_Reader& in) {
     objectives.push_back(std::move(row));
   }
   return radar.Load(in);
+}
+
+static void LayoutScreenInfo(const auto& io, auto& s) { io(s.typing, s.speed, s.hold_time, s.timer, s.line, s.shown); }
+static void LayoutLeftTopIcon(const auto& io, auto& icon) { io(icon.icon, icon.text, icon.blink, icon.phase); }
+static void LayoutInfoIcon(const auto& io, auto& icon) {
+  io(icon.id, icon.colour, icon.time, icon.has_value, icon.value);
+}
+static void LayoutStateText(const auto& io, auto& s) {
+  io(s.text, s.queued_time, s.alone_time, s.shown, s.colour, s.sound);
+}
+
+void GM_HUD_SaveTexts() {
+  const s_SAV_Writer out;
+  const c_GM_hud& hud = GM_hud;
+  out(hud.script_hint, static_cast<u32>(hud.screen_info.lines.size()));
+  for (const std::u16string& line : hud.screen_info.lines) out(line);
+  LayoutScreenInfo(out, hud.screen_info);
+  for (const c_GM_hud::s_LeftTopIcon& icon : hud.left_top_icons) LayoutLeftTopIcon(out, icon);
+  out(static_cast<u32>(hud.info_icons.size()));
+  for (const c_GM_hud::s_InfoIcon& icon : hud.info_icons) LayoutInfoIcon(out, icon);
+  out(static_cast<u32>(hud.state_texts.size()));
+  for (const c_GM_hud::s_StateText& text : hud.state_texts) LayoutStateText(out, text);
+}
+
+void GM_HUD_LoadTexts(const s_SAV_Reader& in) {
+  c_GM_hud& hud = GM_hud;
+  in(hud.script_hint);
+  in.Size(hud.screen_info.lines, sizeof(u32));
+  for (std::u16string& line : hud.screen_info.lines) in(line);
+  LayoutScreenInfo(in, hud.screen_info);
+  if (hud.screen_info.typing && hud.screen_info.line >= hud.screen_info.lines.size()) hud.screen_info = {};
+  for (c_GM_hud::s_LeftTopIcon& icon : hud.left_top_icons) LayoutLeftTopIcon(in, icon);
+  hud.info_icons.resize(in.Count(c_GM_hud::INFO_ICONS));
+  for (c_GM_hud::s_InfoIcon& icon : hud.info_icons) LayoutInfoIcon(in, icon);
+  hud.state_texts.resize(in.Count(c_GM_hud::STATE_TEXTS));
+  for (c_GM_hud::s_StateText& text : hud.state_texts) LayoutStateText(in, text);
 }

@@ -6,6 +6,7 @@
 #include "engine/render/spanned_width.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
+#include "game/characters/anim/cutscene.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
 #include "game/core/settings/settings.h"
@@ -63,7 +64,7 @@ void c_GM_hud::DrawScreenFlash(float x, float y, float scale_x, float scale_y, u
 // Blinks while a game is being saved.
 void c_GM_hud::DrawCentreIcon() const {
   const float left = GM_save_timer.left;
-  if (!(left > 0)) return;
+  if (!(left > 0) || GAM_CED_IsRunning()) return;
   const float alpha = left < 0.25f   ? 1
                       : left < 0.5f  ? (0.5f - left) * 4
                       : left < 0.75f ? (left - 0.5f) * 4

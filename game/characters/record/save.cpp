@@ -1,12 +1,16 @@
 // A character in a saved game. It is read into one that was just made from its files: models and AI are there already.
+#include "game/characters/record/save.h"
+
 #include <algorithm>
 
 #include "engine/files/block_fields.h"
 #include "engine/physics/prone_body.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/ladders.h"
+#include "engine/skeleton/faces.h"
 #include "engine/skeleton/ragdoll.h"
 #include "engine/skeleton/skeleton.h"
+#include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level/dangers.h"
@@ -16,6 +20,7 @@
 #include "game/level/level.h"
 #include "game/level/save_format.h"
 #include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -364,4 +369,34 @@ void c_GM_player::FinishLoad() {
   GAM_options.teleport_frames = 4;
   pl_flags |= PL_FIRE_LATCH;
   fire_line.Init(this);
+}
+
+// --- what the records have no place for ---
+
+static void LayoutMore(const auto& io, auto& p) {
+  io(p.binoculars.toggle, p.binoculars.up, p.binoculars.time, p.link.gun_turn, p.gnt_player->script_props);
+  if (p.ai) io(p.ai->stand_style, p.ai->main_task.waitMin, p.ai->main_task.waitRand);
+}
+
+void GM_PL_SaveMore() {
+  GNT_players->ForEachGMPlayer([](const c_GM_player* p) {
+    if (!p->GetNetID()) return;
+    GAM_SAV_Put(p->GetNetID());
+    LayoutMore(GAM_SAV_Put, *p);
+    GAM_SAV_ExtendStr(p->model.skel ? COM_XICHT_GetXicht(p->model.skel->xic) : nullptr);
+    GAM_SAV_Put(p->face.hold_time);
+  });
+  GAM_SAV_Put(u32{0});
+}
+
+void GM_PL_LoadMore(const s_SAV_Reader& in) {
+  while (const u32 id = in.Word()) {
+    c_GM_player* const p = GNT_players->FindGMPlayer(id);
+    if (!p) return in.Fail();
+    LayoutMore(in, *p);
+    std::string expression;
+    float hold;
+    in(expression, hold);
+    if (!expression.empty()) p->SetExpression(expression.c_str(), hold, 0);
+  }
 }

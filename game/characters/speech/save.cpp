@@ -1,5 +1,9 @@
 // The speech queue in saved games.
+#include <algorithm>
+#include <utility>
+
 #include "engine/files/block_fields.h"
+#include "engine/sound/sounds.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
 #include "game/players/who_plays.h"
@@ -74,4 +78,23 @@ bool c_GM_Speech::Load(const s_SAV_Reader& in) {
   if (whole && !in.Failed()) return true;
   Reset();
   return false;
+}
+
+void c_GM_Speech::SaveVoices() const {
+  for (const s_GM_SpeechItem& item : playing) GAM_SAV_Put(item.played);
+}
+
+// Who was speaking begins his line again, and those who answer wait for him.
+void c_GM_Speech::RestartVoices(const s_SAV_Reader& in) {
+  float lost = 0;
+  for (s_GM_SpeechItem& item : playing) {
+    in(item.played);
+    s_SNDS_SoundInfo voice;
+    const bool has_voice = item.text && SNDS_GetVoiceOverInfo(item.text, &voice);
+    if (!has_voice || !(item.played < static_cast<float>(voice.length_ms) * 0.001f)) continue;
+    lost = std::max(lost, item.played);
+    item.duration += std::exchange(item.played, 0);
+    StartVoice(item);
+  }
+  for (s_GM_SpeechItem& item : queued) item.delay += lost;
 }

@@ -230,7 +230,10 @@ static void EndConversationsOfGone(c_GM_Speech* speech, std::vector<s_GM_SpeechI
 }
 
 void c_GM_Speech::TickPlaying(float dt) {
-  for (s_GM_SpeechItem& item : playing) item.duration -= dt;
+  for (s_GM_SpeechItem& item : playing) {
+    item.duration -= dt;
+    item.played += dt;
+  }
   EndIf(
       &playing, [](const s_GM_SpeechItem& item) { return item.duration < 0; },
       [&](s_GM_SpeechItem* item) { EndItem(item, true); });
@@ -261,12 +264,16 @@ void c_GM_Speech::DispatchNotices() {
 
 void c_GM_Speech::StartPlaying(s_GM_SpeechItem* item) {
   if (!item->text) return;
-  static constexpr u32 FLAGS[3] = {0xA0007000, 0x20007000, 0xE0007000};
-  c_SNDEXT_SectorPtr* const sector = item->voice_mode == VOICE_AT_AUTHOR ? item->author.GetSoundSector() : nullptr;
-  SNDS_PlayVoiceOver(COM_SndExt_GetPlayer(SND_VOICE), item->text, COM_SndCtrl_Create(item->id, SND_CTRL_SPEECH, 0),
-                     SND_CTRL_SPEECH, item->id, FLAGS[std::min(item->voice_mode, 2u)], sector);
-  if (sector) sector->Release();
+  StartVoice(*item);
   if (!item->animation.empty() && item->author.player) StartGesture(item);
+}
+
+void c_GM_Speech::StartVoice(const s_GM_SpeechItem& item) {
+  static constexpr u32 FLAGS[3] = {0xA0007000, 0x20007000, 0xE0007000};
+  c_SNDEXT_SectorPtr* const sector = item.voice_mode == VOICE_AT_AUTHOR ? item.author.GetSoundSector() : nullptr;
+  SNDS_PlayVoiceOver(COM_SndExt_GetPlayer(SND_VOICE), item.text, COM_SndCtrl_Create(item.id, SND_CTRL_SPEECH, 0),
+                     SND_CTRL_SPEECH, item.id, FLAGS[std::min(item.voice_mode, 2u)], sector);
+  if (sector) sector->Release();
 }
 
 void c_GM_Speech::StartGesture(s_GM_SpeechItem* item) {

@@ -43,7 +43,8 @@ struct s_GM_SpeechItem {
   std::u16string name;  // of the speaker
   float delay = 0;
   float duration = 0;
-  u32 notice = 0;  // not 0: the level script hears when the line ends
+  float played = 0;  // seconds
+  u32 notice = 0;    // not 0: the level script hears when the line ends
   u32 voice_mode = 0;
   u32 properties = 0;
   float range2 = 0;  // subtitles are read from nearer than this, squared
@@ -88,6 +89,8 @@ class c_GM_Speech {
   void DrawSubtitles(float y);
   void Save() const;
   bool Load(const s_SAV_Reader& in);  // false = broken, and everything is silent
+  void SaveVoices() const;            // how far they were
+  void RestartVoices(const s_SAV_Reader& in);
 
   // The sound system asks these about the line with this id, while it plays.
   bool IsVoiceValid(u32 id) const;
@@ -100,6 +103,7 @@ class c_GM_Speech {
   void TickPlaying(float dt);
   void TickQueued(float dt);
   void StartPlaying(s_GM_SpeechItem* item);
+  static void StartVoice(const s_GM_SpeechItem& item);
   void StartGesture(s_GM_SpeechItem* item);
   void EndItem(s_GM_SpeechItem* item, bool finished, bool quiet = false);
   void DispatchNotices();

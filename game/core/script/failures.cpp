@@ -7,9 +7,12 @@
 #include "engine/core/messages.h"
 #include "engine/script/place.h"
 #include "engine/script/script.h"
+#include "game/core/spans.h"
 
+static GM_OfGame<std::set<std::string>, GM_NotSaved<"who loads a game may read them again">> told;
+
+// In each game: who tests his script looks whether the mistake is still there.
 static void TellOnce(const std::string& text) {
-  static std::set<std::string> told;
   if (told.size() > 1000) told.clear();
   if (told.insert(text).second) COM_message("%s", text);
 }

@@ -52,22 +52,21 @@ void ReadDate(const char* text, s_W_Time* date) {
   *date = {static_cast<u32>(words[0]), static_cast<u32>(words[1]), static_cast<u32>(words[2])};
 }
 
-bool ReadProfile(const std::string& path, s_OPT_Profile* out) {
+// A file without a name must not take the saved games beside it from the menus.
+void ReadProfile(const std::string& path, s_OPT_Profile* out) {
   std::vector<u8> bytes;
   s_W_CfgTree ini;
   char text[128];
   u32 size = sizeof text;
-  if (!FS_ReadAll(path.c_str(), &bytes)) return false;
-  W_CFG_Parse(&ini, reinterpret_cast<const char*>(bytes.data()), static_cast<u32>(bytes.size()));
-  if (W_CFG_FindGroup(&ini, GROUP) || W_CFG_GetString(&ini, "Name", text, &size, 0)) {
-    LOG_BadFile(path.c_str(), "no profile with a name of at most 127 characters");
-    return false;
-  }
-  out->name = text;
+  out->name = out->folder;
   W_GetLocalTime(&out->created);
+  FS_ReadAll(path.c_str(), &bytes);
+  W_CFG_Parse(&ini, reinterpret_cast<const char*>(bytes.data()), static_cast<u32>(bytes.size()));
+  if (W_CFG_FindGroup(&ini, GROUP) || W_CFG_GetString(&ini, "Name", text, &size, 0))
+    return LOG_BadFile(path.c_str(), "no profile with a name of at most 127 characters; its folder's name is taken");
+  out->name = text;
   size = sizeof text;
   if (!W_CFG_GetString(&ini, "CreationDate", text, &size, 0)) ReadDate(text, &out->created);
-  return true;
 }
 
 // Commas and the like end a value, unless it stands in quotes.
@@ -98,7 +97,8 @@ void s_OPT_ProfileList::Load() {
     s_OPT_Profile profile;
     profile.folder = end > begin ? file.substr(begin, end - begin) : "";
     if (profile.folder.empty() || profile.folder.find('\\') != std::string::npos) continue;  // deeper copies
-    if (ReadProfile(file, &profile)) profiles.push_back(profile);
+    ReadProfile(file, &profile);
+    profiles.push_back(profile);
   }
 }
 
@@ -126,9 +126,13 @@ bool s_OPT_ProfileList::Delete(s_OPT_Profile* profile) {
 }
 
 s_OPT_Profile* s_OPT_ProfileList::FindByName(const char* name) {
-  for (s_OPT_Profile& profile : profiles)
-    if (profile.name == name) return &profile;
-  return nullptr;
+  const auto found = std::ranges::find(profiles, name, &s_OPT_Profile::name);
+  return found == profiles.end() ? nullptr : &*found;
+}
+
+s_OPT_Profile* s_OPT_ProfileList::FindByFolder(const std::string& folder) {
+  const auto found = std::ranges::find(profiles, folder, &s_OPT_Profile::folder);
+  return found == profiles.end() ? nullptr : &*found;
 }
 
 bool GAM_PROFILES_WriteProfileIni(const s_OPT_Profile& profile) {
@@ -142,6 +146,7 @@ bool GAM_PROFILES_DeleteFolder(const char* folder) { return COM_RemoveDirectory(
 void c_OPT_CurrentProfile::Init() {
   list.Load();
   const s_OPT_Profile* profile = LoadCurrentName() ? list.FindByName(name.c_str()) : nullptr;
+  if (!profile) profile = list.FindByFolder(GAM_PROFILES_FolderName(name.c_str()));  // its own file has lost the name
   if (!profile) profile = GetHidden();
   name.clear();
   if (profile) Select(*profile);

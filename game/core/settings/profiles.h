@@ -22,6 +22,7 @@ struct s_OPT_ProfileList {
   s_OPT_Profile* Create(const char* name);  // null: refused, or it cannot be written
   bool Delete(s_OPT_Profile* profile);      // with its folder
   s_OPT_Profile* FindByName(const char* name);
+  s_OPT_Profile* FindByFolder(const std::string& folder);
   static std::string GetFolderPath(const s_OPT_Profile& profile);
 };
 

@@ -82,6 +82,7 @@ std::string ED_ChooseScene() {
   return ED_ChooseOpenFile({.title = "Open scene",
                             .filter = "Scenes\0*.sco;*.scn\0",
                             .dir = "levels",
+                            .def_ext = "sco",
                             .flags = OFN_FILEMUSTEXIST,
                             .hook = SceneInfoProc,
                             .templ = "IDD_ED_OPENSCENE"});

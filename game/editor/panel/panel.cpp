@@ -114,11 +114,15 @@ void StartPanel(s_WND* panel) {
   SetFocus(panel);
 }
 
-void EndPanel() {
+void StorePanel() {
   RECT window;
   GetWindowRect(ED_win.panel, &window);
   const i32 place[4] = {window.left, window.top, window.right, window.bottom};
   COM_WPOS_Set(PLACE_SLOT, place, ED_WIN_GetTabMask());
+}
+
+void EndPanel() {
+  StorePanel();
   ClosePage();
   DestroyWindow(std::exchange(ED_win, {}).panel);
   ED_WIN_CheckMenuItem(false);
@@ -150,6 +154,9 @@ iptr ED_WIN_DlgProc(s_WND* panel, u32 msg, uptr w, iptr l) {
       if (note.from == ED_win.tabs && note.code == NM_RCLICK) RemoveTabAtCursor();
       break;
     }
+    case WM_CLOSE:  // by hand; at the program's end it stays open for the next start
+      COM_WPOS_GetPtr()->panel_open = false;
+      break;
     case WM_COMMAND:
       if (LoWord(w) == IDCANCEL) EndPanel();
       break;
@@ -199,6 +206,7 @@ void ED_TAB_RemoveTab(u32 kind) {
   if (slot < 0) return COM_message("ED_TAB_RemoveTab: failed 001");
   ED_win.slots.erase(ED_win.slots.begin() + slot);
   TAB_Delete(ED_win.tabs, slot);
+  StorePanel();
   if (ED_win.slots.empty())
     ClosePage();
   else

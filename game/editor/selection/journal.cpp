@@ -68,6 +68,7 @@ void c_ED_scene::MarkChanged() {
 // ---- steps ----
 
 void c_ED_scene::ForgetSettings() {
+  flags |= JF_UI_CHANGED;
   memory.reset();
   has_changed = false;
 }

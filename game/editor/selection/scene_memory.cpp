@@ -13,6 +13,7 @@
 #include "game/core/level_folder.h"
 #include "game/editor/menu_entry.h"
 #include "game/editor_tools/ai_array_commands.h"
+#include "game/editor_tools/camera_editor/editor.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/file/scene_file.h"
@@ -55,6 +56,7 @@ void WriteScene(FILE* file) {
   out.TextZ(ED_scene_state.description);
   out.TextZ(ED_menu_name);
   LayoutScene(out, ED_scene_state);
+  CAM_WriteLines(&out);
   SCO_Write(out, file);
 }
 
@@ -71,6 +73,7 @@ void ReadScene(const std::vector<u8>& bytes) {
   ED_scene_state.description = in.TextZ();
   ED_menu_name = in.TextZ();
   LayoutScene(in, ED_scene_state);
+  CAM_RestoreLines(in);
   if (sub_level == GAM_sub_level) return;
   GAM_UseSubLevel(sub_level);
 }

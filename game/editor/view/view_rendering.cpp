@@ -201,10 +201,13 @@ static u32 HiddenKinds() {
   return flags;
 }
 
+bool ED_view_is_plain = false;
+
 static void ScenePass(bool editor) {
   if (!ED_ent_list.root_nod || (!editor && !COM_Tesmor_SNCRender())) return;
   if (editor) ED_PROPTAB_ApplyLodPreview(true);
-  BES_RenderNOD(ED_ent_list.root_nod, editor ? HiddenKinds() : HIDE_HELPERS | HIDE_SPECIAL_OBJECTS);
+  const bool plain = !editor || ED_view_is_plain;
+  BES_RenderNOD(ED_ent_list.root_nod, plain ? HIDE_HELPERS | HIDE_SPECIAL_OBJECTS : HiddenKinds());
 }
 
 static void OverlayPass(bool editor) {
@@ -230,7 +233,7 @@ void ED_SCN_RenderEditorView(bool scene_pass) {
   const bool editor = GAM_state == GAM_STATE_EDITOR;
   if (scene_pass)
     ScenePass(editor);
-  else
+  else if (!ED_view_is_plain)
     OverlayPass(editor);
 }
 

@@ -94,7 +94,7 @@ void CAM_ANM_EditorTick(c_CAM_Anim& anim, const s_CAM_TickInput& input, int line
   I3D_driver->GetCamera(&view);
   // The camera's shape would cover all else when seen from inside, as right after a path was begun.
   const bool is_inside = view.pos.Dist(shown.pos) < 1;
-  if (input.draw_shape && !is_inside && (line < 0 || !CAM_editor.lines[line].ShowsObject()))
+  if (input.draw_shape && !is_inside && (line < 0 || !CAM_lines[line].ShowsObject()))
     CAM_DrawCameraShape(1, shown, camera.figure);
   I3D_driver->EndOverlay();
 }

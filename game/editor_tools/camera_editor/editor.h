@@ -5,8 +5,7 @@
 #include <optional>
 
 #include "engine/desktop/windows.h"
-#include "engine/scene/node.h"
-#include "game/scene/camera_paths/camera_paths.h"
+#include "game/scene/camera_paths/scene_paths.h"
 
 struct I3D_CameraProp;
 
@@ -30,14 +29,6 @@ struct s_CAM_TickInput {
   e_CAM_EditMode edit_mode = CAM_EDIT_NONE;
 };
 
-struct s_CAM_Line {
-  std::unique_ptr<c_CAM_Anim> anim;
-  std::unique_ptr<s_NOD, void (*)(s_NOD*)> object{nullptr, BES_ReleaseNOD};  // rides on the camera
-  bool hide_object = false;
-
-  bool ShowsObject() const { return object && !hide_object; }
-};
-
 struct s_CAM_EditorState {
   s_WND* window = nullptr;
   s_WND* pages[CAM_PAGES] = {};
@@ -53,7 +44,7 @@ struct s_CAM_EditorState {
   float mouse_speed = 100;
   float play_time = 0;  // seconds from the start frame
   std::string anim_folder, object_folder;
-  std::vector<s_CAM_Line> lines;  // in the order of the list
+  std::vector<u8> known_paths;  // as the journal knows them
 };
 extern s_CAM_EditorState CAM_editor;
 
@@ -65,6 +56,9 @@ iptr CAM_TellFrameBar(u32 message, i32 w = 0, i32 l = 0);
 i32 CAM_GetFrame();
 std::vector<i32> CAM_GetSelectedMarks();
 void CAM_AppendAnim(std::unique_ptr<c_CAM_Anim>);
+bool CAM_KnowsChanges();                  // false = the paths have changed since the last call
+void CAM_ShowLines();                     // in an open window, after they have become others
+void CAM_RestoreLines(s_ByteReader& in);  // of the journal; each path stays at its frame
 e_CAM_Result CAM_NewAnim(const std::string& name, e_CAM_AnimMode);
 e_CAM_Result CAM_DeleteAnim();
 e_CAM_Result CAM_SelectForEditing(e_CAM_KeySet);

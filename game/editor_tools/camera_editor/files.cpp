@@ -118,13 +118,13 @@ iptr CAM_SceneMoveDlgProc(s_WND* dlg, u32 message, uptr w, iptr) {
 }  // namespace
 
 e_CAM_Result CAM_ANM_Save(s_WND* owner, int line) {
-  const bool exists = static_cast<size_t>(line) < CAM_editor.lines.size();
+  const bool exists = static_cast<size_t>(line) < CAM_lines.size();
   const std::string path =
       ED_ChooseSaveFile(Request("Save...", "Animation files (*.anm)\0*.anm\0", "anm", AnimationFolder()),
-                        exists ? CAM_editor.lines[line].anim->name : "");
+                        exists ? CAM_lines[line].anim->name : "");
   if (path.empty()) return CAM_REFUSED;
   if (!exists) return CAM_NO_ANIMATION;
-  if (ED_WriteFile(path, CAM_ANM_Write(*CAM_editor.lines[line].anim))) return CAM_DONE;
+  if (ED_WriteFile(path, CAM_ANM_Write(*CAM_lines[line].anim))) return CAM_DONE;
   ED_ErrorBox(owner, "Cannot save file!", "Error");
   return CAM_REFUSED;
 }

@@ -1,4 +1,7 @@
 // The camera editor's list of animations and the keys at the current frame.
+#include <algorithm>
+
+#include "base/bytes.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/controls.h"
 #include "engine/render/i3d_driver.h"
@@ -14,6 +17,12 @@ s_CAM_PosKey ViewPlacement() {
   return {0, view.pos, view.dir, view.up, view.fov};
 }
 
+void ShowCurrent() {
+  if (CAM_SelectForEditing(CAM_SET_CAMERA) == CAM_DONE) return;
+  CAM_TellFrameBar(FBM_CLEAR, 0, c_CAM_Anim().end_frame);
+  CAM_RefreshKeyFields();
+}
+
 i32 AddCameraKey(c_CAM_Anim& anim, i32 frame) {
   s_CAM_PosKey key = anim.Relative(CAM_editor.follow ? ViewPlacement() : anim.current);
   key.frame = frame;
@@ -27,7 +36,7 @@ i32 AddCameraKey(c_CAM_Anim& anim, i32 frame) {
 
 s_CAM_Line* CAM_GetCurrentLine() {
   const size_t caret = LST_Caret(List());
-  return caret < CAM_editor.lines.size() ? &CAM_editor.lines[caret] : nullptr;
+  return caret < CAM_lines.size() ? &CAM_lines[caret] : nullptr;
 }
 
 c_CAM_Anim* CAM_GetCurrentAnim() {
@@ -37,8 +46,8 @@ c_CAM_Anim* CAM_GetCurrentAnim() {
 
 std::vector<s_CAM_Line*> CAM_GetSelectedLines() {
   std::vector<s_CAM_Line*> selected;
-  for (size_t i = 0; i < CAM_editor.lines.size(); i++)
-    if (LST_IsMarked(List(), static_cast<int>(i))) selected.push_back(&CAM_editor.lines[i]);
+  for (size_t i = 0; i < CAM_lines.size(); i++)
+    if (LST_IsMarked(List(), static_cast<int>(i))) selected.push_back(&CAM_lines[i]);
   return selected;
 }
 
@@ -57,10 +66,37 @@ std::vector<i32> CAM_GetSelectedMarks() {
 
 void CAM_AppendAnim(std::unique_ptr<c_CAM_Anim> anim) {
   const int added = LST_Add(List(), anim->name.c_str(), reinterpret_cast<iptr>(anim.get()));
-  CAM_editor.lines.push_back({std::move(anim)});
+  CAM_lines.push_back({std::move(anim)});
   for (int line = 0; line <= added; line++) LST_Mark(List(), line, line == added);
   LST_SetCaret(List(), added);
   CAM_SelectForEditing(CAM_SET_CAMERA);
+}
+
+void CAM_ShowLines() {
+  if (!CAM_editor.window) return;
+  const int caret = std::clamp(LST_Caret(List()), 0, std::max(0, static_cast<int>(CAM_lines.size()) - 1));
+  LST_Clear(List());
+  for (const s_CAM_Line& line : CAM_lines)
+    LST_Mark(List(), LST_Add(List(), line.anim->name.c_str()), &line == &CAM_lines[caret]);
+  LST_SetCaret(List(), caret);
+  CAM_KnowsChanges();
+  ShowCurrent();
+}
+
+bool CAM_KnowsChanges() {
+  s_ByteWriter now;
+  CAM_WriteLines(&now);
+  const bool knew = now.bytes == CAM_editor.known_paths;
+  CAM_editor.known_paths = std::move(now.bytes);
+  return knew;
+}
+
+void CAM_RestoreLines(s_ByteReader& in) {
+  std::vector<i32> frames;
+  for (const s_CAM_Line& line : CAM_lines) frames.push_back(line.anim->current.frame);
+  CAM_ReadLines(in);
+  for (size_t i = 0; i < std::min(frames.size(), CAM_lines.size()); i++) CAM_lines[i].anim->SetFrame(frames[i]);
+  CAM_ShowLines();
 }
 
 e_CAM_Result CAM_NewAnim(const std::string& name, e_CAM_AnimMode mode) {
@@ -76,9 +112,8 @@ e_CAM_Result CAM_DeleteAnim() {
   if (!CAM_GetCurrentAnim()) return CAM_REFUSED;
   const int line = LST_Caret(List());
   LST_Delete(List(), line);
-  CAM_editor.lines.erase(CAM_editor.lines.begin() + line);
-  CAM_TellFrameBar(FBM_CLEAR, 0, c_CAM_Anim().end_frame);
-  if (CAM_SelectForEditing(CAM_SET_CAMERA) != CAM_DONE) CAM_RefreshKeyFields();  // the caret went to a neighbour
+  CAM_lines.erase(CAM_lines.begin() + line);
+  ShowCurrent();  // the caret went to a neighbour
   return CAM_DONE;
 }
 
@@ -96,8 +131,8 @@ e_CAM_Result CAM_SelectForEditing(e_CAM_KeySet set) {
 }
 
 e_CAM_Result CAM_SelectLine(int line, e_CAM_KeySet set) {
-  if (static_cast<size_t>(line) >= CAM_editor.lines.size()) return CAM_DONE;
-  if (line == LST_Caret(List()) && CAM_editor.lines[line].anim->edit_set == set) return CAM_DONE;
+  if (static_cast<size_t>(line) >= CAM_lines.size()) return CAM_DONE;
+  if (line == LST_Caret(List()) && CAM_lines[line].anim->edit_set == set) return CAM_DONE;
   LST_SetCaret(List(), line);
   return CAM_SelectForEditing(set);
 }

@@ -10,6 +10,7 @@
 #include "game/core/host_menu.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/panel/panel.h"
+#include "game/editor/selection/journal.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/tool_windows.h"
 #include "game/menus/options/applied.h"
@@ -91,12 +92,24 @@ void Open(s_WND* dlg) {
   ShowPage(CAM_PAGE_KEYS);
   CAM_InitEaseSliders();
   ReadFolders();
+  CAM_ShowLines();
   SetFocus(GetDlgItem(dlg, ID_NAME));
 }
 
+// False in a test game, where keys and mouse are the player's.
+bool Edits() { return GAM_state == GAM_STATE_EDITOR && !GAM_IsGameMode(); }
+
+// Whatever has changed a path: it is work on the scene.
+void TellChanges() {
+  if (Edits() && !CAM_KnowsChanges()) ED_scene.MarkChanged();
+}
+
+// The paths stay with the scene.
 void Close(s_WND* dlg) {
+  TellChanges();
   ED_StoreWindowPlace(dlg, WINDOW_SLOT);
   StoreFolders();
+  for (s_CAM_Line& line : CAM_lines) line.object.reset();
   CAM_editor = {};
 }
 
@@ -221,9 +234,6 @@ void Play(float dt) {
   if (length < CAM_editor.play_time) CAM_editor.play_time = 0;
 }
 
-// False in a test game, where keys and mouse are the player's.
-bool Edits() { return GAM_state == GAM_STATE_EDITOR && !GAM_IsGameMode(); }
-
 s_CAM_TickInput TickInput(bool is_current) {
   const s_CAM_EditorState& editor = CAM_editor;
   s_CAM_TickInput input{editor.show_paths, editor.show_keys, is_current, editor.animate, !editor.view_through};
@@ -250,7 +260,7 @@ void PickAndAddKeys() {
 void CountFramesByDistance() {
   I3D_CameraProp view;
   I3D_driver->GetCamera(&view);
-  for (const s_CAM_Line& line : CAM_editor.lines) {
+  for (const s_CAM_Line& line : CAM_lines) {
     const c_CAM_Anim& anim = *line.anim;
     const float frame = anim.ref_frame + std::floor(Ratio(view.pos.Dist(anim.current.pos), anim.dist_per_frame, 0));
     if (frame != CAM_GetFrame() && frame >= CAM_FIRST_FRAME && frame <= CAM_TellFrameBar(FBM_GETEND))
@@ -283,13 +293,14 @@ void GAM_CAM_DoTick(float dt) {
   if (CAM_editor.playing) Play(dt);
   if (Edits()) PickAndAddKeys();
   int number = 0;
-  for (const s_CAM_Line& line : CAM_editor.lines) {
+  for (const s_CAM_Line& line : CAM_lines) {
     const s_CAM_TickInput input = TickInput(&line == CAM_GetCurrentLine());
     CAM_ANM_EditorTick(*line.anim, input, number++);
     // Enter in one field takes all of them: old texts would put a dragged key back.
     if (input.edit_mode && input.button && (input.dx || input.dy)) CAM_RefreshKeyFields();
   }
   if (CAM_editor.follow && Edits()) CountFramesByDistance();
+  TellChanges();
 }
 
 bool CAM_GetViewCamera(I3D_CameraProp* out) {

@@ -26,8 +26,8 @@ static void Announce(const t_Change& change) {
 
 // ---- building ----
 
-static void CollectPoints(const s_NOD* node, u32 level_group, std::vector<s_GM_MP_RespPoint>* out) {
-  if (node->kind == UDK_RESPAWN_POINT && static_cast<u32>(node->value) == level_group) {
+static void CollectPoints(const s_NOD* node, std::optional<u32> level_group, std::vector<s_GM_MP_RespPoint>* out) {
+  if (node->kind == UDK_RESPAWN_POINT && static_cast<u32>(node->value) == level_group.value_or(node->value)) {
     s_GM_MP_RespPoint point;
     node->pos->GetWorldPos(&point.position);
     const c_Vector3 forward = GAM_MAT_TransformVector({0, 1, 0}, *node->pos->GetWorldMatrixPtr());
@@ -44,10 +44,10 @@ static void Shuffle(std::vector<u16>* order, size_t count) {
   for (size_t i = 0; i < count; i++) std::swap((*order)[i], (*order)[static_cast<size_t>(crt_rand()) % count]);
 }
 
-void c_GM_MP_RespGroups::CollectPoints(s_GM_MP_RespGroup* group) const {
+void c_GM_MP_RespGroups::CollectPoints(s_GM_MP_RespGroup* group, std::optional<u32> level_group) const {
   constexpr size_t MOST = 65535;
-  if (!ED_ent_list.root_nod || group->level_group.empty()) return;
-  ::CollectPoints(ED_ent_list.root_nod, group->level_group_id, &group->points);
+  if (!ED_ent_list.root_nod) return;
+  ::CollectPoints(ED_ent_list.root_nod, level_group, &group->points);
   group->points.resize(std::min(group->points.size(), MOST));
   for (std::vector<u16>& order : group->orders) Shuffle(&order, group->points.size());
 }
@@ -68,10 +68,13 @@ void c_GM_MP_RespGroups::Create(const s_SC_MP_RespawnGroupCreate* source) {
   if (source->name && ED_RESPAWN_FindGroup(source->name, &level_group)) {
     group->level_group = source->name;
     group->level_group_id = static_cast<u32>(level_group);
+    CollectPoints(group, group->level_group_id);
   }
-  CollectPoints(group);
-  if (source->name && group->points.empty() && GNT_game.IsMpServer())
-    CNS_AddTxt("Nobody can enter at \"%s\": the map has no respawn points of that group", source->name);
+  if (!source->name) CollectPoints(group, {});  // all that the map has
+  if (group->points.empty() && GNT_game.IsMpServer())
+    CNS_AddTxt(source->name ? "Nobody can enter at \"%s\": the map has no respawn points of that group"
+                            : "Nobody can enter: the map has no respawn points",
+               source->name);
   group->has_centre = source->has_center != 0;
   if (group->has_centre) group->centre = source->center ? *source->center : GetMiddle(group->points);
   Announce({.change = t_Change::ADDED, .added = *group});

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -46,7 +47,7 @@ class c_GM_MP_RespGroups {
   std::vector<std::unique_ptr<s_GM_MP_RespGroup>> groups;
 
  private:
-  void CollectPoints(s_GM_MP_RespGroup* group) const;
+  void CollectPoints(s_GM_MP_RespGroup* group, std::optional<u32> level_group) const;  // none: of all groups
   void KeepOwnChoice(u32 id) const;  // the local player's group may have gone
 };
 extern GM_OfLevel<c_GM_MP_RespGroups, GM_NotSaved<"of many players">> GM_MP_resp_groups;

@@ -123,6 +123,7 @@ void ED_SCN2_DeleteFailedEntities() {
     COM_message("SCO load failed: deleting entity '%s'", entity->bes);
     ED_ent_list.ent[i] = nullptr;
     ED_scene_state.incomplete = true;
+    ED_scene_state.lost++;
   }
 }
 
@@ -610,6 +611,7 @@ s_NOD* MakeEntity(s_NOD* parent, const s_Head& head) {
   if (!entity || entity->nod) {
     LG(LOG_ERROR, "Scene file: node %s has no entity of its own (%u)", head.name, head.entity);
     ED_scene_state.incomplete = true;
+    ED_scene_state.lost++;
     return nullptr;
   }
   s_NOD* nod = nullptr;

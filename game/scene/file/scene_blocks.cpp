@@ -9,6 +9,7 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
 #include "game/core/level_folder.h"
+#include "game/scene/camera_paths/scene_paths.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/file/scene_file.h"
 #include "game/scene/multiplayer_setup.h"
@@ -285,5 +286,23 @@ bool ED_SCN2_Load_Water(s_ByteReader& in) {
     }
     if (ED_water_types.size() < ED_MAX_WATER_TYPES) ED_water_types.push_back(water);
   }
+  return true;
+}
+
+// ---- camera paths ----
+
+// Older games find nothing but water here.
+void ED_SCN2_Save_CameraPaths(FILE* file) {
+  if (CAM_lines.empty()) return;
+  s_ByteWriter out;
+  out.U32(SCO_CAMERA_PATHS);
+  CAM_WriteLines(&out);
+  SCO_Write(out, file);
+}
+
+bool ED_SCN2_Load_CameraPaths(s_ByteReader& in) {
+  if (PeekTag(in) != SCO_CAMERA_PATHS) return false;
+  in.U32();
+  CAM_ReadLines(in);
   return true;
 }

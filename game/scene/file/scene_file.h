@@ -1,7 +1,8 @@
 // Scene files (".sco"): layout and the readers and writers of its blocks.
 //
 // header, entity table, node records, 255, lighting, level block, show switches, selection groups, sound areas, game
-// types, respawn groups, water, then the data and record of the scene's information for open dialogs.
+// types, respawn groups, water, camera paths if there are any, then the data and record of the scene's information for
+// open dialogs.
 #pragma once
 
 #include <cstdio>
@@ -92,6 +93,7 @@ enum e_SCO_Chunk : u32 {
 };
 constexpr u32 SCO_GAME_TYPES = 0xAAEE, SCO_RESPAWN_GROUPS = 0x123123;
 constexpr u32 SCO_WATER = 0xAF1111FB, SCO_WATER_1 = 0xAF1111FA;
+constexpr u32 SCO_CAMERA_PATHS = 0xCA3E5A01;
 constexpr u32 SCO_INFO_MAGIC = 0xABCC, SCO_INFO_SIZE = 112;
 
 // ---- writing ----
@@ -117,6 +119,7 @@ void ED_SCN2_Save_SoundAreas(FILE*);
 void ED_SCN2_Save_MpGameTypes(const s_ED_MpGameTypes*, FILE*);
 void ED_SCN2_Save_RespawnGroups(FILE*);
 void ED_SCN2_Save_Water(FILE*);
+void ED_SCN2_Save_CameraPaths(FILE*);
 void ED_SCN2_Save_Info(const char* path, FILE*);  // the last block; `path`: the file that is replaced
 
 // One entity with the nodes of its own, as the editor remembers it. `sectors`: only which sectors they are in, else all
@@ -138,6 +141,7 @@ void ED_SCN2_Load_LevelBlock(s_ByteReader&);
 void ED_SCN2_Load_ShowSwitches(s_ByteReader&, u32 version);
 void ED_SCN2_Load_SelGroups(s_ByteReader&, bool from_editor = false);  // of the editor: with deleted members
 bool ED_SAREA_Load(s_ByteReader&);             // false = unknown version: nothing behind it can be found
-bool ED_SCN2_Load_MpGameTypes(s_ByteReader&);  // false = another block stands here, nothing was read; so the next two
+bool ED_SCN2_Load_MpGameTypes(s_ByteReader&);  // false = another block stands here, nothing was read; so the next three
 bool ED_SCN2_Load_RespawnGroups(s_ByteReader&);
 bool ED_SCN2_Load_Water(s_ByteReader&);
+bool ED_SCN2_Load_CameraPaths(s_ByteReader&);

@@ -2,11 +2,13 @@
 #include <cerrno>
 #include <cmath>
 #include <cstring>
+#include <regex>
 
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/system.h"
+#include "engine/files/archive.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/registry.h"
@@ -93,6 +95,7 @@ static bool WriteSco(const char* path, bool old_groups) {
   ED_SCN2_Save_MpGameTypes(ED_mp_game_types.get(), file);
   ED_SCN2_Save_RespawnGroups(file);
   ED_SCN2_Save_Water(file);
+  ED_SCN2_Save_CameraPaths(file);
   ED_SCN2_Save_Info(path, file);
   if (in_game) ED_MPHELPERS_ToGame();
   return fclose_safe(file) || TellFailure(path);
@@ -120,8 +123,23 @@ static bool SaveScn(const char* path) {
 
 // ---- backups ----
 
-static std::string BackupPath(int number, const char* extension) {
-  return FMT_Text("%s\\backup\\%s\\ks2_save_backup%d.%s", GAM_level_dir, GAM_sub_level, number, extension);
+static std::string BackupPath(const std::string& sub_level, int number, const char* extension) {
+  return FMT_Text("%s\\backup\\%s\\ks2_save_backup%d.%s", GAM_level_dir, sub_level, number, extension);
+}
+
+std::string ED_SCN_FindBackup(const char* path) {
+  const std::string file = path, name = file.substr(file.rfind('\\') + 1);
+  for (int k = 1; k <= BACKUPS; k++)
+    for (const std::string& sub_level : {GAM_sub_level, name.substr(0, name.rfind('.'))})
+      if (const std::string backup = BackupPath(sub_level, k, "sco"); FS_FileExists(backup.c_str())) return backup;
+  return "";
+}
+
+std::string ED_SCN_SceneOfCopy(const char* path) {
+  static const std::regex backup(R"(\\backup\\([^\\]+)\\ks2_save_backup\d)", std::regex::icase);
+  static const std::regex unsaved(R"(_unsaved\d*(?=\.))", std::regex::icase);
+  const std::string scene = std::regex_replace(std::regex_replace(std::string(path), backup, "\\$1"), unsaved, "");
+  return BF_FileExist(scene.c_str()) ? scene : path;
 }
 
 static bool WriteFile(const std::string& path, const std::vector<u8>& bytes) {
@@ -133,8 +151,9 @@ static void ShiftBackups(const std::vector<u8>& old_scene, const char* extension
   bool written = true;
   std::vector<u8> bytes;
   for (int k = BACKUPS - 1; k > 0; k--)
-    if (FS_ReadAll(BackupPath(k, extension).c_str(), &bytes)) written &= WriteFile(BackupPath(k + 1, extension), bytes);
-  written &= WriteFile(BackupPath(1, extension), old_scene);
+    if (FS_ReadAll(BackupPath(GAM_sub_level, k, extension).c_str(), &bytes))
+      written &= WriteFile(BackupPath(GAM_sub_level, k + 1, extension), bytes);
+  written &= WriteFile(BackupPath(GAM_sub_level, 1, extension), old_scene);
   if (!written) COM_message("Save backuping failed");
 }
 

@@ -71,17 +71,8 @@ void SC_SetObjectScript(s_NOD* nod, const char* name) {
 
 u32 SC_ObjScript_GetFlags(s_NOD* nod) { return nod && nod->obj_script ? nod->obj_script->flags : 0; }
 
-static void UpdateEventFlags(s_NOD* nod) {
-  GAM_NOD_UpdateEventFlags(nod);
-  for (s_NOD* child : nod->children) {
-    if (!(child->flags & NF_ENTITY)) UpdateEventFlags(child);
-  }
-}
-
 void SC_ObjScript_SetFlags(s_NOD* nod, u32 flags) {
-  if (!nod || !nod->obj_script) return;
-  nod->obj_script->flags = flags;
-  UpdateEventFlags(nod);
+  if (nod) GAM_OBJSCR_SetFlags(nod, flags);
 }
 
 int SC_Scene_InsertBES(s_NOD* parent, const char* file, int no_entity, const char* name) {

@@ -20,7 +20,7 @@ void SC_MovieSkipEnable(int enable);
 void SC_SetObjectScript(s_NOD* nod, const char* name);
 // Tells what the object's script wants to hear of: WANTS_...
 u32 SC_ObjScript_GetFlags(s_NOD* nod);
-// Sets what the object's script wants to hear of: WANTS_... A saved game does not keep it.
+// Sets what the object's script wants to hear of: WANTS_...
 void SC_ObjScript_SetFlags(s_NOD* nod, u32 flags);
 // Adds a model below `parent`, as `name`. With `no_entity` a saved game puts it where the file says. 1: done.
 int SC_Scene_InsertBES(s_NOD* parent, const char* file, int no_entity, const char* name);

@@ -35,7 +35,7 @@ void SC_P_SendWeapScriptMsg(c_GNT_player* player, u32 weapon, void* data, u32 me
 // ---- what the local player may do ----
 
 void SC_PC_GetControl(s_SC_PC_Control* out) {
-  if (out && GM_level.GetPcControl()) *out = *GM_level.GetPcControl();
+  if (out) *out = GM_level.GetOwnPcControl();
 }
 void SC_PC_SetControl(const s_SC_PC_Control* control) {
   if (control) GM_level.SetPcControl(control);

@@ -1,9 +1,11 @@
 #include "game/script/functions/sounds.h"
 
 #include <cstring>
+#include <vector>
 
 #include "engine/core/messages.h"
 #include "engine/scene/node.h"
+#include "engine/script/handles.h"
 #include "engine/script/script.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/emitters.h"
@@ -11,12 +13,80 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "game/characters/player.h"
+#include "game/core/spans.h"
 #include "game/players/objects.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 
 // Priorities: what has the higher one keeps its channel when they are short.
 constexpr u32 IMPORTANT = 0x1000, FLAT = 0xF00, AMBIENT = 0x8000;
+
+// ---- what plays on until the level ends ----
+
+enum e_At : u32 { EVERYWHERE, AT_CAMERA, AT_PLACE, AT_PLACE_WITH_VOLUME, AT_NODE, AT_CHARACTER };
+struct s_Played {
+  u32 sound = 0;
+  u32 player = SND_WORLD;
+  e_At at = EVERYWHERE;
+  u32 priority = IMPORTANT;
+  c_Vector3 pos{};
+  float volume = 1;
+  u32 bound = 0;  // a script's number of the node or the player
+  u32 place = 0;  // of the character
+};
+struct s_Loops {  // no script begins them again after a load
+  std::vector<s_Played> sounds;
+};
+static GM_OfLevel<s_Loops, GM_Saved<"looped sounds of scripts">> loops;
+
+static void PlayPlaced(const s_Played& p, u32 kind, s_SndCtrl* control, u32 flags, c_SNDEXT_SectorPtr* sector) {
+  SNDS_PlaySound(COM_SndExt_GetPlayer(p.player), p.sound, control, kind, nullptr, SNDS_PLACED | flags | p.priority,
+                 sector, 0);
+}
+
+static void PlayAtPlace(const s_Played& p) {
+  const bool with_volume = p.at == AT_PLACE_WITH_VOLUME;
+  const u32 kind = with_volume ? SND_CTRL_POS_VOLUME : SND_CTRL_POS;
+  c_SNDEXT_SectorPtr* const sector = SNDEXT_CreateSectorPtrStatic(&p.pos);
+  PlayPlaced(p, kind, COM_SndCtrl_Create(&p.pos, kind, with_volume ? reinterpret_cast<uptr>(&p.volume) : 0),
+             with_volume ? u32{SNDS_OWN_VOLUME} : 0, sector);
+  sector->Release();
+}
+
+static void Start(const s_Played& p) {
+  if (p.at == EVERYWHERE) {
+    SNDS_PlaySound(COM_SndExt_GetPlayer(p.player), p.sound, nullptr, SND_CTRL_GLOBAL, nullptr, p.priority, nullptr, 0);
+  } else if (p.at == AT_CAMERA) {
+    PlayPlaced(p, SND_CTRL_CAMERA, nullptr, SNDS_AT_LISTENER, nullptr);
+  } else if (p.at == AT_NODE) {
+    const s_NOD* const nod = SCR_P<s_NOD>(p.bound);
+    if (nod && nod->pos)
+      PlayPlaced(p, SND_CTRL_PLACEMENT, COM_SndCtrl_Create(nod->pos, SND_CTRL_PLACEMENT, 0), 0, nullptr);
+  } else if (p.at == AT_CHARACTER) {
+    c_GM_player* const who = GM_CharacterOf(SCR_P<c_GNT_player>(p.bound));
+    if (who)
+      PlayPlaced(p, SND_CTRL_CHARACTER_REF, COM_SndCtrl_Create(who, SND_CTRL_CHARACTER_REF, p.place), 0,
+                 who->walkers.heard);
+  } else {
+    PlayAtPlace(p);
+  }
+}
+
+static void Play(const s_Played& p) {
+  constexpr size_t MOST = 1024;  // as one player of sounds can have
+  s_SNDS_SoundInfo info{};
+  if (loops.sounds.size() < MOST && SNDS_GetSoundInfo(p.sound, &info) && info.loop) loops.sounds.push_back(p);
+  Start(p);
+}
+
+template <class IO>
+static void Layout(const IO& io, s_Loops& playing) {
+  io.Size(playing.sounds, sizeof(s_Played));
+  for (s_Played& p : playing.sounds) {
+    io(p.sound, p.player, p.at, p.priority, p.pos, p.volume, p.bound, p.place);
+    if (IO::reading) Start(p);
+  }
+}
 
 void SC_PreloadSound(u32 sound, int) { SNDS_PreloadSound(sound); }
 void SC_FadeSoundPlayer(u32 player, float volume, float seconds) {
@@ -25,10 +95,7 @@ void SC_FadeSoundPlayer(u32 player, float volume, float seconds) {
 int SC_SND_SetEnvironment(u32 from, u32 to, float share) { return SNDS_SetEnvironment(from, to, share); }
 void SC_SND_SetHearableRatio(float ratio) { SNDS_SetHearableRatio(ratio); }
 
-void SC_SND_Ambient_Play(u32 sound) {
-  SNDS_PlaySound(COM_SndExt_GetPlayer(SND_AMBIENT), sound, COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0),
-                 SND_CTRL_GLOBAL, nullptr, AMBIENT, nullptr, 0);
-}
+void SC_SND_Ambient_Play(u32 sound) { Play({.sound = sound, .player = SND_AMBIENT, .priority = AMBIENT}); }
 void SC_SND_Ambient_Stop() {}  // they end by themselves
 
 float SC_SND_GetSoundLen(u32 sound) { return static_cast<float>(SNDS_GetSoundLength(sound)) * 0.001f; }
@@ -42,53 +109,35 @@ u32 SC_SND_GetMissileDropSound(u32 index, u32 table) {
   return sound;
 }
 
-// ---- at a place ----
+// ---- at a place; `player` is one of two of their own ----
 
-static c_SNDS_Player* SpecialPlayer(u32 number) {
-  return number == 0 ? COM_SndExt_GetPlayer(SND_SPEC1) : number == 1 ? COM_SndExt_GetPlayer(SND_SPEC2) : nullptr;
+static u32 SpecialPlayer(u32 number) { return number == 0 ? SND_SPEC1 : number == 1 ? SND_SPEC2 : u32{SND_WORLD}; }
+
+static void PlayAt(u32 player, u32 sound, const c_Vector3* pos) {
+  if (pos)
+    Play({.sound = sound, .player = player, .at = AT_PLACE, .pos = *pos});
+  else
+    Play({.sound = sound, .player = player, .at = AT_CAMERA});
 }
 
-static void PlayAt(c_SNDS_Player* player, u32 sound, const c_Vector3* pos, const float* volume) {
-  if (!pos) {
-    SNDS_PlaySound(player, sound, nullptr, SND_CTRL_CAMERA, nullptr, SNDS_PLACED | SNDS_AT_LISTENER | IMPORTANT,
-                   nullptr, 0);
-    return;
-  }
-  const u32 kind = volume ? SND_CTRL_POS_VOLUME : SND_CTRL_POS;
-  c_SNDEXT_SectorPtr* const sector = SNDEXT_CreateSectorPtrStatic(pos);
-  SNDS_PlaySound(player, sound, COM_SndCtrl_Create(pos, kind, reinterpret_cast<uptr>(volume)), kind, nullptr,
-                 SNDS_PLACED | (volume ? u32{SNDS_OWN_VOLUME} : 0) | IMPORTANT, sector, 0);
-  sector->Release();
-}
-
-void SC_SND_PlaySound3D(u32 sound, const c_Vector3* pos) { PlayAt(nullptr, sound, pos, nullptr); }
+void SC_SND_PlaySound3D(u32 sound, const c_Vector3* pos) { PlayAt(SND_WORLD, sound, pos); }
 void SC_SND_PlaySound3DVolume(u32 sound, const c_Vector3* pos, float volume) {
-  if (pos) PlayAt(nullptr, sound, pos, &volume);
+  if (pos) Play({.sound = sound, .at = AT_PLACE_WITH_VOLUME, .pos = *pos, .volume = volume});
 }
-void SC_SND_PlaySound3DSpec(u32 sound, const c_Vector3* pos, u32 player) {
-  PlayAt(SpecialPlayer(player), sound, pos, nullptr);
-}
+void SC_SND_PlaySound3DSpec(u32 sound, const c_Vector3* pos, u32 player) { PlayAt(SpecialPlayer(player), sound, pos); }
 
-void SC_SND_PlaySound2D(u32 sound) {
-  SNDS_PlaySound(nullptr, sound, nullptr, SND_CTRL_GLOBAL, nullptr, FLAT, nullptr, 0);
-}
+void SC_SND_PlaySound2D(u32 sound) { Play({.sound = sound, .priority = FLAT}); }
 void SC_SND_PlaySound2DSpec(u32 sound, u32 player) {
-  SNDS_PlaySound(SpecialPlayer(player), sound, nullptr, SND_CTRL_GLOBAL, nullptr, FLAT, nullptr, 0);
+  Play({.sound = sound, .player = SpecialPlayer(player), .priority = FLAT});
 }
 
 // ---- that moves ----
 
 void SC_SND_PlaySound3Dpl(u32 sound, c_GNT_player* player, u32 place) {
-  c_GM_player* const character = GM_CharacterOf(player);
-  if (!character) return;
-  SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(character, SND_CTRL_CHARACTER_REF, place), SND_CTRL_CHARACTER_REF,
-                 nullptr, SNDS_PLACED | IMPORTANT, character->walkers.heard, 0);
+  if (player) Play({.sound = sound, .at = AT_CHARACTER, .bound = SCR_H(player), .place = place});
 }
-
 void SC_SND_PlaySound3Dlink(u32 sound, s_NOD* nod) {
-  if (!nod || !nod->pos) return;
-  SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(nod->pos, SND_CTRL_PLACEMENT, 0), SND_CTRL_PLACEMENT, nullptr,
-                 SNDS_PLACED | IMPORTANT, nullptr, 0);
+  if (nod) Play({.sound = sound, .at = AT_NODE, .bound = SCR_H(nod)});
 }
 
 void SC_SND_PlaySound3Demitor(u32 sound, u32 id) {

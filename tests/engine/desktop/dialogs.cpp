@@ -254,6 +254,9 @@ TEST_F(Desktop, SubclassedEditsSeeEachCharacter) {
   desk::Press(8);
   PumpMessages();
   EXPECT_EQ(desk::Text(dlg, 1052), "a");
+  desk::PressKeys("Ctrl+S");
+  PumpMessages();
+  EXPECT_EQ(desk::Text(dlg, 1052), "a") << "a command is no letter";
 }
 
 TEST_F(Desktop, TimersFollowTheGamesClock) {

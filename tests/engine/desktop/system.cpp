@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "base/format.h"
+#include "engine/desktop/answers.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/steps.h"
@@ -78,6 +79,24 @@ TEST_F(Folder, ChoosersGiveWholeGamePaths) {
   what.file_size = 8;
   desk::PickFile({"levels\\a.sco"});
   EXPECT_FALSE(GetOpenFileName(&what)) << "too long for the caller's buffer";
+}
+
+TEST_F(Folder, APlaceThatIsTypedCountsFromTheTopUnlessItIsBelowTheShownFolder) {
+  std::filesystem::create_directories(root / "Levels/sub/deep");
+  s_OPENFILE what;
+  what.dir = "levels\\sub";
+  what.def_ext = "sco";
+  for (const auto& [typed, meant] : {std::pair{"levels/new", "levels/new.sco"},
+                                     {"deep\\new", "levels\\sub\\deep\\new.sco"},
+                                     {"new", "levels\\sub\\new.sco"}}) {
+    desk::OnDialog("file chooser", [typed](s_WND* dlg) {
+      desk::Type(dlg, 1002, typed);
+      desk::Click(dlg, IDOK);
+    });
+    const std::vector<std::string> chosen = ChooseFilesByHand(what, "", false);
+    ASSERT_EQ(chosen.size(), 1u) << typed;
+    EXPECT_EQ(chosen[0], std::string("c:\\game\\") + meant);
+  }
 }
 
 TEST_F(Folder, ChooserRunsItsOwnControlsInTheChosenFolder) {

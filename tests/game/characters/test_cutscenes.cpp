@@ -3,6 +3,7 @@
 #include "game/characters/anim/cutscene.h"
 #include "game/core/play_rules.h"
 #include "game/frame/manager.h"
+#include "game/frame/quick_save.h"
 #include "game/level/level.h"
 #include "game/level/script_camera.h"
 #include "tests/game/characters/anim/key_frame_files.h"
@@ -25,7 +26,7 @@ class Cutscene : public c_Course {
                       Track("walk", 0, MANM_POS_LINEAR, {{0, {2, 0, 0}}, {959, {2, 2, 0}}}));
     GAM_CED_Play("a.ced", "a.manm");
   }
-  static bool IsPlayerFree() { return GM_level.GetPcControl()->allowed[PC_MOVE] && GM_rules.quick_saves_enabled; }
+  static bool IsPlayerFree() { return GM_level.GetPcControl()->allowed[PC_MOVE]; }
 };
 
 TEST_F(Cutscene, MovesCameraAndActorsAndFreesThePlayerAtItsEnd) {
@@ -60,6 +61,25 @@ TEST_F(Cutscene, BringsBackTheWeaponThatWasPutAwayForPointing) {
   Seconds(2);
   EXPECT_TRUE(IsPlayerFree());
   EXPECT_EQ(held(), weapon);
+}
+
+TEST_F(Cutscene, LetsASavedGameWaitForItsEndAndLeavesTheSwitchesOfOthers) {
+  const auto saved = [] { return FS_FileExists(GM_manager.GetQuickSavePath(0).c_str()); };
+  ASSERT_TRUE(Enter());
+  GAM_QuickSave(false);
+  Play(Movie());
+  Frames(8);
+  EXPECT_FALSE(IsPlayerFree());
+  EXPECT_FALSE(saved()) << "who loads it would be held for ever";
+  EXPECT_TRUE(Until(saved, 1));
+
+  GM_rules.quick_saves_enabled = false;
+  Play(Movie());
+  const s_SC_PC_Control nothing{};
+  GM_level.SetPcControl(&nothing);  // as the end of the mission does
+  Seconds(1);
+  EXPECT_FALSE(IsPlayerFree());
+  EXPECT_FALSE(GM_rules.quick_saves_enabled);
 }
 
 TEST_F(Cutscene, NeverLeavesThePlayerLocked) {

@@ -1,10 +1,24 @@
 #include "engine/files/block_fields.h"
+#include "engine/render/effects.h"
+#include "engine/render/particles.h"
+#include "engine/render/saved_effects.h"
+#include "engine/skeleton/faces.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/players.h"
+#include "game/ai/agent.h"
+#include "game/ai/level_services.h"
+#include "game/characters/hud/hud.h"
 #include "game/core/bit_stream.h"
 #include "game/frame/save_and_load.h"
 #include "game/level/save_format.h"
 #include "game/net/core/network_game.h"
 #include "game/players/messages.h"
 #include "game/players/who_plays.h"
+#include "game/script/functions/ai.h"
+#include "game/script/functions/display.h"
+#include "game/script/functions/player_control.h"
+#include "game/script/functions/sounds.h"
+#include "game/script/functions/world.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 
@@ -105,6 +119,127 @@ TEST_F(Saves, ALoadedGameGoesOnWhereItWasSaved) {
   Hold("Space", 1.5f);
   Hold("W", 3);
   EXPECT_NEAR(Me().pos.y, 4 - 0.33f, 0.05f);
+}
+
+// What scripts set in one way or in another; `get` tells the ways apart.
+class SetByScripts : public Saves {
+ protected:
+  struct s_Row {
+    const char* what;
+    std::function<void(u32 way)> set;
+    std::function<std::string()> get;
+  };
+
+  static c_GNT_player* Other() { return GNT_players->FindPlayerBySideGroup(0, 0, 1); }
+  static std::string Bytes(const auto& record) { return {reinterpret_cast<const char*>(&record), sizeof record}; }
+  static std::string Block(void (*save)()) {
+    GAM_SAV_Begin(0);
+    save();
+    u32 size;
+    u8* const block = GAM_SAV_GetBlockCopy(&size);
+    const std::string bytes(block, block + size);
+    free(block);
+    return bytes;
+  }
+  template <class T>
+  static s_Row Record(const char* what, void (*set)(c_GNT_player*, const T*), void (*get)(c_GNT_player*, T*)) {
+    return {what,
+            [set](u32 way) {
+              T record;
+              std::fill_n(reinterpret_cast<u32*>(&record), sizeof record / sizeof way, way);
+              set(Other(), &record);
+            },
+            [get] {
+              T record;
+              get(Other(), &record);
+              return Bytes(record);
+            }};
+  }
+};
+
+TEST_F(SetByScripts, IsThereAfterALoadInThisRunAndInTheNext) {
+  static const c_Vector3 at{4, 4, 1};
+  const s_Row rows[] = {
+      Record("how he stands", SC_P_Ai_SetStandStyle, SC_P_Ai_GetStandStyle),
+      Record("how he moves", SC_P_Ai_SetMoveStyle, SC_P_Ai_GetMoveStyle),
+      Record("what he does for scripts", SC_P_Ai_SetScriptModeProps, SC_P_Ai_GetScriptModeProps),
+      Record("whom he heals", SC_P_Ai_Medik_SetProps, SC_P_Ai_Medik_GetProps),
+      Record("two numbers", SC_P_SetScriptProps, SC_P_GetScriptProps),
+      {"gestures", [](u32 way) { SC_P_SetAnimsVariations(Other(), way); },
+       [] { return Bytes(SC_P_GetAnimsVariations(Other())); }},
+      {"remarks", [](u32 way) { SC_P_GenSpch_Set(Other(), way); }, [] { return Bytes(SC_P_GenSpch_Get(Other())); }},
+      {"his face", [](u32 way) { SC_P_Grimace_Set(Other(), way == 1 ? "happy" : "surprise", 0, 0); },
+       [] { return std::string(COM_XICHT_GetXicht(Other()->character->model.skel->xic)); }},
+      {"his task",
+       [](u32 way) {
+         s_SC_P_Ai_MainTask task;
+         task.id = 1;
+         task.waitMin = static_cast<float>(way);
+         SC_P_Ai_SetMainTask(Other(), &task);
+       },
+       [] { return Bytes(Other()->character->ai->main_task.waitMin); }},
+      {"loud shots",
+       [](u32 way) {
+         const s_sphere sphere{at, 5};
+         s_GM_area area;
+         area.spheres = {sphere};
+         c_GM_LoudShots::ReleaseAll();
+         c_GM_LoudShots::Add(&area, 7, way);
+       },
+       [] { return Block(c_GM_LoudShots::SaveFlags); }},
+      {"a generator",
+       [](u32 way) {
+         constexpr u32 GENERATOR = 8007, RIVER = 8001;
+         if (way == 2) COM_SndExt_ResetPlayers();
+         SC_SND_PlaySound3Dpl(way == 1 ? GENERATOR : RIVER, Other(), 0);
+       },
+       [] {
+         std::string playing;
+         for (const s_PLT_Sound& sound : PLT_SND_Playing())
+           if (sound.kind == SND_CTRL_CHARACTER_REF) playing += sound.name;
+         return playing;
+       }},
+      {"the hint", [](u32 way) { SC_HintSet(way == 1 ? u"one" : u"two"); },
+       [] { return std::string(GM_hud.script_hint.begin(), GM_hud.script_hint.end()); }},
+      {"an icon at the left", [](u32 way) { SC_HUD_SetLeftTopIcon(1, way, u"text"); },
+       [] { return Bytes(GM_hud.left_top_icons[1].icon); }},
+      {"an icon below", [](u32 way) { SC_HUD_InfoIcon_Add(3, way, 0); },
+       [] { return GM_hud.info_icons.empty() ? "" : Bytes(GM_hud.info_icons[0].colour); }},
+      {"a large text",
+       [](u32 way) {
+         GM_hud.state_texts.clear();
+         SC_HUD_AddStateText(u"text", 60, 60, way, 0);
+       },
+       [] { return GM_hud.state_texts.empty() ? "" : Bytes(GM_hud.state_texts[0].colour); }},
+      {"smoke",
+       [](u32 way) {
+         COM_PtcExt_Release();
+         SC_CreatePtcVec_Ext(1, &at, 600, static_cast<float>(way) * 100, 1, 1);
+       },
+       [] { return Block(COM_PtcExt_Save).substr(40, 4); }},
+      {"a flare",
+       [](u32 way) {
+         COM_FLRs_ReleaseAfterLevel();
+         const s_SC_FlareInfo flare{1, at, static_cast<float>(way), way, 0, 0};
+         SC_Flare_Create(&flare);
+       },
+       [] { return Block(COM_FLRs_Save); }},
+  };
+  ASSERT_TRUE(Add({3, -3, 0}));
+  std::vector<std::string> saved;
+  for (const s_Row& row : rows) row.set(1);
+  for (const s_Row& row : rows) saved.push_back(row.get());
+  ASSERT_TRUE(GAM_SAV_Save("set.k3g", nullptr));
+  const auto compare = [&](const char* when) {
+    for (size_t i = 0; i < std::size(rows); i++) EXPECT_EQ(rows[i].get(), saved[i]) << rows[i].what << when;
+  };
+  for (const s_Row& row : rows) row.set(2);
+  for (size_t i = 0; i < std::size(rows); i++) EXPECT_NE(rows[i].get(), saved[i]) << rows[i].what;
+  ASSERT_TRUE(GAM_SAV_LoadFresh("set.k3g"));
+  compare(" in the same run");
+  ASSERT_EQ(Stop(), EXIT_GOOD);
+  ASSERT_TRUE(Start({"--load", "set.k3g"}));
+  compare(" in the next run");
 }
 
 TEST_F(Saves, DamagedRecordsAreRefusedOrMadeHarmless) {

@@ -99,7 +99,12 @@ TEST_F(Speech, AStandingSpeakerGesturesAndHisLinesComeBackWithASavedGame) {
   Frames(5);
   ASSERT_EQ(Me().anims.overlay_count, 1u);
   EXPECT_TRUE(Me().anims.overlays[0].name.ends_with("an480.stg"));
+  const auto speaks = [] {
+    return std::ranges::count(PLT_SND_Playing(), u32{PLT_VOICE_OVER}, &s_PLT_Sound::type) == 1;
+  };
+  ASSERT_TRUE(speaks());
   ASSERT_TRUE(GAM_SAV_Save("talk.k3g", nullptr) && GAM_SAV_LoadFresh("talk.k3g"));
+  EXPECT_TRUE(Until(speaks, 0.5f)) << "he begins his line again";
   ASSERT_TRUE(Until([this] { return Screen().HasText("And then?"); }));
   EXPECT_NEAR(GM_Speech.GetTalkTime(&Me()), 3, 0.1f);
 }

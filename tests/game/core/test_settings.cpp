@@ -135,17 +135,22 @@ TEST_F(Settings, BrokenFilesGiveDefaultsAndStay) {
   const std::string broken = "[opt\nopt.gfx.effects = 0.1\n";
   Put("profiles/hidden/cfg/gfx.ini", broken);
   Put("profiles/odd/profile.ini", "[PROFILE]\nName = " + std::string(300, 'x'));
+  Put("profiles/tom,-jr/profile.ini", "");
   Put("cfg/current-profile.ini", "..");
   desk::TakeLog();
   ASSERT_TRUE(Start());
   EXPECT_EQ(GAM_PROFILES_CurrentProfile()->name, "hidden");
   EXPECT_EQ(Effects(), 0.7f);
+  EXPECT_TRUE(GAM_PROFILES_CurrentProfile()->list.FindByName("tom,-jr")) << "with its saved games";
   Stop();
   const std::string log = Get("kren_log.txt");
   EXPECT_PRED2(Holds, log, "Error reading 'profiles\\hidden\\cfg\\gfx.ini'");
   EXPECT_EQ(log.find("Error reading"), log.rfind("Error reading"));
   EXPECT_EQ(Get("profiles/hidden/cfg/gfx.ini.broken"), broken);
   EXPECT_TRUE(Has("profiles/odd/profile.ini"));
+  Put("cfg/current-profile.ini", "Tom, Jr");
+  ASSERT_TRUE(Start());
+  EXPECT_EQ(GAM_PROFILES_CurrentProfile()->folder, "profiles\\tom,-jr");
 }
 
 TEST_F(Settings, ProfilesNeverLeaveOrShareAFolder) {

@@ -5,6 +5,7 @@
 #include "engine/script/script.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/level_folder.h"
+#include "game/editor/menu_entry.h"
 #include "game/editor/panel/insertable.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/test_game.h"
@@ -13,7 +14,9 @@
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/menus/single/own_levels.h"
 #include "game/players/who_plays.h"
+#include "game/scene/scenes.h"
 #include "tests/game/editor/designer.h"
 
 class Sessions : public c_Designer {
@@ -320,8 +323,32 @@ TEST_F(Sessions, KeysMoveTheToolbarAndEscCallsAToolOff) {
 TEST_F(Sessions, TheTitleNamesTheSceneAndSaysWhatIsUnsaved) {
   Step("menu Dummy");
   EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco * - "), 0u);
+  Press("F8");
+  Seconds(3);
+  Press("F8");
+  EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco * - "), 0u) << "as before the test game";
   Press("Ctrl+S");
   EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco - "), 0u);
+}
+
+TEST_F(Sessions, AnOpenedBackupTakesThePlaceOfItsScene) {
+  ED_menu_name = "The yard";
+  Press("Ctrl+S");
+  const std::string before = SceneBytes();
+  Step("menu Dummy");
+  Press("Ctrl+S");
+  for (const char* copy : {"levels\\test\\backup\\yard\\ks2_save_backup1.sco", "levels\\test\\yard_unsaved2.sco"}) {
+    SCOPED_TRACE(copy);
+    ASSERT_TRUE(FS_FileExists(copy) || ED_SCN_SaveCopy(copy));
+    ASSERT_TRUE(ED_SCN_Open(copy));
+    Frames(1);
+    EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco * - "), 0u);
+    EXPECT_TRUE(SceneIs(before));
+    Press("Ctrl+S");
+    EXPECT_EQ(GMENU_FindOwnLevel(YARD).name, "The yard") << "it stays in the game's menus";
+    ASSERT_TRUE(ED_SCN_Open(YARD));
+    EXPECT_TRUE(SceneIs(before));
+  }
 }
 
 TEST_F(Sessions, TheViewHasTheMouseAndTakesTheKeysWithAClick) {

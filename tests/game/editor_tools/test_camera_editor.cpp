@@ -105,6 +105,8 @@ TEST_F(CameraEditor, AFlightIsMadePlayedSavedAndLoaded) {
   SendMessage(window, WM_CLOSE, 0, 0);
   EXPECT_FALSE(desk::Find("#166"));
   Open();
+  EXPECT_EQ(desk::Rows(window, 1171), t_Rows{"first"}) << "the paths are the scene's, not the window's";
+  desk::Click(window, 1037);
   desk::PickFile({"levels\\flight.anm"});
   desk::Click(window, 1045);
   Frames(1);
@@ -149,6 +151,37 @@ TEST_F(CameraEditor, SettingsKeepTheFramesConsistentAndRenamingKeepsTheLine) {
   EXPECT_EQ(desk::Rows(window, 1171), (t_Rows{"renamed", "second"}));
   desk::Click(window, 1037);
   EXPECT_EQ(CAM_GetCurrentAnim(), &anim);
+}
+
+TEST_F(CameraEditor, PathsAreSavedWithTheSceneAndTakenBackLikeAllElse) {
+  constexpr char NAME[] = "the long way round the lake";  // longer than a path's own file can hold
+  New(NAME);
+  AddKey(0, "5");
+  Frames(2);
+  AddKey(20, "9");
+  Frames(2);
+  EXPECT_TRUE(ED_SCN_ChangedFromSave());
+  ED_Undo();
+  ASSERT_EQ(CAM_lines.size(), 2u);
+  EXPECT_EQ(CAM_lines[1].anim->pos_keys.size(), 1u);
+  ED_Redo();
+  EXPECT_EQ(CAM_GetFrame(), 20);
+  desk::Slide(window, 1173, 7);
+  ED_SCN_Save(TEST_LEVEL, 0);
+  Frames(2);
+  EXPECT_FALSE(ED_SCN_ChangedFromSave());
+  desk::Slide(window, 1173, 3);
+  Frames(2);
+  EXPECT_FALSE(ED_SCN_ChangedFromSave()) << "to look at it changes nothing";
+
+  SendMessage(window, WM_CLOSE, 0, 0);
+  ED_SCN_New(0);
+  EXPECT_TRUE(CAM_lines.empty());
+  ASSERT_TRUE(ED_SCN_Open(TEST_LEVEL));
+  Open();
+  EXPECT_EQ(desk::Rows(window, 1171), (t_Rows{"first", NAME}));
+  EXPECT_EQ(CAM_lines[1].anim->GetPosAtFrame(20).pos.x, 9);
+  EXPECT_FALSE(ED_SCN_ChangedFromSave());
 }
 
 TEST_F(CameraEditor, TheMousePicksACameraAndDragsItsKey) {

@@ -137,6 +137,31 @@ class OwnLevel : public c_PageUser {
     GAM_ED_StartMpEditor();
   }
 
+  // On the map that the editor has made of the scene.
+  void Serve(const char* mode) {
+    const std::string ip = ws::inet_ntoa(ws::htonl(TST_OwnAddress()));
+    std::ofstream(written + "/glade.srv") << "[ServerSettings]\nsrv.ip = " << ip << "\nsrv.remconip = " << ip
+                                          << "\n[Map 1]\nmap = glade.ini, " << mode << "\n";
+    ASSERT_TRUE(Start({"--server", "glade.srv"}));
+  }
+  void Enter(c_TestClient& client, u32 side) {
+    constexpr float PATIENCE = 600;  // of the game's seconds, which pass faster than the network's
+    const auto await = [&](const auto& news) {
+      const auto has_come = [&] {
+        client.Receive();
+        return news != 0;
+      };
+      return Until(has_come, PATIENCE);
+    };
+    client.Join(TST_OwnAddress(), TST_GAME_PORT);
+    ASSERT_TRUE(await(client.id));
+    client.CreatePlayer(GNT_SIDE_NONE);
+    ASSERT_TRUE(await(client.player));
+    client.Send(CLN_SIDECLASSCHANGE, TST_SideRequest(client.player, side));
+    ASSERT_TRUE(await(client.in_play));
+  }
+  using c_PageUser::Enter;
+
   // The steps wait for the dialog.
   void Answer(const std::string& dialog, t_Names lines) {
     lines.insert(lines.begin(), "on " + dialog);
@@ -204,30 +229,19 @@ TEST_F(OwnLevel, StandsInTheMenusUnderItsNameUntilThatIsTakenAway) {
 }
 
 TEST_F(OwnLevel, AServerLetsEachSideEnterAtItsPoint) {
-  constexpr float PATIENCE = 600;  // of the game's seconds, which pass faster than the network's
-  const std::string ip = ws::inet_ntoa(ws::htonl(TST_OwnAddress()));
-  std::filesystem::create_directories(written + "/ini/mp/maps");
-  std::ofstream(written + "/ini/mp/maps/glade.ini")
-      << "[MpMap]\nsco = " << GLADE << "\nname = glade\n[flag]\nscript = ini\\mp\\modes\\flag\nlimitpl = 8, 8\n";
-  std::ofstream(written + "/glade.srv") << "[ServerSettings]\nsrv.ip = " << ip << "\nsrv.remconip = " << ip
-                                        << "\n[Map 1]\nmap = glade.ini, flag\n";
-  ASSERT_TRUE(Start({"--server", "glade.srv"}));
+  Serve("flag");
   EXPECT_TRUE(Root("flag0") && IsNear(Place("flag0"), {0, 8, 0}));
   for (u32 side : {0, 1}) {
     c_TestClient client(side ? "Ben" : "Ann");
-    const auto await = [&](const auto& news) {
-      const auto has_come = [&] {
-        client.Receive();
-        return news != 0;
-      };
-      return Until(has_come, PATIENCE);
-    };
-    client.Join(TST_OwnAddress(), TST_GAME_PORT);
-    ASSERT_TRUE(await(client.id));
-    client.CreatePlayer(GNT_SIDE_NONE);
-    ASSERT_TRUE(await(client.player));
-    client.Send(CLN_SIDECLASSCHANGE, TST_SideRequest(client.player, side));
-    ASSERT_TRUE(await(client.in_play));
+    Enter(client, side);
     EXPECT_TRUE(IsNear(client.place, side ? EAST : WEST, 0.5f));
   }
+}
+
+TEST_F(OwnLevel, WhoFightsForHimselfEntersFarFromTheOthers) {
+  Serve("dm");
+  c_TestClient ann("Ann"), ben("Ben");
+  Enter(ann, 0);
+  Enter(ben, 0);
+  EXPECT_TRUE(IsNear(ann.place, IsNear(ben.place, EAST, 0.5f) ? WEST : EAST, 0.5f));
 }

@@ -9,6 +9,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/sound/active_sounds.h"
 #include "engine/sound/players.h"
+#include "game/characters/anim/cutscene.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
@@ -124,7 +125,7 @@ class Spans : public c_GameWithFiles {
     Put("a.ced", Movie().replace(24, 4, reinterpret_cast<const char*>(&a_minute), 4));
     Put("a.manm", Head(2, 1) + Track("cam", 0, 0, {{0, {1, 2, 3}}}));
     SC_CedMovie_Play("a.ced", "a.manm");
-    EXPECT_FALSE(GM_rules.quick_saves_enabled) << "the cutscene plays";
+    EXPECT_TRUE(GAM_CED_IsRunning());
   }
 
   void Host() {

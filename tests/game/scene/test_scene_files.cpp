@@ -1,8 +1,11 @@
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/scene/file/scene_file.h"
+#include "game/scene/lighting.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/nodes.h"
 #include "game/scene/scenes.h"
+#include "game/scene/water_types.h"
 #include "tests/game/scene/yard.h"
 
 class SceneFiles : public c_Yard {
@@ -130,6 +133,35 @@ TEST_F(SceneFiles, ThatAreDamagedSaySoAndLeaveAnEmptyScene) {
     EXPECT_EQ(Entities(), 2u);  // world and background
     EXPECT_EQ(Read(COPY), bytes);
   }
+}
+
+TEST_F(SceneFiles, ThatAreDamagedTellHowMuchIsLostAndWhereTheBackupIs) {
+  constexpr u32 LOST = 3, ROW = 2 * sizeof(u32);
+  ASSERT_TRUE(ED_SCN_Save(COPY, 0) && ED_SCN_Save(COPY, 0));
+  t_Bytes bytes = Read(COPY);
+  size_t rows = SCO_HEADER_SIZE + sizeof(u32);
+  for (u32 names = Word(bytes, SCO_HEADER_SIZE); names; names--) rows += sizeof(u32) + Word(bytes, rows);
+  std::fill_n(bytes.begin() + static_cast<i64>(rows + sizeof(u32) + 4 * ROW), LOST * ROW, u8{0});
+  Write(COPY, bytes);
+  desk::TakeLog();
+  EXPECT_TRUE(ED_SCN_Open(COPY));
+  const std::vector<std::string> told = desk::TakeLog();
+  EXPECT_TRUE(std::ranges::any_of(told, [](const std::string& line) {
+    return line.find("3 of its things can't be read") != line.npos &&
+           line.find("yard\\ks2_save_backup1.sco") != line.npos;
+  })) << testing::PrintToString(told);
+}
+
+TEST_F(SceneFiles, ThatAreDamagedKeepNothingOfTheSceneBefore) {
+  const t_Bytes good = Read(YARD);
+  ED_water_types.resize(1);
+  ED_respawn_groups.resize(1);
+  ED_scene_light.fog.on = 77;
+  Write(COPY, Cut(good, HeadOf(good, "lamp") - 8));
+  EXPECT_FALSE(ED_SCN_Open(COPY));
+  EXPECT_TRUE(ED_water_types.empty() && ED_respawn_groups.empty());
+  EXPECT_NE(ED_scene_light.fog.on, 77u);
+  EXPECT_EQ(GAM_sub_level, "");
 }
 
 TEST_F(SceneFiles, LeaveOutAnEntityThatCannotBeMadeAndKeepThoseBelowIt) {

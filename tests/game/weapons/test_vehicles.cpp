@@ -110,8 +110,9 @@ TEST_F(Jeep, KillsThoseInsideWhenItTurnsOverAndLetsGoOfThemWhenItIsRemoved) {
 }
 
 TEST_F(Jeep, BlownUpItTakesItsCrewAlongAndStaysAWreck) {
+  Target().link.EnterVehicle(&Car(), 1, 0);
+  SaveAndLoad();
   c_GM_player& victim = Target();
-  victim.link.EnterVehicle(&Car(), 1, 0);
   for (int i = 0; i < 2; i++) {
     EXPECT_EQ(victim.GetPhase(), e_GM_pl_phase::alive);
     GM_weapons.AddEffect({.center = Place() + c_Vector3(0, 2, 0), .radius = 1.5f, .damage = 1, .budget = 10});

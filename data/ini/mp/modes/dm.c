@@ -19,28 +19,7 @@ int HasWinner(void) {
   return limit && SC_MP_GetHighestPointsPlayer(&best, &points) && points >= limit;
 }
 
-// Maps that name their places otherwise have no free camp: there everybody enters where he has chosen.
-int IsFree(unsigned long camp) {
-  unsigned long players[64], point;
-  c_Vector3 place;
-  char name[16];
-  int i, count = SC_EnumPlayers(0, 0xFFFFFFFF, players, 64, IN_PLAY | ALIVE);
-  sprintf(name, "point%d1", camp);
-  point = SC_NOD_GetNoMessage_Entity(name);
-  if (!point) return 0;
-  SC_NOD_GetWorldPos(point, &place);
-  for (i = 0; i < count; i++)
-    if (SC_P_GetDistancePos(players[i], &place) < 20) return 0;
-  return 1;
-}
-
-// Chooses the other camp when somebody stands at the chosen one: he would shoot at once.
-void EnterApart(unsigned long player) {
-  unsigned long camp = SC_MP_RespawnGroup_GetFromPlayer(player), other = WEST + EAST - camp;
-  EnterAt(player, !IsFree(camp) && IsFree(other) ? other : camp);
-}
-
-int OnEvent(s_GM_MP_ModeEvent *e) {
+int OnEvent(s_GM_MP_ModeEvent* e) {
   switch (e->code) {
     case MODE_SETTINGS:
       SC_MP_ModeSettings_Add(e->w1, "ini\\mp\\modes\\dm.ini");
@@ -53,9 +32,6 @@ int OnEvent(s_GM_MP_ModeEvent *e) {
       break;
     case MODE_WANTS_TO_PLAY:
       if (!e->w2) TellGoal(e->w1, TEXT_GOAL);  // on
-    case MODE_FIRE_PRESSED:
-      EnterApart(e->w1);
-      break;
     default:
       OnCommonEvent(e);
   }

@@ -1,7 +1,7 @@
 // What all game modes share: classes, the two camps, the clock, how players enter, and news for them.
 #include "events.h"
 
-enum { WEST = 1, EAST = 2 };  // respawn groups
+enum { WEST = 1, EAST = 2, ANYWHERE = 3 };  // respawn groups
 enum { STATE_BLOCK = 1 };
 enum { RESULTS_AFTER = 2, NEXT_MAP_AFTER = 10 };  // seconds; the results freeze everybody, so the last one falls first
 enum { TEXT_PRESS_FIRE = 12105, TEXT_TIME_LEFT = 12106, TEXT_OVER = 12148 };
@@ -29,17 +29,18 @@ struct s_State g_state;
 float g_clock;      // the same seconds, on the server
 float g_ended_for;  // seconds
 
-int Setting(char *name) {
+int Setting(char* name) {
   unsigned long value = 0;
   SC_MP_ModeSettings_GetItem(name, &value);
   return value;
 }
 
-void AddCamp(unsigned long id, char *name, unsigned long side) {
+// Without a name it has all respawn points of the map.
+void AddCamp(unsigned long id, char* name, unsigned long side) {
   s_SC_MP_RespawnGroupCreate group;
   group.id = id;
   group.name = name;
-  group.has_center = 1;
+  group.has_center = name != NULL;
   SC_MP_RespawnGroup_Create(&group);
   SC_MP_RespawnGroup_SetAsDefaultForSide(id, side);
 }
@@ -58,7 +59,8 @@ void InitMap(void) {
   SC_MP_Map_Init(&map);
 }
 
-// Call it after setting the sides. The camps are made only on the server.
+// Call it after setting the sides. The camps are made only on the server. Without teams everybody enters where the
+// others are far away.
 void InitMode(int teams) {
   s_SC_MP_Props props;
   props.value[COMA] = props.value[TEAMS] = teams;
@@ -66,8 +68,12 @@ void InitMode(int teams) {
   SC_MP_Classes_Init("ini\\mp\\modes\\classes.ini");
   SC_MP_RPG_Init("ini\\mp\\modes\\ranks.ini");
   InitMap();
-  AddCamp(EAST, "east", teams);
-  AddCamp(WEST, "west", 0);
+  if (teams) {
+    AddCamp(EAST, "east", 1);
+    AddCamp(WEST, "west", 0);
+  } else {
+    AddCamp(ANYWHERE, NULL, 0);
+  }
   SC_MP_Synch_Create(STATE_BLOCK, &g_state, sizeof(g_state));
 }
 
@@ -100,15 +106,15 @@ void TickClock(float dt, int won) {
   SC_MP_Synch_SendChanges(STATE_BLOCK, 0);
 }
 
-void TellTime(s_GM_MP_ModeEvent *e) {
+void TellTime(s_GM_MP_ModeEvent* e) {
   int left = Setting("mode.timelimit") * 60 - g_state.seconds;
   unsigned short format[16];
   if (left < 0) return;
-  swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_TIME_LEFT));
-  swprintf((unsigned short *)e->w3, SC_AnsiToUni("%d:%02d", format), left / 60, left % 60);
+  swprintf((unsigned short*)e->w2, SC_Wtxt(TEXT_TIME_LEFT));
+  swprintf((unsigned short*)e->w3, SC_AnsiToUni("%d:%02d", format), left / 60, left % 60);
 }
 
-void ShowLarge(unsigned short *text) { SC_HUD_AddStateText(text, 2, 8, 0xFFFFFF, NOTICE); }
+void ShowLarge(unsigned short* text) { SC_HUD_AddStateText(text, 2, 8, 0xFFFFFF, NOTICE); }
 
 // The server calls this; each client words it in its own language.
 void Tell(unsigned long whom, int text, int side, unsigned long player) {
@@ -119,7 +125,7 @@ void Tell(unsigned long whom, int text, int side, unsigned long player) {
   SC_MP_MsgToCln(whom, &news, sizeof(news));
 }
 
-void ShowNews(struct s_News *news) {
+void ShowNews(struct s_News* news) {
   unsigned short line[192], name[64];
   if (news->player) SC_P_GetName(SC_P_GetByHandle(news->player), NULL, name);
   swprintf(line, SC_Wtxt(news->text), news->player ? name : SC_Wtxt(TEXT_BLUE + news->side));
@@ -137,7 +143,7 @@ void TellVictim(unsigned long victim, unsigned long killer, int in_coma) {
   if (killer && killer != victim) Tell(victim, in_coma ? TEXT_STRUCK_YOU_DOWN : TEXT_KILLED_YOU, 0, killer);
 }
 
-void OnCommonEvent(s_GM_MP_ModeEvent *e) {
+void OnCommonEvent(s_GM_MP_ModeEvent* e) {
   switch (e->code) {
     case MODE_WANTS_TO_PLAY:
     case MODE_FIRE_PRESSED:
@@ -151,13 +157,13 @@ void OnCommonEvent(s_GM_MP_ModeEvent *e) {
       SC_MP_P_PressFireRequest(e->w1, 1);
       break;
     case MODE_MESSAGE:
-      if (e->w2 == sizeof(struct s_News)) ShowNews((struct s_News *)e->w3);
+      if (e->w2 == sizeof(struct s_News)) ShowNews((struct s_News*)e->w3);
       break;
     case MODE_STATE_CHANGED:
       if (g_state.ended) ShowLarge(SC_Wtxt(TEXT_OVER));
       break;
     case MODE_PRESS_FIRE_TEXT:
-      swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_PRESS_FIRE));
+      swprintf((unsigned short*)e->w2, SC_Wtxt(TEXT_PRESS_FIRE));
       break;
     case MODE_SHORT_INFO:
       if (e->w1 == 0) TellTime(e);

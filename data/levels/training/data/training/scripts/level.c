@@ -46,7 +46,7 @@ void ShowObjectives(void) {
   SC_SP_SetObjectives(i, list);
 }
 
-// Neither title nor hint come back with a saved game.
+// Who goes on with a saved game reads once more what he has to do.
 void Shows(void) {
   SC_FadeTo(0, 0.8f);
   g_clock = 0;
