@@ -343,15 +343,6 @@ u32 COL_OCT_GetFaces_Low(const s_sphere* s, const c_cface** out, u32 cap) {
   return count;
 }
 
-std::vector<const c_cface*> COL_OCT_GetAllFaces(const s_sphere& s) {
-  std::vector<const c_cface*> out;
-  level.InSphere(s.center, s.radius, CFACE_WALK, [&](u32 face, c_Vector3) {
-    out.push_back(&level.faces[face]);
-    return false;
-  });
-  return out;
-}
-
 int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type* type, const c_cface** out) {
   if (!type || !type->letter) return -1;
   int count = 0;

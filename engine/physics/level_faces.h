@@ -2,8 +2,6 @@
 // A line is its start and the vector to its end. Factors run from 0 (start) to 1 (end).
 #pragma once
 
-#include <vector>
-
 #include "engine/physics/shapes.h"
 
 struct s_COM_GROW_type;
@@ -42,7 +40,6 @@ bool COL_CFaces_GetAllSceneBoundFromCfaceList(s_bound*);  // false and a zero bo
 bool COL_CFaces_GetSceneBound(s_bound*);
 
 u32 COL_OCT_GetFaces_Low(const s_sphere*, const c_cface** out, u32 cap);
-std::vector<const c_cface*> COL_OCT_GetAllFaces(const s_sphere&);
 int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type*, const c_cface** out);  // number; out null = count only; < 0 failure
 
 // Sight: true = blocked; `t` and `face` may be null; the face of a hit body is valid until the next call. `ignore`

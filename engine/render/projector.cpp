@@ -138,7 +138,6 @@ void COM_TEXPROJ_DisableSortingAndTriangleClipping(s_TEXPROJ* t) { t->clips_tria
 void COM_TEXPROJ_DisableLimitAngle(s_TEXPROJ* t) { t->limits_angle = false; }
 void COM_TEXPROJ_DisableNearPlaneClipping(s_TEXPROJ* t) { t->clips_near = false; }
 void COM_TEXPROJ_EnableOthoDistaiceSoftAlphaBlending(s_TEXPROJ* t) { t->soft = true; }
-void COM_TEXPROJ_SetMappingMethod(s_TEXPROJ*, u32) {}  // there is one
 void COM_TEXPROJ_SetMaxProjectFaces(s_TEXPROJ* t, u32 n) { t->max_faces = n; }
 void COM_TEXPROJ_SetProjectorFov(s_TEXPROJ* t, float w, float h) {
   t->half_w = std::max(w, 0.001f);
@@ -168,7 +167,7 @@ bool COM_TEXPROJ_Run(s_TEXPROJ* t) {
   t->surface = over_water ? share * depth : std::numeric_limits<float>::max();
   if (over_water)
     for (const c_cface* face : WaterNear(middle, radius)) Project(t, *face, true);
-  for (const c_cface* face : COL_OCT_GetAllFaces({middle, radius})) {
+  for (const c_cface* face : COM_TEXPROJ_GetFaces({middle, radius})) {
     if (t->made.size() >= t->max_faces) break;
     Project(t, *face);
   }
@@ -206,7 +205,7 @@ void COM_TPR_calculate(s_TPR_Request* r) {
   t.orthogonal = true;
   t.half_w = r->size;
   t.half_h = r->size;
-  for (const c_cface* face : COL_OCT_GetAllFaces({r->target, r->size * 1.5f})) {
+  for (const c_cface* face : COM_TEXPROJ_GetFaces({r->target, r->size * 1.5f})) {
     if (r->made == r->limit) break;
     if (std::fabs((r->target - face->v[0]).Dot(face->n)) > PLANE_DISTANCE || t.dir.Dot(face->n) > r->facing) continue;
     s_Corner c[3];
@@ -222,7 +221,7 @@ u32 COM_ExplMapper_Init(const s_sphere* sphere) {
   blast.vertices.clear();
   if (!sphere || !(sphere->radius > 0)) return 0;
   const std::vector<const c_cface*> water = WaterNear(sphere->center, sphere->radius);
-  for (const c_cface* face : COL_OCT_GetAllFaces(*sphere)) {
+  for (const c_cface* face : COM_TEXPROJ_GetFaces(*sphere)) {
     const float distance = (sphere->center - face->v[0]).Dot(face->n);
     if (distance < -0.1f || distance > sphere->radius) continue;
     c_Vector3 side = face->n.Cross(std::fabs(face->n.z) > 0.9f ? c_Vector3{0, 1, 0} : c_Vector3{0, 0, 1});
@@ -247,6 +246,11 @@ u32 COM_ExplMapper_Init(const s_sphere* sphere) {
 void COM_ExplMapper_FillFaces(s_I3D_VtxMap* out) { std::copy(blast.vertices.begin(), blast.vertices.end(), out); }
 void COM_ExplMapper_Release() { blast.vertices.clear(); }
 
-// The shadow below a character is the game's own.
-void COM_SDWO_Init() {}
-void COM_SDWO_Release() {}
+std::vector<const c_cface*> COM_TEXPROJ_GetFaces(const s_sphere& around) {
+  std::vector<const c_cface*> faces(512);
+  for (;;) {
+    const u32 room = static_cast<u32>(faces.size()), found = COL_OCT_GetFaces_Low(&around, faces.data(), room);
+    faces.resize(found < room ? found : size_t{room} * 2);
+    if (found < room) return faces;
+  }
+}

@@ -1,11 +1,14 @@
 // Pictures projected onto the level's faces: foot shadows, bullet marks, scorches.
 #pragma once
 
+#include <vector>
+
 #include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
 #include "engine/render/i3d_driver.h"
 
+struct c_cface;
 struct s_TEXPROJ;  // a projector
 struct s_TP_Tri;   // a triangle it made
 
@@ -16,7 +19,6 @@ void COM_TEXPROJ_DisableSortingAndTriangleClipping(s_TEXPROJ*);
 void COM_TEXPROJ_DisableLimitAngle(s_TEXPROJ*);
 void COM_TEXPROJ_DisableNearPlaneClipping(s_TEXPROJ*);
 void COM_TEXPROJ_EnableOthoDistaiceSoftAlphaBlending(s_TEXPROJ*);
-void COM_TEXPROJ_SetMappingMethod(s_TEXPROJ*, u32);
 void COM_TEXPROJ_SetMaxProjectFaces(s_TEXPROJ*, u32);
 void COM_TEXPROJ_SetProjectorFov(s_TEXPROJ*, float half_w, float half_h);  // orthogonal: half the rectangle's sizes
 void COM_TEXPROJ_SetAlphaDistance(s_TEXPROJ*, float);
@@ -49,5 +51,4 @@ u32 COM_ExplMapper_Init(const s_sphere*);
 void COM_ExplMapper_FillFaces(s_I3D_VtxMap*);
 void COM_ExplMapper_Release();
 
-void COM_SDWO_Init();
-void COM_SDWO_Release();
+std::vector<const c_cface*> COM_TEXPROJ_GetFaces(const s_sphere&);  // of the level, all that it touches

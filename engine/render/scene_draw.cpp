@@ -49,7 +49,6 @@ bool collecting = false;
 bool at_once = false;               // drawing outside the frame's list
 float pixel_size = 0.001f;          // of one pixel at distance 1
 std::vector<c_Vector3> clear_ways;  // from the camera: no leaves stand in them
-bool follows = false;               // the camera stands behind a character
 
 void ForgetNode(s_NOD* nod) {
   std::erase_if(queue, [nod](const s_Queued& q) { return q.nod == nod; });
@@ -77,6 +76,10 @@ bool StandsInClearWay(s_NOD* nod, const I3D_obj& obj, const s_sphere& sphere) {
 // What the level of detail goes by: without far ones, all stands before the camera.
 float DetailDistance2(float dist2, u32 hide) { return hide & HIDE_FAR_LODS ? 0 : dist2; }
 
+bool IsTooFar(const s_NOD& nod, float dist2) {
+  return nod.clip2 > 0 && !(nod.flags & NF_NO_DISTANCE_LIMIT) && dist2 > nod.clip2;
+}
+
 void AddObject(s_NOD* nod, u32 hide) {
   const I3D_obj& obj = *nod->obj;
   if (obj.kind == I3D_OBJ_MEMBER || !obj.mesh || !obj.alpha) return;
@@ -85,7 +88,7 @@ void AddObject(s_NOD* nod, u32 hide) {
   const s_sphere sphere = SHD_WorldSphere(obj, REN_WorldMatrix(nod));
   if (!REN_sphere_visible(&sphere) || !InVisibleSector(obj)) return;
   const float dist2 = REN_ViewDistance2(sphere.center);
-  if (nod->clip2 > 0 && !(nod->flags & NF_NO_DISTANCE_LIMIT) && dist2 > nod->clip2) return;
+  if (IsTooFar(*nod, dist2)) return;
   const float smallest = SMALLEST * pixel_size * 0.5f;
   if (sphere.radius * sphere.radius < dist2 * smallest * smallest) return;
   const I3D_obj* level = nod->obj->AtDistance(DetailDistance2(dist2, hide));
@@ -289,17 +292,20 @@ void DrawHelpers() {
 
 }  // namespace
 
+bool REN_IsSeen(s_NOD* nod, u32 hide) {
+  const bool has_look = nod->obj && nod->obj->alpha && !ObjectHidden(nod, hide);
+  return (has_look && !IsTooFar(*nod, REN_ViewDistance2(REN_WorldMatrix(nod).Row(3)))) || !HelperHidden(nod, hide);
+}
+
 // Leaves out the plants towards that point, and a little way to all sides, where a leaf would fill the picture.
 void REN_LookThroughLeaves(const I3D_CameraProp& camera, const c_Vector3& at) {
   constexpr float BEFORE_IT = 0.75f, NEAR_BY = 1.2f, ASIDE = 0.7f;
-  follows = true;
+  SKN_LeaveOutWhoIsAt(camera.pos);
   const c_Vector3 right = camera.dir.Cross(camera.up) * ASIDE, up = camera.up * (ASIDE * 0.6f);
   clear_ways = {(at - camera.pos) * BEFORE_IT};
   for (const c_Vector3& side : {right + up, right - up, up - right, -right - up, right, -right, up, -up})
     clear_ways.push_back((camera.dir + side) * NEAR_BY);
 }
-
-bool REN_CameraFollows() { return follows; }
 
 s_I3D_Fog REN_CameraFog() {
   s_I3D_Fog fog;
@@ -357,7 +363,6 @@ void BES_REN_Render() {
   Measured(PROF_SCENE_SOLID, REN_DrawCollected);
   DrawHelpers();
   BES_Hook(nullptr, UD_LATE_PASSES, nullptr);
-  follows = false;
 }
 
 s_REN_Stats BES_REN_Stats() { return stats; }
@@ -404,11 +409,3 @@ void BES_RenderGrow(s_NOD* nod, u32 alpha, float light) {
   if (nod->obj) REN_DrawPlant(*nod->obj, nod, alpha, std::clamp(light, 0.0f, 1.0f));
   for (s_NOD* child : nod->children) BES_RenderGrow(child, alpha, light);
 }
-
-// These prepare pictures and geometry for a card; here both are made ready when first drawn.
-void REN_DB_SetSize(u32) {}
-void REN_Set_COM_GAM_props(const s_COM_GAM_props*) {}
-
-void XBES_Add_Scene(s_NOD*) {}
-void XBES_Remove_Scene(s_NOD*) {}
-void XBES_Release() {}

@@ -24,10 +24,6 @@ struct s_REN_Iske {  // a character: body and head with their skeletons
   s_REN_Hands* hands = nullptr;
 };
 
-struct s_COM_GAM_props {
-  u32 built = 0;  // 1 after a level was built
-};
-
 void BES_REN_Init();
 void BES_REN_Release();
 void BES_REN_Clear();   // empties the list; the frame's arrangement begins
@@ -41,17 +37,14 @@ s_REN_Stats BES_REN_Stats();  // of the last frame
 void REN_SetCamera(const I3D_CameraProp*);
 const I3D_CameraProp* REN_Get_REN_camera();  // never null
 s_REN_VideoOpt* REN_GetVideoOpt();           // writable, never null
-// The camera follows somebody at this point: the next picture leaves out the plants between, and whom it stands in.
+// The next picture leaves out the plants between the camera and this point.
 void REN_LookThroughLeaves(const I3D_CameraProp&, const c_Vector3& at);
-bool REN_CameraFollows();
 bool REN_sphere_visible(const s_sphere*);
 bool REN_sphere_visible_planes(const s_sphere*, u32 planes);                  // 6 = with near and far
 bool REN_Bbox_IsIn2DRect(const s_bound*, const c_POS*, const float rect[4]);  // the whole box inside x0, y0, x1, y1
 void REN_Bbox_Render(const s_bound*, const c_POS*, u32 argb, bool turned);
 void REN_RenderNOD(s_NOD*, u32 flags);
 void REN_Render_Nod_Iske(const s_REN_Iske*, bool preview, bool hands);
-void REN_DB_SetSize(u32);
-void REN_Set_COM_GAM_props(const s_COM_GAM_props*);
 void COM_I3DCamera_DirUp_From_RXYZ(float rx, float ry, float rz, c_Vector3* dir, c_Vector3* up);
 
 // What a drawing leaves out.
@@ -79,7 +72,8 @@ enum e_REN_Hide : u32 {
 
 // Queued between BES_REN_Clear and BES_REN_Render, drawn at once outside.
 void BES_RenderNOD(s_NOD*, u32 hide);
-void BES_RenderNOD_HIE(s_NOD*);                                                    // lines from a node up to the root
+bool REN_IsSeen(s_NOD*, u32 hide);  // by its own look or the figure that stands for it, wherever the camera looks
+void BES_RenderNOD_HIE(s_NOD*);     // lines from a node up to the root
 void BES_RenderNOD_iske(s_NOD* body, c_ISKE*, s_NOD* head, c_ISKE*, void* hands);  // hands: s_REN_Hands, copied
 void BES_RenderSpecial(c_POS*, u32 kind, u32 type, u32 index);
 void BES_RenderGrow(s_NOD*, u32 alpha, float light);  // one plant at once
@@ -98,8 +92,3 @@ void BES_DoRenderDummy(c_POS*, u32 shape, u32 argb, float size, u32 solid);
 void BES_DoRenderLvlCamera(c_POS*, u32 argb, float size);
 void BES_DoRenderNorthstar(c_POS*, u32 argb, float size);
 void COM_RenderSphere(const s_sphere*, u32 segments, const c_Matrix*, u32 argb, int);
-
-// Announces a loaded model's pictures to the renderer; draws nothing.
-void XBES_Add_Scene(s_NOD* model);
-void XBES_Remove_Scene(s_NOD* model);
-void XBES_Release();

@@ -8,7 +8,9 @@ void REN_DrawFillingPicture(I3D_TEX picture) {
   I3D_driver->TextureSize(picture, &columns, &rows);
   const float shape = columns == rows || !rows ? 4.0f / 3 : static_cast<float>(columns) / static_cast<float>(rows);
   const float wider = w / h / shape;  // than the picture
-  const float aside = std::max(0.0f, (1 - wider) / 2), above = std::max(0.0f, (1 - 1 / wider) / 2);
+  // Half a pixel goes in any case: beyond it the picture begins again.
+  const float aside = std::max(0.5f / static_cast<float>(std::max(columns, 1u)), (1 - wider) / 2);
+  const float above = std::max(0.5f / static_cast<float>(std::max(rows, 1u)), (1 - 1 / wider) / 2);
   const u32 argb = picture ? 0xFFFFFFFF : 0xFF000000;
   const s_I3D_VtxS corners[4] = {{0, 0, 0, 1, argb, aside, above},
                                  {w, 0, 0, 1, argb, 1 - aside, above},

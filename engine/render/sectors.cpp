@@ -127,24 +127,8 @@ bool HasRooms() {
   return std::any_of(sectors.begin(), sectors.end(), [](const c_SPO_Sector* s) { return s->has_box; });
 }
 
-void FindLightFromBehind(c_SPO_Walker* w) {
-  constexpr float REACH = 2.5f;  // metres
-  w->behind_hole = nullptr;
-  w->from_behind = 0;
-  for (const c_SPO_Portal* p : portals) {
-    if (!p->open || !p->sector) continue;
-    const float away = std::max(p->centre.Dist(w->pos) - p->radius * 0.7f, 0.0f), share = 0.5f * (1 - away / REACH);
-    if (share <= w->from_behind) continue;
-    c_SPO_Sector* const behind = Behind(*p);
-    if (w->sector != p->sector && w->sector != behind) continue;
-    w->behind_hole = w->sector == behind ? p->sector : behind;
-    w->from_behind = share;
-  }
-}
-
 void UpdateWalker(c_SPO_Walker* w) {
   w->sector = Find(w->pos, nullptr);
-  FindLightFromBehind(w);
   w->touched.clear();
   if (w->sector) w->touched.push_back(w->sector);
   for (c_SPO_Sector* s : sectors)
@@ -228,8 +212,6 @@ void LinkLight(s_lig_light* light) {
 
 }  // namespace
 
-void COM_SPO_Initialize() {}
-
 // Nodes and walkers may still hold sectors and give them back later.
 void COM_SPO_Release() { camera_sector = nullptr; }
 
@@ -250,7 +232,6 @@ void SPO_SECTOR_Release(c_SPO_Sector* s) {
   for (c_SPO_Walker* w : walkers) {
     std::erase(w->touched, s);
     if (w->sector == s) w->sector = nullptr;
-    if (w->behind_hole == s) w->from_behind = 0;
   }
   if (camera_sector == s) camera_sector = nullptr;
   I3D_ForgetSector(s);
@@ -334,6 +315,19 @@ bool COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* es, c
         return !found;
       });
   return found;
+}
+
+s_LightFromBehind SHD_GetLightFromBehind(const c_SPO_Walker& w) {
+  constexpr float REACH = 2.5f;  // metres
+  s_LightFromBehind light;
+  for (const c_SPO_Portal* p : portals) {
+    if (!p->open || !p->sector) continue;
+    const float away = std::max(p->centre.Dist(w.pos) - p->radius * 0.7f, 0.0f), share = 0.5f * (1 - away / REACH);
+    if (share <= light.share) continue;
+    c_SPO_Sector* const behind = Behind(*p);
+    if (w.sector == p->sector || w.sector == behind) light = {w.sector == behind ? p->sector : behind, share};
+  }
+  return light;
 }
 
 bool COM_SPO_SectorInteriorIsVisible(const c_SPO_Sector* s) { return !s || s->visible; }

@@ -43,13 +43,9 @@ struct c_SPO_Walker {  // a point that knows its sector
   c_Vector3 pos{0, 0, 0};
   c_SPO_Sector* sector = nullptr;
   std::vector<c_SPO_Sector*> touched;  // within half a metre
-  // Light comes through the nearest open hole: up to half of it is that of the room behind, null for the open air.
-  c_SPO_Sector* behind_hole = nullptr;
-  float from_behind = 0;
   u32 value = 0;
 };
 
-void COM_SPO_Initialize();
 void COM_SPO_Release();
 void COM_SPO_Update();  // after the camera, each frame
 void COM_SPO_CameraTeleported();

@@ -121,10 +121,11 @@ s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector* sector) {
 // Who walks through a door does not change his colour from one step to the next.
 static s_lig_scene_lighting OnWalker(const c_SPO_Walker& walker, const s_lig_scene_lighting& outside) {
   s_lig_scene_lighting light = InSector(outside, walker.sector);
-  if (!(walker.from_behind > 0)) return light;
-  const s_lig_scene_lighting behind = InSector(outside, walker.behind_hole);
+  const auto [sector, share] = SHD_GetLightFromBehind(walker);
+  if (!(share > 0)) return light;
+  const s_lig_scene_lighting behind = InSector(outside, sector);
   for (auto part : {&s_lig_scene_lighting::colour1, &s_lig_scene_lighting::dir, &s_lig_scene_lighting::colour2})
-    light.*part += (behind.*part - light.*part) * walker.from_behind;
+    light.*part += (behind.*part - light.*part) * share;
   return light;
 }
 

@@ -15,6 +15,7 @@
 #include "engine/render/particles.h"
 #include "engine/render/picture_files.h"
 #include "engine/render/scene_draw.h"
+#include "engine/render/screen_picture.h"
 #include "engine/render/spanned_width.h"
 #include "engine/scene/node.h"
 
@@ -161,12 +162,12 @@ void c_SoftDriver::Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float)
   raster.Clear(area.x, area.y, area.w, area.h, true, colour, true);
 }
 
-void c_SoftDriver::DrawParticles(u32, int layer) { PTC_Render(layer); }
+void c_SoftDriver::DrawParticles(int layer) { PTC_Render(layer); }
 
 void c_SoftDriver::AfterScene() {
   if (!raster_on) return;
   raster.SmoothEdges();
-  if (effect_on) DoubleScene();
+  if (effect_strength > 0) DoubleScene();
 }
 
 // A blow to the head: the picture doubles towards its middle.
@@ -176,7 +177,7 @@ void c_SoftDriver::DoubleScene() {
     for (u32 y = first; y < last; y++)
       std::copy_n(raster.Row(y), raster.width, &before_effect[size_t{y} * raster.width]);
   });
-  const float shrink = 1 - std::clamp(effect_strength, 0.0f, 0.5f);
+  const float shrink = 1 - std::min(effect_strength, 0.5f);
   const auto towards = [shrink](float centre, u32 at) {
     return static_cast<u32>(centre + (static_cast<float>(at) - centre) * shrink);
   };
@@ -433,6 +434,10 @@ void c_SoftDriver::GrabScene(u32 w, u32 h, u8* bgr) {
   Shrink(scene, static_cast<u32>(raster.Row(1) - raster.Row(0)), raster.width, raster.height, w, h, bgr);
 }
 
+void REN_GrabScene(u32 w, u32 h, u8* bgr) {
+  if (auto* const driver = dynamic_cast<c_SoftDriver*>(I3D_driver)) driver->GrabScene(w, h, bgr);
+}
+
 HBITMAP c_SoftDriver::GrabBitmap(u32 w, u32 h) {
   s_BMP* bitmap = CreateBitmap(static_cast<int>(w), static_cast<int>(h), 24);
   if (!bitmap) return nullptr;
@@ -459,7 +464,6 @@ bool c_SoftDriver::LightmapInfo(void* p1020, void* p255) {
   if (p255) memset(p255, 0, 255);
   return true;
 }
-void c_SoftDriver::LightmapsDeleted() {}
 
 // The three switches live in the light's flags, which files keep.
 constexpr u32 LIGHT_FIRST_OFF = 0x200, LIGHT_SECOND = 0x80000000, LIGHT_THIRD = 0x100;

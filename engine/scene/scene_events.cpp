@@ -10,6 +10,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "engine/sound/controls.h"
+#include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sound_tables.h"
 #include "engine/sound/sounds.h"
@@ -21,7 +22,7 @@ static std::vector<s_COM_EventRun> list;
 void COM_EVLIST_Add(s_BES_Event* event) { list.push_back({event}); }
 
 void COM_EVLIST_Remove(s_BES_Event* event) {
-  const auto it = std::find_if(list.begin(), list.end(), [=](const s_COM_EventRun& l) { return l.event == event; });
+  const auto it = std::ranges::find(list, event, &s_COM_EventRun::event);
   if (it != list.end()) list.erase(it);
 }
 
@@ -58,10 +59,18 @@ static void Rest(s_BES_Event* event) {
   event->fired = 0;
 }
 
+void COM_EVENT_Enable(s_BES_Event* event, bool on) {
+  const auto it = std::ranges::find(list, event, &s_COM_EventRun::event);
+  if (it == list.end()) return;
+  it->off = !on;
+  it->wait = 0;
+  if (!on) COM_SndExt_EndOwner(event);  // a loop would never end
+}
+
 void COM_EVENTS_Tree_Build() {
   for (s_COM_EventRun& l : list) {
     l.wait = Pause(*l.event);
-    l.started = false;
+    l.started = l.off = false;
     Rest(l.event);
     if (l.event->anim) BES_Hook(l.event->nod, UD_FREE_PATH, l.event);  // the editor's; it may have been saved anew
     if (!l.event->path.empty() && IsInScene(*l.event)) BES_Hook(l.event->nod, UD_LOAD_PATH, l.event);
@@ -115,7 +124,7 @@ void COM_EVLIST_DoTick(float dt) {
   for (size_t i = 0; i < list.size(); i++) {  // what plays may make or end others
     s_COM_EventRun& l = list[i];
     s_BES_Event& event = *l.event;
-    const bool by_itself = event.impulse == 0 || (event.impulse == 2 && l.started);
+    const bool by_itself = !l.off && (event.impulse == 0 || (event.impulse == 2 && l.started));
     if (!event.fired && !by_itself) continue;
     if (!event.nod || !IsInScene(event)) continue;
     if (event.fired) {

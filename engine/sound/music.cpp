@@ -7,8 +7,11 @@
 #include "engine/files/block_fields.h"
 #include "engine/files/ini.h"
 #include "engine/files/text_lines.h"
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
 #include "engine/sound/active_sounds.h"
 #include "engine/sound/file_lengths.h"
+#include "engine/sound/sectors.h"
 
 namespace {
 
@@ -34,8 +37,32 @@ struct s_MusicFade {
     left = std::max(left - dt, 0.0f);
   }
 };
+// What it comes from, for as long as somebody else refers to that too.
+struct s_MusicPlace {
+  c_POS* pos = nullptr;
+  u32 entity = 0;
+  u64 nod = 0;
+
+  s_MusicPlace() = default;
+  explicit s_MusicPlace(s_NOD* from) : pos(from->pos), nod(from->id) {
+    if (const s_NOD* const whole = BES_GetParentEntity(from)) entity = whole->entity;
+    pos->AddRefChild(nullptr);
+  }
+  s_MusicPlace(s_MusicPlace&& other) noexcept { *this = std::move(other); }
+  s_MusicPlace& operator=(s_MusicPlace&& other) noexcept {
+    std::swap(pos, other.pos);
+    entity = other.entity;
+    nod = other.nod;
+    return *this;
+  }
+  ~s_MusicPlace() {
+    if (pos) pos->ReleaseChild(nullptr);
+  }
+  bool IsGone() const { return pos && pos->references <= 1; }
+};
 struct s_List {
   u32 id = 0;
+  s_MusicPlace place;  // or none: it is heard everywhere
   std::string path;
   std::vector<s_Track> tracks;
   u32 track = 0;
@@ -116,8 +143,18 @@ s_PLT_Sound Describe(const s_List& list) {
   return sound;
 }
 
+// Full up to a tenth of its way, silent at the end, as sounds are.
+float GetDistanceGain(const s_List& list, c_Vector3* at) {
+  constexpr float REACH = 50;  // metres
+  if (!list.place.pos) return 1;
+  list.place.pos->GetWorldPos(at);
+  const float near = REACH * 0.1f, distance = at->Dist(PLR_GetListener().pos);
+  return std::clamp((REACH - distance) / (REACH - near), 0.0f, 1.0f);
+}
+
 // False when the list is over.
 bool Tick(s_List* list, float dt) {
+  if (list->place.IsGone()) return false;
   list->volume.Tick(dt);
   list->all.Tick(dt);
   if (list->ends && list->volume.value * list->all.value == 0) return false;
@@ -151,7 +188,11 @@ void MUS_AddHeard(std::vector<s_SND_Heard>* out) {
     heard.is_loop = track.loop;
     heard.is_running = !g_paused;
     heard.priority = WINS;
-    heard.gain = GetGain(list);
+    heard.gain = GetGain(list) * GetDistanceGain(list, &heard.pos);
+    heard.is_placed = heard.has_room = list.place.pos != nullptr;
+    const s_SND_Listener& listener = PLR_GetListener();
+    if (heard.is_placed && heard.gain > 0)
+      heard.passed = SEC_Hear(heard.pos, nullptr, listener.pos, listener.sector, &heard.seems);
     heard.elapsed = list.elapsed;
     out->push_back(heard);
   }
@@ -165,13 +206,14 @@ void SNDS_Music_StopAll() {
 }
 void SNDS_Music_StopFade(u32 channel, u32 ms) { COM_MusicMng_Stop(channel, ms * 0.001f); }
 
-u32 COM_MusicMng_Play(const char* path, s_NOD*) {
+u32 COM_MusicMng_Play(const char* path, s_NOD* nod) {
   if (!path || !*path || g_lists.size() >= MAX_LISTS) return 0;
   s_List list;
   list.tracks = ReadTracks(path);
   if (list.tracks.empty()) return 0;
   list.id = g_next_list++;
   list.path = path;
+  if (nod && nod->pos) list.place = s_MusicPlace(nod);
   ACT_Record(Describe(list));
   g_lists.push_back(std::move(list));
   return g_lists.back().id;
@@ -222,10 +264,16 @@ void COM_MusicMng_Save() {
     GAM_SAV_Extend(&list.elapsed, sizeof list.elapsed);
     GAM_SAV_Extend(&list.volume.target, sizeof list.volume.target);
   }
+  for (const s_List& list : g_lists) {
+    if (list.ends) continue;
+    GAM_SAV_Extend(&list.place.entity, sizeof list.place.entity);
+    GAM_SAV_Extend(&list.place.nod, sizeof list.place.nod);
+  }
 }
 
-void COM_MusicMng_Load(const s_SAV_Reader& in) {
+void COM_MusicMng_Load(const s_SAV_Reader& in, const std::function<s_NOD*(u32 entity, u64 id)>& find) {
   g_lists.clear();
+  std::vector<u32> ids;
   const u32 count = in.Word();
   for (u32 i = 0; i < count && i < MAX_LISTS && !in.Failed(); i++) {
     s_List list;
@@ -233,11 +281,20 @@ void COM_MusicMng_Load(const s_SAV_Reader& in) {
     in(list.id, list.path, list.track);
     in.Block(&list.elapsed, sizeof list.elapsed);
     in.Block(&volume, sizeof volume);
+    ids.push_back(list.id);
     if (in.Failed() || list.id < FIRST_ID || Find(list.id)) continue;
     list.tracks = ReadTracks(list.path.c_str());
     if (list.track >= list.tracks.size() || !(list.elapsed >= 0)) continue;
     list.volume.Set(volume, 0);
     g_next_list = std::max(g_next_list, list.id + 1);  // scripts still hold the old numbers
     g_lists.push_back(std::move(list));
+  }
+  for (const u32 id : ids) {
+    if (!in.bytes->Left()) return;  // an older save: all music is heard everywhere
+    u32 entity = 0;
+    u64 nod = 0;
+    in(entity, nod);
+    s_NOD* const from = entity ? find(entity, nod) : nullptr;
+    if (s_List* const list = Find(id); list && from && from->pos) list->place = s_MusicPlace(from);
   }
 }

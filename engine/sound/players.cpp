@@ -42,6 +42,8 @@ s_SND_Listener g_listener;
 double g_time = 0;                   // of the game players
 double g_last_shot = -CALM_SECONDS;  // nobody has fought yet
 
+s_SNDS_Environment g_script_room = {};
+
 struct s_Whistle {
   s_SndCtrl* ctrl = nullptr;
   float left = 0, volume = 0;
@@ -97,6 +99,7 @@ struct s_Saved {
   float script[SND_PLAYERS];
   float hearable;
   s_SNDS_Environment environment;
+  s_SNDS_Environment script_room;
 };
 
 }  // namespace
@@ -198,6 +201,7 @@ void COM_SndExt_ResetPlayers() {
   COM_SndExt_StopPlayers();
   COM_SndExt_ClearEarWheeze();
   for (s_Factors& f : g_factors) f.script = {};
+  g_script_room = {};
   g_last_shot = g_time - CALM_SECONDS;
   COM_GM_Event_ForgetAll();  // they name vehicles and doors of a level that goes
 }
@@ -267,6 +271,16 @@ void COM_SndExt_ClearEarWheeze() {
   g_whistle = {};
 }
 
+void COM_SndExt_SetRoom(const s_SNDS_Environment& room) {
+  g_script_room = room;
+  SNDS_SetEnvironment(room.a, room.b, room.blend);
+}
+
+bool COM_SndExt_GetRoom(s_SNDS_Environment* out) {
+  *out = g_script_room;
+  return out->a || out->b;
+}
+
 u32 COM_SndExt_Save(u8* buf, u32 size) {
   const u32 bytes = sizeof(s_Saved);
   if (!buf || size < sizeof bytes + bytes) return 0;
@@ -274,21 +288,24 @@ u32 COM_SndExt_Save(u8* buf, u32 size) {
   for (u32 i = 0; i < SND_PLAYERS; i++) saved.script[i] = g_factors[i].script.target;
   saved.hearable = SNDS_GetHearableRatio();
   SNDS_GetEnvironment(&saved.environment);
+  saved.script_room = g_script_room;
   std::copy_n(reinterpret_cast<const u8*>(&bytes), sizeof bytes, buf);
   std::copy_n(reinterpret_cast<const u8*>(&saved), bytes, buf + sizeof bytes);
   return sizeof bytes + bytes;
 }
 
 void COM_SndExt_Load(const s_SAV_Reader& in) {
+  constexpr u32 WITHOUT_ROOM = offsetof(s_Saved, script_room);  // as older saves have it
   const u32 bytes = in.Word();
-  if (bytes != sizeof(s_Saved)) {
+  if (bytes != sizeof(s_Saved) && bytes != WITHOUT_ROOM) {
     in.Take(bytes);
     return;
   }
-  s_Saved saved;
-  in.Block(&saved, sizeof saved);
+  s_Saved saved = {};
+  in.Block(&saved, bytes);
   if (in.Failed()) return;
   for (u32 i = 0; i < SND_PLAYERS; i++) g_factors[i].script.Set(saved.script[i], 0);
   SNDS_SetHearableRatio(saved.hearable);
+  g_script_room = saved.script_room;
   SNDS_SetEnvironment(saved.environment.a, saved.environment.b, saved.environment.blend);
 }

@@ -48,5 +48,8 @@ void COM_SndExt_PlayerFade_Set(u32 player, u32 channel, float target, float seco
 void COM_SndExt_PlayerFade_SetInWater(float target, float seconds);
 void COM_SndExt_MakeEarWheeze(float seconds, float volume, int setting);  // setting 0 = switched off
 void COM_SndExt_ClearEarWheeze();
-u32 COM_SndExt_Save(u8* buf, u32 size);  // bytes written
+void COM_SndExt_EndOwner(const void* owner);         // all that was played with this owner
+void COM_SndExt_SetRoom(const s_SNDS_Environment&);  // a script's, in place of the level's rooms; 0 and 0: theirs
+bool COM_SndExt_GetRoom(s_SNDS_Environment*);        // false: the level's rooms count
+u32 COM_SndExt_Save(u8* buf, u32 size);              // bytes written
 void COM_SndExt_Load(const s_SAV_Reader& in);

@@ -196,15 +196,24 @@ bool ACT_Start(c_SNDS_Player* player, std::unique_ptr<s_SND_Active> sound) {
   return true;
 }
 
-void ACT_EndSlot(i32 slot) {
+template <class F>
+static void EndWhere(F is_meant) {
   for (size_t p = 0; p < PLR_GetAll().size(); p++) {
     c_SNDS_Player* player = PLR_GetAll()[p];
     player->walking++;
     for (size_t i = 0, n = player->sounds.size(); i < n; i++)
-      if (player->sounds[i]->slot == slot) player->End(player->sounds[i].get());
+      if (is_meant(*player->sounds[i])) player->End(player->sounds[i].get());
     player->walking--;
     player->Sweep();
   }
+}
+
+void ACT_EndSlot(i32 slot) {
+  EndWhere([=](const s_SND_Active& sound) { return sound.slot == slot; });
+}
+
+void COM_SndExt_EndOwner(const void* owner) {
+  EndWhere([=](const s_SND_Active& sound) { return sound.info.owner == owner; });
 }
 
 void ACT_Record(const s_PLT_Sound& sound) {

@@ -18,6 +18,7 @@
 #include "engine/files/safe_file.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/render/screen_picture.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "game/ai/agent.h"
@@ -100,7 +101,7 @@ bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
   if (good) {
     const s_GAM_SAV_Header header = MakeHeader(words);
     std::vector<u8> picture(SAV_PICTURE_SIZE);
-    if (I3D_driver) I3D_driver->GrabScene(SAV_PICTURE_W, SAV_PICTURE_H, picture.data());
+    REN_GrabScene(SAV_PICTURE_W, SAV_PICTURE_H, picture.data());
     good = fwrite_safe(&header, sizeof header, file) && fwrite_safe(picture.data(), SAV_PICTURE_SIZE, file);
     good = good && GAM_SAV_WriteBlocks(file);
     if (good)
@@ -117,7 +118,7 @@ bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
 
 // The scene that is loaded already is only built anew, but what the editor has changed in it is for its test games.
 static bool StartLevel(const std::string& path) {
-  const bool is_file = GM_run.kind == GM_RUN_TEST || !ED_TESTGAME_PlaysScene();
+  const bool is_file = GM_run.kind == GM_RUN_TEST || !GM_run.ends_in_editor || ED_TESTGAME_IsAside();
   if (!path.empty() && path == GAM_SAV_GetCurrentLevel() && is_file) return GAM_RestartForSave();
   if (!FS_CheckForeign(path.c_str(), "")) return false;
   return ED_SCN_Init(path.c_str(), true, 1);

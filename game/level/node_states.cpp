@@ -129,7 +129,7 @@ static u32 ChangesOf(s_NOD* nod) {
   u32 changes = 0;
   if ((nod->flags & s_GAM_KeptNode::SIGHT) != (was ? was->sight : 0)) changes |= CHANGED_SIGHT;
   if (was && ED_NOD_GetStand(nod) != was->stand && !IsPlacedByPhysics(nod)) changes |= CHANGED_PLACE;
-  if (run && (run->started || (was && run->event->value1 != was->event_pause))) changes |= CHANGED_EVENT;
+  if (run && (run->started || run->off)) changes |= CHANGED_EVENT;
   return changes;
 }
 
@@ -138,12 +138,11 @@ static void LayoutChanges(const IO& io, u32 changes, s_NOD* nod) {
   u32 sight = nod->flags & s_GAM_KeptNode::SIGHT;
   s_ED_Stand stand = ED_NOD_GetStand(nod);
   s_COM_EventRun none, *run = RunOf(nod);
-  s_BES_Event nothing;
   if (changes & CHANGED_SIGHT) io(sight);
   if (changes & CHANGED_PLACE) io(stand.position, stand.rotation, stand.scale);
   if (changes & CHANGED_EVENT) {
-    if (!run) (run = &none)->event = &nothing;
-    io(run->started, run->wait, run->event->value1);
+    if (!run) run = &none;
+    io(run->started, run->wait, run->off);
   }
   if (!IO::reading) return;
   nod->flags = (nod->flags & ~s_GAM_KeptNode::SIGHT) | (sight & s_GAM_KeptNode::SIGHT);

@@ -10,16 +10,11 @@ static std::unordered_map<const s_NOD*, s_GAM_KeptNode> kept;
 
 static void Forget(s_NOD* nod) { kept.erase(nod); }
 
-static s_BES_Event* EventOf(const s_NOD* nod) {
-  return nod->kind == NK_EVENT ? static_cast<s_BES_Event*>(nod->data) : nullptr;
-}
-
 void GAM_KeepScene() {
   BES_AddReleaseListener(Forget);
   kept.clear();
   ED_NOD_ForTree(ED_ent_list.root_nod, [](const s_NOD* nod) {
-    const s_BES_Event* const event = EventOf(nod);
-    kept[nod] = {nod->parent, ED_NOD_GetStand(nod), nod->flags & s_GAM_KeptNode::SIGHT, event ? event->value1 : 0};
+    kept[nod] = {nod->parent, ED_NOD_GetStand(nod), nod->flags & s_GAM_KeptNode::SIGHT};
   });
 }
 
@@ -31,7 +26,6 @@ void GAM_RestoreScene() {
     const s_GAM_KeptNode& was = found->second;
     nod->flags = (nod->flags & ~s_GAM_KeptNode::SIGHT) | was.sight;
     if (nod->parent == was.parent) ED_NOD_SetStand(nod, was.stand);
-    if (s_BES_Event* event = EventOf(nod)) event->value1 = was.event_pause;
   });
 }
 

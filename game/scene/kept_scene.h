@@ -13,7 +13,6 @@ struct s_GAM_KeptNode {
   const s_NOD* parent;  // only compared
   s_ED_Stand stand;
   u32 sight;
-  float event_pause;  // of a scene event
 };
 
 void GAM_KeepScene();                                 // before a game starts

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/random.h"
+#include "engine/files/text_lines.h"
 #include "engine/physics/bodies.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
@@ -42,6 +43,7 @@ s_GM_FlyOffCartridge::~s_GM_FlyOffCartridge() {
 
 void c_GM_WeapSystem::AddFlyOffCartridge(const s_SC_FlyOffCartridge& request) {
   const c_tweap* const type = GetTweap(request.weapon);
+  if (type && !type->cartridge) LOG_BadFile(type->model.c_str(), "a script wants its case, but there is no _crt.bes");
   if (!type || !type->cartridge || !request.nod || !request.nod->pos) return;
   if (cartridges.size() >= WEAP_CARTRIDGES || IsSlowerThan(FPS_THROW)) return;
   const c_Matrix frame = *request.nod->pos->GetWorldMatrixPtr();

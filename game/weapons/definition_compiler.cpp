@@ -9,6 +9,8 @@
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
+#include "engine/files/text_lines.h"
+#include "game/characters/equipment/inventory.h"
 #include "game/weapons/weapon_system.h"
 
 c_GM_WeapCompiler GM_weapon_compiler;
@@ -61,6 +63,7 @@ void c_GM_WeapCompiler::CompileText(std::string definitions) {
     wants_keyword = true;
     const std::string token = GetToken();
     wants_keyword = false;
+    if (token.starts_with('`')) command = {token, line, 0};
     const int command = FindKeyword(token);
     if (command < 0) {
       if (!token.empty() && token[0] == '`') Error(LOG_ERROR, "'%s', line %d", token, line);
@@ -97,8 +100,13 @@ std::string c_GM_WeapCompiler::GetToken() {
   }
   if (position >= text.size()) return {};
   const bool is_keyword = text[position] == '`';
-  if (wants_keyword && !is_keyword) Error(LOG_ERROR, "keyword expected, line %d", line);
-  if (!wants_keyword && is_keyword) Error(LOG_ERROR, "keyword don't expected, line %d", line);
+  if (!wants_keyword) command.values++;
+  if (wants_keyword && !is_keyword)
+    Error(LOG_ERROR, "keyword expected, line %d: %s has only %d values", line, command.word, command.values);
+  if (!wants_keyword && is_keyword) {
+    Error(LOG_ERROR, "keyword don't expected, line %d: %s in line %d lacks value %d", line, command.word, command.line,
+          command.values);
+  }
   const size_t start = position;
   while (position < text.size() && !IsSeparator(text[position])) position++;
   return text.substr(start, position - start);
@@ -179,6 +187,15 @@ void c_GM_WeapCompiler::NewWeapon() {
   w.flags |= WTF_DEFINED;
 }
 
+void c_GM_WeapCompiler::TellMissingFiles() const {
+  if (!weapon || weapon->id == PL_EMPTY_HANDS) return;
+  for (const char* const end : {"fpv.bes", "fpv.eqp", "fpv.scr", "3pv.bes", "3pv.eqp"}) {
+    const std::string wanted = FMT_Text("g\\weapons\\%s\\%s_%s", weapon->model, weapon->model, end);
+    if (!BF_FileExist(wanted.c_str()))
+      LOG_BadFile(file.c_str(), FMT_Text("line %d wants %s, which is missing", line, wanted));
+  }
+}
+
 void c_GM_WeapCompiler::ReadAccuracy(s_GM_BatchAccuracy* out, int values) {
   *out = {};
   out->least = Angle();
@@ -250,6 +267,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
     {"w_model", [](C& c) {
       c.Weapon().model = c.GetToken().substr(0, MODEL_LENGTH);
       COM_TXT_ConvertToSmallCaseString(c.Weapon().model.data());
+      c.TellMissingFiles();
     }},
     {"w_use", [](C& c) {
       for (const u32 flag : {WTF_NOT_UNDER_WATER, WTF_LOUD, WTF_RELOAD_EMPTY}) SetFlag(&c.Weapon().flags, flag, c.Int() == 1);

@@ -37,6 +37,7 @@ class c_GM_WeapCompiler {
   void CheckNumber(const std::string& token);
 
   void NewWeapon();
+  void TellMissingFiles() const;
   void ReadAccuracy(s_GM_BatchAccuracy* out, int values);
   void ReadShock(s_GM_CamShock* out);
   void ReadRecoil(e_GM_Recoil kind);  // both records of a stance, short form
@@ -55,6 +56,10 @@ class c_GM_WeapCompiler {
   size_t position = 0;
   bool wants_keyword = false;
   int line = 1;
+  struct {
+    std::string word;
+    int line = 0, values = 0;  // read so far
+  } command;
 
   enum class e_Target { none, mode, butt_hit, bayonet };
   c_tweap* weapon = nullptr;

@@ -27,7 +27,7 @@ void c_GM_WeapSystem::AddScorch(const c_Vector3& center, float radius) {
   if (scorches.size() >= WEAP_SCORCHES) return;
   s_sphere sphere{center, radius};
   c_Vector3 up;
-  for (const c_cface* face : COL_OCT_GetAllFaces(sphere)) up += face->n;
+  for (const c_cface* face : COM_TEXPROJ_GetFaces(sphere)) up += face->n;
   up.Normalize();
   sphere.center += up * 0.1f;
   if (const u32 burnt = COM_ExplMapper_Init(&sphere)) {

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/script/binding.h"
+#include "engine/script/compiler/own_types.h"
 #include "game/core/script/sc_records.h"
 #include "tools/manual/records.h"
 
@@ -103,7 +104,12 @@ std::string Family(const fs::path& project, const std::string& name) {
   const fs::path folder = project / "game/script/functions";
   const std::string source = Read(folder / (name + ".cpp"));
   const std::string header = Read(name == "globals" ? project / "game/core/script/globals.h" : folder / (name + ".h"));
-  std::string title = header.substr(3, header.find("\n#") - 3);
+  std::string title = header.substr(3, header.find("\n#") - 3), notes;
+  if (const size_t end = title.find("\n//\n"); end != title.npos) {  // then come words about all of them
+    notes = title.substr(end + 3) + "\n";
+    title.resize(end);
+    for (size_t line = notes.find("\n// "); line != notes.npos; line = notes.find("\n// ")) notes.erase(line + 1, 3);
+  }
   for (size_t line = title.find("\n//"); line != title.npos; line = title.find("\n//")) title.erase(line, 3);
   std::multimap<size_t, std::string> lines;  // in the header's order: remarks look back to the one before
   constexpr std::string_view ROW = "SCR_ROW(";
@@ -121,7 +127,7 @@ std::string Family(const fs::path& project, const std::string& name) {
     const s_Declared declared = Find(header, called);
     lines.emplace(declared.place, FunctionLine(sig, declared));
   }
-  std::string page = "### " + title + "\n\n```c\n";
+  std::string page = "### " + title + "\n" + notes + "\n```c\n";
   for (const auto& [place, line] : lines) page += line;
   return page + "```\n\n";
 }
@@ -160,8 +166,9 @@ An event may work for about half a second and make some thousand things; then it
 2000 models that scripts have inserted, 2000 items, 500 people and 200 vehicles; the log names the line that wants more.
 
 Where the functions want a number or a name, these files of `data/` have it: `ini/weapons.txt` weapons and ammunition,
-`ini/items.txt` items, `snd2/core.txt` sounds, `ini/txt/texts.txt` texts; of a person, `definition` is a file of
-`ini/players/` and `head` a folder of `g/characters/_heads/`. An array's length is the argument before it or behind it.
+`ini/items.txt` items, `snd2/core.txt` sounds, `ini/txt/texts.txt` texts, `ini/teff.ini` particles; of a person,
+`definition` is a file of `ini/players/` and `head` a folder of `g/characters/_heads/`. An array's length is the
+argument before it or behind it.
 
 ## One of each kind
 
@@ -172,7 +179,8 @@ Where the functions want a number or a name, these files of `data/` have it: `in
   page += "## Events\n\n`#include \"events.h\"`\n\n```c\n" + Read(project / "data/dev/compiler/events.h") +
           "```\n\n## Functions\n\n";
   for (const char* family : FAMILIES) page += Family(project, family);
-  return page + "## Records\n\n`a | b` are two names for one place.\n\n```c\n" + Records() + "```\n";
+  return page + "## Records\n\n`a | b` are two names for one place.\n\n```c" + SCR_OWN_TYPES + "\n" + Records() +
+         "```\n";
 }
 
 bool Write(const fs::path& file, const std::string& text) {

@@ -12,13 +12,16 @@
 
 namespace {
 
+namespace fs = std::filesystem;
+
 constexpr const char* HELP =
     R"(scrc - compiles scripts of levels, objects, characters, weapons and game modes
 
   scrc [options] FILE.c | FOLDER ...
 
-  --from FOLDER     where the sources and their includes are (the game's data around the first one); FILE and FOLDER
-                    are then counted from there, else from where you stand
+  --from FOLDER     where the sources and their includes are (the game's data around the first one, or for scripts
+                    elsewhere the includes of this game); FILE and FOLDER are then counted from there, else from
+                    where you stand
   --to FOLDER       where the .scr files go, in the same subfolders (like --from)
   --include FOLDER  second place for #include files, below --from (dev\compiler)
   --force           compiles also what has not changed
@@ -104,19 +107,36 @@ bool Compile(const s_Options& options, const std::string& path) {
   return good;
 }
 
-// Scripts are named from the folder that has the includes for all of them, wherever their author stands.
-void FindData(s_Options* options) {
-  namespace fs = std::filesystem;
-  options->from = ".";
-  fs::path folder = fs::absolute(options->scripts[0]).lexically_normal();
-  while (folder.has_relative_path()) {
-    folder = folder.parent_path();
-    if (!fs::is_directory(folder / "dev" / "compiler")) continue;
-    options->from = folder.string();
-    for (std::string& script : options->scripts)
-      script = fs::absolute(script).lexically_normal().lexically_relative(folder).string();
-    return;
+// The nearest folder around the path that has `wanted` below it; else empty.
+fs::path FindAround(fs::path path, const char* wanted) {
+  while (path.has_relative_path()) {
+    path = path.parent_path();
+    if (fs::is_directory(path / wanted)) return path;
   }
+  return {};
+}
+
+void CountFrom(const fs::path& folder, std::vector<std::string>* scripts) {
+  for (std::string& script : *scripts) script = fs::path(script).lexically_relative(folder).string();
+}
+
+// Scripts are named from the folder that has the includes for all of them, wherever their author stands. For those
+// outside of the game's data it is the one that this program belongs to.
+void FindData(s_Options* options) {
+  std::vector<std::string>& scripts = options->scripts;
+  for (std::string& script : scripts) script = fs::absolute(script).lexically_normal().string();
+  const fs::path data = FindAround(scripts[0], "dev/compiler");
+  if (!data.empty()) {
+    options->from = data.string();
+    return CountFrom(data, &scripts);
+  }
+  fs::path folder = fs::is_directory(scripts[0]) ? fs::path(scripts[0]) : fs::path(scripts[0]).parent_path();
+  for (const std::string& script : scripts)
+    while (script.compare(0, folder.string().size(), folder.string()) != 0) folder = folder.parent_path();
+  const fs::path game = FindAround(fs::read_symlink("/proc/self/exe"), "data/dev/compiler");
+  options->from = game.empty() || !options->to.empty() ? folder.string() : (game / "data").string();
+  if (options->to.empty()) options->to = folder.string();
+  CountFrom(folder, &scripts);
 }
 
 // False when the arguments make no sense.

@@ -51,17 +51,18 @@ enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
   OBJECT_END = 2,
   OBJECT_RESTORED = 3,
   OBJECT_TICK = 4,  // only once `interval` has been set
-  OBJECT_HIT = 5,  // hit_kind: HIT_...
+  OBJECT_HIT = 5,   // hit_kind: HIT_...
   OBJECT_MESSAGE = 6,
-  OBJECT_MOVES = 8,           // p1: 1 it woke, 0 it rests
-  OBJECT_STAGE_CHANGED = 10,  // on a client: the server has. param: the node, p1: its stage, p2: 0 = long ago
-  OBJECT_USED = 11,           // param: which node, p1: by whom
-  OBJECT_MAY_BE_USED = 12,    // param: which node, p1: by whom; answer p2 0 when not, text: what the player reads
-  OBJECT_FROM_CLIENT = 15,    // data, len: what SC_ObjectScriptMessage_NodToSRV sent
-  OBJECT_FROM_SERVER = 16,    // the same of SC_ObjectScriptMessage_NodToCLNs
-  OBJECT_DRIVE_WHEEL = 17,    // wheel: which; control: DRIVE_...; answer: WHEEL_...
-  OBJECT_DRIVE_BODY = 18,     // param: the body; answer up to vec_count pushes in vec_from, their places in vec_to
-  OBJECT_REPAIR = 19          // value: the share of its health that a player wants to add
+  OBJECT_MOVES = 8,              // p1: 1 it woke, 0 it rests
+  OBJECT_STAGE_CHANGED = 10,     // on a client: the server has. param: the node, p1: its stage, p2: 0 = long ago
+  OBJECT_USED = 11,              // param: which node, p1: by whom
+  OBJECT_MAY_BE_USED = 12,       // param: which node, p1: by whom; answer p2 0 when not, text: what the player reads
+  OBJECT_ITEM_FROM_CLIENT = 13,  // data, len: what SC_ObjectScriptMessage_toSRV sent
+  OBJECT_FROM_CLIENT = 15,       // data, len: what SC_ObjectScriptMessage_NodToSRV sent
+  OBJECT_FROM_SERVER = 16,       // the same of SC_ObjectScriptMessage_NodToCLNs
+  OBJECT_DRIVE_WHEEL = 17,       // wheel: which; control: DRIVE_...; answer: WHEEL_...
+  OBJECT_DRIVE_BODY = 18,        // param: the body; answer up to vec_count pushes in vec_from, their places in vec_to
+  OBJECT_REPAIR = 19             // value: the share of its health that a player wants to add
 };
 enum e_DriveControl { DRIVE_FORWARD, DRIVE_BACK, DRIVE_LEFT, DRIVE_RIGHT, DRIVE_HANDBRAKE, DRIVE_SPEED, DRIVE_TURNING };
 enum e_WheelAnswer { WHEEL_SHARE, WHEEL_BRAKE, WHEEL_FASTEST };
@@ -83,7 +84,8 @@ enum e_WeaponEvent {  // s_SC_Weapscr_info
   WEAPON_USE_MENU = 9,    // answer `menu`: what the use key offers
   WEAPON_HINT = 10,       // answer `text`
   WEAPON_USE = 11,        // key: the chosen entry of that menu
-  WEAPON_FIRES = 13
+  WEAPON_FIRES = 13,
+  WEAPON_MESSAGE = 16  // value, data: of SC_P_SendWeapScriptMsg
 };
 
 enum e_OwnViewEvent {   // s_SC_Fpvscr_info: a weapon in the hands that the player sees
@@ -93,7 +95,7 @@ enum e_OwnViewEvent {   // s_SC_Fpvscr_info: a weapon in the hands that the play
   OWN_VIEW_SHOT = 6
 };
 enum e_HandsAnimation {  // + 1 lying, + 2 at a wall
-  HANDS_SHOOT = 12,  // aiming, running and sprinting have the next three
+  HANDS_SHOOT = 12,      // aiming, running and sprinting have the next three
   HANDS_TAKE = 16,
   HANDS_HIDE = 19,
   HANDS_RELOAD = 22,
@@ -114,7 +116,8 @@ enum e_OtherViewEvent {  // s_SC_3pvscr_info: a weapon as everybody else sees it
 enum e_ModeEvent {  // s_GM_MP_ModeEvent
   MODE_INIT = 1,
   MODE_SERVER_TICK = 3,
-  MODE_MESSAGE = 6,  // on a client. w2: length, w3: the bytes
+  MODE_MESSAGE_TO_SERVER = 5,  // w1: player, w2: length, w3: the bytes
+  MODE_MESSAGE = 6,            // on a client. w2: length, w3: the bytes
   MODE_STATE_CHANGED = 7,
   MODE_WANTS_TO_PLAY = 8,  // w1: player, w2: after a restart
   MODE_KILLED = 9,         // w1: who, w2: by whom, w4: he lies in coma; answer w9 and w10: their points
@@ -125,6 +128,7 @@ enum e_ModeEvent {  // s_GM_MP_ModeEvent
   MODE_FIRE_PRESSED = 16,  // w1: player
   MODE_RESTART_MAP = 17,
   MODE_RESTART_ROUND = 18,
+  MODE_LOCAL_MESSAGE = 19,  // w1 to w4: as they were sent
   MODE_SIDE_INFO = 22,
   MODE_HEALED = 30,  // w1: by whom, w2: who, w3: percent that he lacked
   MODE_REVIVED = 31,

@@ -6,6 +6,7 @@
 #include "engine/files/safe_file.h"
 #include "engine/script/compiler/brackets.h"
 #include "engine/script/compiler/generator.h"
+#include "engine/script/compiler/own_types.h"
 #include "engine/script/compiler/unknown.h"
 #include "engine/script/script.h"
 
@@ -16,15 +17,6 @@ u32 api_count = 0;
 const char* api_records = "";
 std::string errors;
 std::string warnings;
-
-constexpr const char* OWN_TYPES = R"(
-typedef struct c_Vector3 { float x, y, z; } c_Vector3;
-struct s_sphere { c_Vector3 center; float radius; };
-struct c_BoxOriented { c_Vector3 center, axis_x, axis_y, axis_z; float half_x, half_y, half_z; };
-#define NULL 0
-#define TRUE 1
-#define FALSE 0
-)";
 
 bool ReadSource(const std::string& path, std::string* text) {
   std::vector<u8> bytes;
@@ -89,7 +81,7 @@ const char* Compile(const std::string& name, const std::string& text, const char
   report.sources = &tokens.sources;
   s_SCR_Program program;
   try {
-    tokens.Add("<types>", OWN_TYPES);
+    tokens.Add("<types>", SCR_OWN_TYPES);
     tokens.Add("<records>", api_records);
     tokens.Add(name, text);
     tokens.names_lost |= SCR_MendBrackets(report, &tokens.list);

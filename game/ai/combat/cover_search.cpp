@@ -264,7 +264,7 @@ bool c_GM_pl_ai::FindHideoutBestCover(s_GM_pl_ai_coverreq* request, bool allow_s
 c_GM_Hideout* c_GM_pl_ai::FindHideoutNear(const s_GM_pl_ai_coverreq& request, float way_limit, c_Vector3* spot) {
   for (c_GM_Hideout* const hideout : ListHideouts(*this, request)) {
     *spot = NearestSpot(*hideout, request.centre);
-    if (!IsFreeGround(player, *spot)) continue;
+    if (spot->Dist(request.centre) >= request.radius || !IsFreeGround(player, *spot)) continue;
     if (way_limit == 0 || GM_AIGA_GetWayLength(request.centre, *spot, way_limit, nullptr, player, true)) return hideout;
   }
   return nullptr;

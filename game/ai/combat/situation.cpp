@@ -292,11 +292,13 @@ u32 c_GM_pl_ai_situation::KnowsAbout(const c_GNT_player* who) const {
                                    : 0;
 }
 
-c_GNT_player* c_GM_pl_ai_situation::GetNearest(u32 table, float range, float*) const {
-  const auto from = [&](const auto& entries) {
-    float distance = 0;
-    const auto* const nearest = NearestIn(entries, owner->player->pos, &distance);
-    return nearest && distance < range ? nearest->player->gnt_player : nullptr;
+c_GNT_player* c_GM_pl_ai_situation::GetNearest(u32 table, float range, float* distance) const {
+  const auto from = [&](const auto& entries) -> c_GNT_player* {
+    float apart = 0;
+    const auto* const nearest = NearestIn(entries, owner->player->pos, &apart);
+    if (!nearest || !(apart < range)) return nullptr;
+    if (distance) *distance = apart;
+    return nearest->player->gnt_player;
   };
   return table == 1   ? from(known)
          : table == 2 ? from(suspects)

@@ -116,7 +116,7 @@ class c_GM_pl_ai_situation {
   // These serve script functions.
   u32 Forget(u32 tables);                         // 1 known enemies, 2 suspects, 4 glimpses, 8 reports
   u32 KnowsAbout(const c_GNT_player* who) const;  // 1 to 4: the first of these tables that has him
-  c_GNT_player* GetNearest(u32 table, float range, float* unused) const;
+  c_GNT_player* GetNearest(u32 table, float range, float* distance) const;
   void UpdateEnemy(c_GNT_player* enemy);  // where he is now
 
   // --- hearing.cpp ---

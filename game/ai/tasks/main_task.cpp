@@ -60,7 +60,7 @@ bool c_GM_pl_ai::IsMainTaskDone() const {
   const bool has_arrived =
       main_task.radius < SHORTFALL && IsMoveIdle() && player->pos.Dist(move.way_target) < SHORTFALL;
   const c_Vector3& pos = has_arrived ? move.way_target : player->pos;
-  return pos.Dist(main_task.pos) < main_task.radius &&
+  return pos.Dist(main_task.pos) < (has_arrived ? SHORTFALL : main_task.radius) &&
          (main_task.height < 0.1f || std::fabs(pos.z - main_task.pos.z) < main_task.height) &&
          (!main_task.area || main_task.area->IsInside(pos));
 }

@@ -16,7 +16,7 @@ static void ReleaseOverlay(c_GM_pl_anims* anims, u32 index) {
   slots[--anims->overlay_count] = {};
 }
 
-float c_GM_pl_anims::PlayUserAnim(c_ske_stream* stream, float fade_in, float fade_out, float weight, float hold,
+float c_GM_pl_anims::PlayUserAnim(c_ske_stream* stream, float fade_in, float fade_out, float speed, float hold,
                                   const char* name, u32 loop, u32 flags, float end) {
   if (!stream) return NOTHING_PLAYS;
   const float length = GAM_ANIM_PlayLength(stream);
@@ -27,7 +27,7 @@ float c_GM_pl_anims::PlayUserAnim(c_ske_stream* stream, float fade_in, float fad
   s_GM_pl_overlay& o = overlays[overlay_count++];
   o.stream = stream;
   o.end = end > 0 && end < length ? end : length;
-  o.weight = weight;
+  o.speed = speed;
   o.hold = hold;
   o.fade_in = fade_in;
   o.fade_out = fade_out;

@@ -23,11 +23,10 @@ void TurnWeightsIntoFactors(s_ISKE_Phase* phase, u32 count) {
 }
 
 float GetOverlayFactor(const s_GM_pl_overlay& o) {
-  if (o.loop) return o.weight;
+  if (o.loop) return 1;
   const float left = o.end + o.hold - o.time;
-  if (o.time < o.fade_in) return o.weight * o.time / o.fade_in;
-  if (left < o.fade_out) return o.weight * std::max(left, 0.0f) / o.fade_out;
-  return o.weight;
+  if (o.time < o.fade_in) return o.time / o.fade_in;
+  return left < o.fade_out ? std::max(left, 0.0f) / o.fade_out : 1;
 }
 
 void AddUpDown(c_GM_pl_anims::s_UpDownWeight* pairs, u32* count, const s_GAM_AnimUpDown* record, float weight) {
@@ -120,7 +119,7 @@ void c_GM_pl_anims::DoTick_Overlays(float dt, const s_GM_pl_animinput* input) {
   for (u32 i = 0; i < overlay_count;) {
     s_GM_pl_overlay& o = overlays[i];
     o.prev_time = o.time;
-    o.time += dt;
+    o.time += dt * o.speed;
     flags |= o.flags;
     const float moment = o.end - o.lead_time;
     if (o.event_value && o.prev_time < moment && moment <= o.time) events[event_count++] = o.event_value;

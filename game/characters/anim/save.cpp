@@ -16,7 +16,7 @@ void LayoutItem(const IO& io, T& item) {
 
 template <class IO, class T>
 void LayoutOverlay(const IO& io, T& o) {
-  io(o.time, o.weight, o.fade_in, o.fade_out, o.end, o.hold, o.loop, o.name, o.flags, o.event_value, o.lead_time);
+  io(o.time, o.speed, o.fade_in, o.fade_out, o.end, o.hold, o.loop, o.name, o.flags, o.event_value, o.lead_time);
 }
 
 template <class IO, class T>

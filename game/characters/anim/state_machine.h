@@ -78,7 +78,7 @@ struct s_GM_pl_overlay {
   c_ske_stream* stream = nullptr;  // owned when `name` is set
   float prev_time = 0, time = 0;
   float end = 0;
-  float weight = 1;
+  float speed = 1;
   float fade_in = 0, fade_out = 0;
   float hold = 0;  // seconds at `end`
   std::string name;
@@ -193,7 +193,7 @@ class c_GM_pl_anims {
   u32 TestDeathPose(u32 number, s_sphere out[2], const c_Vector3& pos, float heading);
 
   // Overlays. The length in seconds is answered, 0.1 when nothing plays.
-  float PlayUserAnim(c_ske_stream* stream, float fade_in, float fade_out, float weight, float hold, const char* name,
+  float PlayUserAnim(c_ske_stream* stream, float fade_in, float fade_out, float speed, float hold, const char* name,
                      u32 loop, u32 flags, float end);
   float PlayUserAnimExt(const s_SC_P_Play3pvAnim* record);
   void StopOverlayLoop(const c_ske_stream* stream);  // looping or not, it ends at once

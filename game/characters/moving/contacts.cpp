@@ -202,11 +202,14 @@ u32 c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& met) {
 // ---- falling ----
 
 bool c_GM_player::CheckFatalFall() {
-  if (state_flags & PL_FALLEN) return true;
   c_Vector3 velocity = vel;
   if (lying.body) COM_SNEAK2_GetVelocity(lying.body, 0, &velocity);
-  if (velocity.z < SCREAM_SPEED) GM_GenSpeech.Play(SPEECH_FALLS, this);
-  if (velocity.z >= DEADLY_SPEED) return false;
+  if (velocity.z >= DEADLY_SPEED) {
+    state_flags &= ~u32{PL_FALLEN};  // whom nothing can kill goes on
+    if (velocity.z < SCREAM_SPEED) GM_GenSpeech.Play(SPEECH_FALLS, this);
+    return false;
+  }
+  if (state_flags & PL_FALLEN) return true;
   state_flags |= PL_FALLEN;
   if (GNT_game.IsMpClient())
     GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(GetNetID())});

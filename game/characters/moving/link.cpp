@@ -160,7 +160,10 @@ void s_GM_pl_link::End(bool no_tick) {
   const c_Vector3 speed = vehicle->GetVelocity();
   owner->Settle();
   owner->anims.ResetState();
-  if (owner->GetPhase() == e_GM_pl_phase::alive) owner->vel = speed;
+  if (owner->GetPhase() == e_GM_pl_phase::alive)
+    owner->vel = speed;
+  else
+    owner->LieDown(true);  // the seat no longer holds him
   if (no_tick) return;
   const s_GM_pl_animinput nothing;
   owner->anims.DoTick(0.01f, &nothing, 1);

@@ -1,13 +1,12 @@
 #include "game/core/script/globals.h"
 
 #include <bit>
-#include <bitset>
 
 #include "engine/core/messages.h"
 
 GM_OfGame<std::array<u32, SC_GLOBALS>, GM_SavedIn<SAV_GLOBALS>> GAM_script_globals;
 void (*GAM_SCRGLOB_on_change)(u32) = nullptr;
-static GM_OfGame<std::bitset<SC_GLOBALS>, GM_NotSaved<"of many players">> synchronised;
+GM_OfGame<std::bitset<SC_GLOBALS>, GM_NotSaved<"of many players">> GAM_synchronised_globals;
 
 static bool IsVariable(u32 id) {
   if (id < SC_GLOBALS) return true;
@@ -18,7 +17,7 @@ static bool IsVariable(u32 id) {
 static void Store(u32 id, u32 bits) {
   if (!IsVariable(id)) return;
   GAM_script_globals[id] = bits;
-  if (synchronised[id] && GAM_SCRGLOB_on_change) GAM_SCRGLOB_on_change(id);
+  if (GAM_synchronised_globals[id] && GAM_SCRGLOB_on_change) GAM_SCRGLOB_on_change(id);
 }
 
 void SC_sgi(u32 id, int value) { Store(id, static_cast<u32>(value)); }
@@ -27,5 +26,5 @@ void SC_sgf(u32 id, float value) { Store(id, std::bit_cast<u32>(value)); }
 float SC_ggf(u32 id) { return IsVariable(id) ? std::bit_cast<float>(GAM_script_globals[id]) : 0; }
 
 void SC_MP_Gvar_SetSynchro(u32 id) {
-  if (id < SC_GLOBALS) synchronised.set(id);
+  if (id < SC_GLOBALS) GAM_synchronised_globals.set(id);
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 
 #include "base/types.h"
 #include "game/core/spans.h"
@@ -9,6 +10,9 @@
 constexpr u32 SC_GLOBALS = 4096;
 extern GM_OfGame<std::array<u32, SC_GLOBALS>, GM_SavedIn<SAV_GLOBALS>>
     GAM_script_globals;  // whole numbers and floats, as they were written
+
+// Those that scripts have marked.
+extern GM_OfGame<std::bitset<SC_GLOBALS>, GM_NotSaved<"of many players">> GAM_synchronised_globals;
 
 // Hears of every store into a variable that a script has marked for synchronisation. Null: nobody asks.
 extern void (*GAM_SCRGLOB_on_change)(u32 id);
@@ -21,5 +25,5 @@ int SC_ggi(u32 id);
 void SC_sgf(u32 id, float value);
 // Reads one of the numbers that all scripts of a game share, with its fraction.
 float SC_ggf(u32 id);
-// Marks a shared number: the other machines get its changes.
+// Marks a shared number: the server's changes reach the other machines, whose scripts have to mark it too.
 void SC_MP_Gvar_SetSynchro(u32 id);

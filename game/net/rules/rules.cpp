@@ -53,6 +53,7 @@ void c_GM_MP_main::Tick(float dt) {
   else if (GNT_main.client)
     airstrike.ClientTick(dt);
   if (GNT_main.client) airstrike.UpdateHud();
+  SynchronizeGlobals();
 }
 
 // ---- names ----
@@ -151,7 +152,22 @@ void c_GM_MP_main::AnswerPendingSynch(s_GM_MP_SynchBlock* block) {
   std::erase_if(pending_synchs, [&](const s_GM_MP_PendingSynch& p) { return p.block == block->id; });
 }
 
-u8* s_GM_MP_SynchBlock::GetMemory() const { return static_cast<u8*>(SCR_Ptr(script, address, length)); }
+// Each variable that the scripts of a game share is a block of its own, and belongs to none of them.
+void c_GM_MP_main::SynchronizeGlobals() {
+  constexpr u32 FIRST_BLOCK = 0xFFFF0000;
+  if (!GNT_game.IsMultiplayer() || GAM_synchronised_globals.none()) return;
+  for (u32 id = 0; id < SC_GLOBALS; id++) {
+    if (!GAM_synchronised_globals[id] || synchronised_globals[id]) continue;
+    synchronised_globals.set(id);
+    AddSynch(FIRST_BLOCK + id, 0, id, sizeof GAM_script_globals[id]);
+  }
+  for (s_GM_MP_SynchBlock& block : synchs)
+    if (!block.script && GNT_main.server) block.Send(nullptr, false);
+}
+
+u8* s_GM_MP_SynchBlock::GetMemory() const {
+  return static_cast<u8*>(script ? SCR_Ptr(script, address, length) : &GAM_script_globals[address]);
+}
 
 void s_GM_MP_SynchBlock::Send(const s_GNT_SrvClient* client, bool full) {
   const u8* const memory = GetMemory();
@@ -172,5 +188,5 @@ void s_GM_MP_SynchBlock::Apply(u32 first, u32 last, const u8* bytes) {
   u8* const memory = GetMemory();
   if (!memory) return;
   memcpy(memory + first, bytes, last - first + 1);
-  GM_MP_main.mode_script._Call_SynchChange(id);
+  if (script) GM_MP_main.mode_script._Call_SynchChange(id);
 }

@@ -1,9 +1,11 @@
 // Multiplayer rules that belong neither to the server nor to a client.
 #pragma once
 
+#include <bitset>
 #include <string>
 #include <vector>
 
+#include "game/core/script/globals.h"
 #include "game/core/spans.h"
 #include "game/net/rules/airstrike.h"
 #include "game/net/rules/mode_script.h"
@@ -14,7 +16,8 @@ struct s_GM_MP_RulesOfLevel {
   std::vector<s_GM_MP_SynchBlock> synchs;
   std::vector<s_GM_MP_PendingSynch> pending_synchs;
   u32 most_synchs = 0, most_pending = 0;
-  std::string mode_settings_file;  // that it named last
+  std::bitset<SC_GLOBALS> synchronised_globals;  // those that have their block
+  std::string mode_settings_file;                // that it named last
 };
 
 class c_GM_MP_main : public GM_OfLevel<s_GM_MP_RulesOfLevel, GM_NotSaved<"of many players">> {
@@ -41,6 +44,7 @@ class c_GM_MP_main : public GM_OfLevel<s_GM_MP_RulesOfLevel, GM_NotSaved<"of man
 
  private:
   void ShowCounters();
+  void SynchronizeGlobals();
   void CountSynchs();
   u32 profiler[3] = {};  // root, blocks, answers
 };

@@ -119,6 +119,8 @@ void c_GAM_SectorSounds::TickLoops(const c_SNDEXT_SectorPtr* listener) {
     SNDS_PlaySound(COM_SndExt_GetPlayer(SND_WORLD), sound, COM_SndCtrl_Create(uptr{sound}, SND_CTRL_LEVEL_LOOP, 0),
                    SND_CTRL_LEVEL_LOOP, nullptr, SNDS_OWN_VOLUME | SNDS_PRIO_LEVEL_LOOP, nullptr, 0);
 
+  s_SNDS_Environment chosen;
+  if (COM_SndExt_GetRoom(&chosen)) return void(SNDS_SetEnvironment(chosen.a, chosen.b, chosen.blend));
   const s_ISNDSEC_Sector* other = listener->GetEnvNeighbour(&blend);
   const u32 env = sector ? sector->env : 0;
   SNDS_SetEnvironment(env, other ? other->env : env, 1 - 0.5f * blend);

@@ -14,7 +14,7 @@ u32 SC_AI_FakeDanger_Add(u32 side, u32 group, const s_SC_AI_FakeDanger* danger);
 int SC_AI_FakeDanger_Remove(u32 side, u32 group, u32 id);
 // The group no longer watches any danger.
 void SC_AI_FakeDanger_ReleaseAll(u32 side, u32 group);
-// Sets how far away a group's members tell each other of enemies.
+// Sets how far away a group's members tell each other of enemies: `shareDist` 0 = any distance; `flags` 1: not at all.
 void SC_AI_SetGroupProps(u32 side, u32 group, const s_SC_AI_GroupProps* props);
 // Reads how far away a group's members tell each other of enemies.
 void SC_AI_GetGroupProps(u32 side, u32 group, s_SC_AI_GroupProps* out);
@@ -41,7 +41,8 @@ int SC_AI_Blocker_Remove(u32 id);
 // Opens all closed gates.
 void SC_AI_Blocker_ReleaseAll();
 
-// Gives him a task: where to go or whom to follow, and how far he leaves it to fight. Not in script mode.
+// Gives him a task: where to go or whom to follow, and how far he leaves it to fight. Not in script mode. Who follows a
+// `player` has done it when that one is in the `area`, without an area never.
 void SC_P_Ai_SetMainTask(c_GNT_player* player, const s_SC_P_Ai_MainTask* task);
 // Reads how he sees, hears, remembers, aims and takes cover.
 void SC_P_Ai_GetProps(c_GNT_player* player, s_SC_P_AI_props* out);
@@ -53,11 +54,11 @@ void SC_P_Ai_TeamCmds_Set(c_GNT_player* player, u32 mode);
 u32 SC_P_Ai_TeamCmds_Get(c_GNT_player* player);
 // Lets him follow the player whom he obeys.
 void SC_P_Ai_TeamCmd_SetModeFollow(c_GNT_player* player);
-// Sets how he moves in peace, danger, alarm and battle.
+// Sets how he moves in peace, danger, alarm and battle. Only the chances count that `flags` names.
 void SC_P_Ai_SetMoveStyle(c_GNT_player* player, const s_SC_P_AI_MoveStyle* style);
 // Reads how he moves in peace, danger, alarm and battle.
 void SC_P_Ai_GetMoveStyle(c_GNT_player* player, s_SC_P_AI_MoveStyle* out);
-// Sets how he stands while he has nothing to do.
+// Sets how he stands while he has nothing to do. Only the fields count that `flags` names.
 void SC_P_Ai_SetStandStyle(c_GNT_player* player, const s_SC_P_AI_StandStyle* style);
 // Reads how he stands while he has nothing to do.
 void SC_P_Ai_GetStandStyle(c_GNT_player* player, s_SC_P_AI_StandStyle* out);
@@ -75,9 +76,9 @@ void SC_P_Ai_StopMoving(c_GNT_player* player);
 void SC_P_Ai_MoveAt(c_GNT_player* player, const c_Vector3* target, c_GM_Hideout* hideout, u32 callback);
 // He takes the free hideout where he stands.
 void SC_P_Ai_OccupyHideout(c_GNT_player* player, c_GM_Hideout* hideout);
-// Lets him watch or shoot at somebody or a place; null ends it.
+// Lets him watch somebody or a place, or with `flags` 1 shoot there; null ends it.
 void SC_P_Ai_SetWatchShoot(c_GNT_player* player, const s_SC_P_AI_WatchShoot* order);
-// Tells how alarmed he is, and of how many enemies he knows. 0: he is not in play.
+// Tells how alarmed he is, of how many enemies he knows, and whether shots hold him down. 0: he is not in play.
 int SC_P_Ai_GetStatus(c_GNT_player* player, s_SC_P_AI_status* out);
 // He forgets enemies: 1 known, 2 suspected, 4 glimpsed, 8 reported ones, 15 all.
 void SC_P_Ai_Situation_Forget(c_GNT_player* player, u32 tables);

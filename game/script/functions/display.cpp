@@ -6,7 +6,6 @@
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
 #include "engine/files/paths.h"
-#include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/script/script.h"
@@ -16,6 +15,7 @@
 #include "game/level/script_camera.h"
 #include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
+#include "game/script/functions/physics.h"
 #include "game/script/functions/rows.h"
 
 // ---- HUD ----
@@ -94,7 +94,7 @@ void SC_Speech_SetProps(const s_SC_SpeechProps* props) {
 
 c_MANM_Animation* SC_MANM_Create(const char* file) {
   const std::string path = SC_Path(file);
-  COM_EXCP_SetTxtProc(2, path.c_str());
+  COM_EXCP_SetTxtProc(CRUMB_FILE, path.c_str());
   SC_PayForFile(path.c_str());
   return FS_FileExists(path.c_str()) ? new c_MANM_Animation(path.c_str()) : nullptr;
 }
@@ -109,16 +109,6 @@ u32 SC_MANM_GetIndex(c_MANM_Animation* anim, const char* name) {
 }
 float SC_MANM_GetLength(c_MANM_Animation* anim, u32 index) { return anim ? anim->GetLength(index) : 0; }
 
-// The bodies below the node follow it.
-static void MoveBodies(s_NOD* nod, bool move_node) {
-  s_Tesmor_obj_state state;
-  if (nod->phs && nod->phs->design && COM_Tesmor_GetState(nod, &state, 1)) {
-    COM_Tesmor_ConvertNodPosIntoPQ(nod, &state.pos, state.rot, nod->phs);
-    COM_Tesmor_SetState(nod, &state, move_node);
-  }
-  for (s_NOD* child : nod->children) MoveBodies(child, true);
-}
-
 static void Place(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time, bool relative) {
   c_Matrix place;
   float fov = 0;
@@ -129,7 +119,7 @@ static void Place(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time, boo
     place.MulAssign(inverse);
   }
   BES_POS_FillMoveFromMatrix(nod->pos, &place);
-  MoveBodies(nod, false);
+  SC_MoveBodies(nod);
 }
 void SC_MANM_Set(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time) { Place(anim, index, nod, time, false); }
 void SC_MANM_SetRelative(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time) {

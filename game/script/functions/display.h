@@ -29,7 +29,8 @@ void SC_Radar_SetProps(const s_SC_RadarProp* props);
 void SC_Radar_GetProps(s_SC_RadarProp* out);
 // Shows on the radar where the player should go; null: nowhere.
 void SC_Radar_SetTarget(const c_Vector3* pos);
-// Adds a mark to the radar; answers its number, 0 = there are too many.
+// Adds a mark to the radar for `seconds`, below 0 for good, 0 for one frame; answers its number, 0 = there are too
+// many.
 u32 SC_Radar_ItemAdd(const c_Vector3* pos, u32 icon, float seconds, u32 flags);
 // Removes a mark from the radar.
 void SC_Radar_ItemRemove(u32 id);
@@ -40,7 +41,7 @@ void SC_Radar_ItemUpdatePos(u32 id, const c_Vector3* pos);
 void SC_Speech_BatchBegin(u32 number);
 // Ends the conversation that SC_Speech_BatchBegin began.
 void SC_Speech_BatchEnd();
-// Somebody says something as soon as those before him have finished; then LEVEL_SPEECH_ENDED tells its `notice`.
+// Somebody says something after `delay` seconds, whoever else speaks; at its end LEVEL_SPEECH_ENDED tells its `notice`.
 void SC_Speech_Add(s_SC_SpeechAdd* line);
 // Takes away all that he still has to say; `also_playing`: also what he says now.
 void SC_Speech_Remove(const s_SC_Speech_Author* author, int also_playing);
@@ -61,9 +62,9 @@ c_MANM_Animation* SC_MANM_Create(const char* file);
 void SC_MANM_Release(c_MANM_Animation* anim);
 // Finds a part of the animation by its name and answers its number.
 u32 SC_MANM_GetIndex(c_MANM_Animation* anim, const char* name);
-// Puts an object where the part is at that time.
+// Puts an object where the part is at that time, as the object's parent sees it.
 void SC_MANM_Set(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time);
-// Puts an object where the part is at that time, as its parent sees it.
+// Puts an object where the part is at that time in the world, whatever its parent.
 void SC_MANM_SetRelative(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time);
 // Tells for how many seconds the part moves.
 float SC_MANM_GetLength(c_MANM_Animation* anim, u32 index);

@@ -1,7 +1,6 @@
 #include "game/script/functions/general.h"
 
 #include <algorithm>
-#include <cfloat>
 #include <cstring>
 
 #include "base/codepage.h"
@@ -91,10 +90,9 @@ void SC_EventImpuls(const char* name) {
 }
 
 void SC_EventEnable(const char* name, int enable) {
-  constexpr float AT_ONCE = 0.01f, NEVER = FLT_MAX;  // the pause before it
   s_BES_Event* event = COM_EVLIST_Find(name);
   if (!event) return LG(LOG_WARNING, "SC_EventEnable: event not found: %s", name);
-  event->value1 = enable ? AT_ONCE : NEVER;
+  COM_EVENT_Enable(event, enable != 0);
 }
 
 // ---- keys ----

@@ -38,17 +38,17 @@ u32 SC_GetDifficulty();
 void SC_SetDifficulty(u32 level);
 // Fires an event of the scene once.
 void SC_EventImpuls(const char* name);
-// Sets whether an event of the scene comes by itself.
+// Sets whether an event of the scene comes by itself: 0 ends its sound too, 1 plays it now and from then on.
 void SC_EventEnable(const char* name, int enable);
 
-// 1 in the frame in which the key goes down.
+// 1 in the frame in which the key goes down: its scan code, as for SC_KeyPressed.
 int SC_KeyJustPressed(u32 key);
-// 1 while the key is down.
+// 1 while the key is down: 1 Escape, 2 to 11 the digits, 16 on Q W E, 30 on A S D, 44 on Z X C, 57 space, 59 on F1 F2.
 int SC_KeyPressed(u32 key);
 // Names the key for: 1 use, 2 fire, 3 aim, 4 fire mode, 5 information, 6 reload, 7 commands.
 int SC_GetUserKeyName(u32 kind, char16_t* to, u32 size);
 
-// Writes onto the picture, for one frame.
+// Writes onto the picture, for one frame. `colour` AARRGGBB: with AA 0 nobody sees it.
 void SC_Fnt_Write(float x, float y, const char* text, float scale, u32 colour);
 // Tells how wide SC_Fnt_Write writes a text.
 float SC_Fnt_GetWidth(const char* text, float scale);

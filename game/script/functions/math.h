@@ -60,5 +60,6 @@ int SC_SphereIsVisible(const s_sphere* sphere);
 float SC_GetVisibility();
 // Tells what share of the usual angle the camera shows: 0.15 through binoculars.
 float SC_GetPCZoom();
-// Finds what a line hits first. `flags`: 1 not the level, 2 not water, 4 not bodies. 1: `hit` says which of these.
+// Finds what a line hits first. `flags`: 1 not the level, 2 not water, 4 not bodies. 1: `hit` is 1 the level, 2 water,
+// 3 a body. It goes through people.
 int SC_TestCollisions(s_SC_TestCollisions* test);

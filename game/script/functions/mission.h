@@ -3,11 +3,12 @@
 
 #include "game/core/script/sc_records.h"
 
-// Saves the game in a second under its number; not at the hardest difficulty.
+// Saves the game in a second under its `number`, which is not 0; not at the hardest difficulty, nor when the mission
+// was chosen in the menu.
 void SC_MissionSave(const s_SC_MissionSave* request);
 // Ends the mission: 1 failed, 2 completed, 3 completed with a short fade, 4 completed at once.
 void SC_MissionEnd(u32 kind);
-// Ends the mission with a film, a text, or what the camera shows after a failure.
+// Ends the mission. 2 completed: with the film `movie`. 1 failed: with `text` and what the camera shows.
 void SC_MissionEndEx(const s_SC_MissionEnd* end);
 // Sets whether the player may save by key.
 void SC_QuickSaveEnable(int enable);
@@ -44,9 +45,10 @@ void SC_LevelScriptMsgEx(u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
 void SC_ObjectScriptMessage(s_NOD* nod, u32 p1, u32 p2);
 // Sends a longer message to the script of an object: OBJECT_MESSAGE.
 void SC_ObjectScriptMessageEx(s_NOD* nod, u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
-// Sends a message to the script of the same item on the server, 126 bytes at most.
+// Sends a message to the script of the same item on the server, 126 bytes at most: OBJECT_ITEM_FROM_CLIENT.
 void SC_ObjectScriptMessage_toSRV(s_GM_item* item, const void* data, u32 bytes);
-// Sends a message to the script of the same object on the server: OBJECT_FROM_CLIENT.
+// Sends a message to the script of the same object on the server, 126 bytes at most: OBJECT_FROM_CLIENT.
 void SC_ObjectScriptMessage_NodToSRV(s_NOD* nod, const void* data, u32 bytes);
-// Sends a message to the script of the same object on the other machines: OBJECT_FROM_SERVER.
+// The server sends a message to the script of the same object on the other machines, 126 bytes at most:
+// OBJECT_FROM_SERVER.
 void SC_ObjectScriptMessage_NodToCLNs(s_NOD* nod, const void* data, u32 bytes);

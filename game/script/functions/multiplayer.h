@@ -1,4 +1,7 @@
 // Modes of multiplayer games: sides, classes, respawning, scores, messages between machines, shared data, the map.
+//
+// `player` is the number that SC_P_GetHandle answers, not what SC_PC_Get does. What begins with "Server:" does
+// something there alone.
 #pragma once
 
 #include "engine/script/binding.h"
@@ -6,45 +9,45 @@
 
 // Sets the sides of the mode.
 void SC_MP_InitSides(t_SCR_Arr<s_SC_MP_SideInfo> sides, u32 count);
-// Sets a side's points; on the server only.
+// Server: sets a side's points.
 void SC_MP_Side_SetPoints(u32 side, int points);
 // Reads a side's points.
 int SC_MP_Side_GetPoints(u32 side);
 // Names the file with the classes that players choose from.
 void SC_MP_Classes_Init(const char* file);
-// Sets how many players may have a class; on the server only.
+// Server: sets how many players may have a class, 255 at most.
 void SC_MP_Class_SetLimit(const char* name, u32 limit);
 // Names the file with the points for each rank.
 void SC_MP_RPG_Init(const char* file);
 
-// Makes a group of places to respawn of the scene's `respawn` places; on the server only, like all below.
+// Server: makes a group of places to respawn of the scene's `respawn` places.
 void SC_MP_RespawnGroup_Create(const s_SC_MP_RespawnGroupCreate* info);
-// Gives a group to a side; its players go to the default group of the side that had it.
+// Server: gives a group to a side; its players go to the default group of the side that had it.
 void SC_MP_RespawnGroup_SetSide(u32 group, u32 side);
-// Removes a group; its players go to the default group of the side that had it.
+// Server: removes a group; its players go to the default group of the side that had it.
 void SC_MP_RespawnGroup_Remove(u32 group);
-// Players of the side who have not chosen a group respawn in this one.
+// Server: players of the side who have not chosen a group respawn in this one.
 void SC_MP_RespawnGroup_SetAsDefaultForSide(u32 group, u32 side);
-// All players of the side respawn in this group.
+// Server: all people of the side respawn in this group.
 void SC_MP_RespawnGroup_SetForSide(u32 group, u32 side);
-// The player respawns in this group.
+// Server: the player respawns in this group.
 void SC_MP_RespawnGroup_SetForPlayer(u32 group, u32 player);
-// Tells in which group the player respawns.
+// Server: tells in which group the player respawns.
 u32 SC_MP_RespawnGroup_GetFromPlayer(u32 player);
-// Brings him into play at one of the group's places.
+// Server: brings him into play at one of the group's places.
 void SC_MP_RespawnPlayer(u32 player, u32 group);
-// Brings him into play in a vehicle. 0: the seat is taken.
+// Server: brings him into play in a vehicle. 0: the seat is taken.
 int SC_MP_RespawnPlayer_Vehicle(u32 player, s_NOD* vehicle, u32 seat);
-// Takes everybody out of play.
+// Server: takes everybody out of play.
 void SC_MP_DerespawnAllPlayers();
 // Starts the scripts of the people in the scene.
 void SC_MP_ActivateScenePlayersScripts();
 
-// The server goes on with its next map.
+// Server: goes on with the next map.
 void SC_MP_SwitchToNextMap();
-// The round begins anew, as soon as no script runs any more.
+// Server: the round begins anew, as soon as no script runs any more.
 void SC_MP_RestartRound();
-// Everybody is shown the best player; what is given does not matter.
+// Server: everybody is shown the best player; what is given does not matter.
 void SC_MP_EnableResultsMode(const s_SC_MP_ResultsMode* unused);
 // Tells the mode's name as the map's file has it.
 const char* SC_MP_GetModeName();
@@ -61,24 +64,25 @@ void SC_MP_ModeSettings_SetItem(const char* name, const u32* value);
 // Reads one of the mode's settings, a word for each of its values.
 void SC_MP_ModeSettings_GetItem(const char* name, u32* out);
 
-// Sends a message to the mode's script on the server, 255 bytes at most.
+// Sends a message to the mode's script on the server, 255 bytes at most: MODE_MESSAGE_TO_SERVER.
 void SC_MP_MsgToSrv(u32 player, const void* data, u32 bytes);
-// Sends a message to the mode's script on the player's machine, 0xFFFF for all: MODE_MESSAGE.
+// Server: sends a message to the mode's script on the player's machine, 0xFFFF for all, 255 bytes at most:
+// MODE_MESSAGE.
 void SC_MP_MsgToCln(u32 player, const void* data, u32 bytes);
-// Sends a message to the mode's script on this machine.
+// Sends a message to the mode's script on this machine: MODE_LOCAL_MESSAGE.
 void SC_MP_ModeScriptLocalMsg(u32 p1, u32 p2, u32 p3, u32 p4);
-// Keeps a global variable of the script alike on all machines, under a number.
+// Keeps a global variable of the script, 256 bytes at most, alike on all machines, under a number.
 void SC_MP_Synch_Create(u32 id, void* data, u32 bytes);
 // The variable with this number is no longer kept alike on all machines.
 void SC_MP_Synch_Remove(u32 id);
-// Sends what has changed in such a variable, or with `all` the whole of it; on the server.
+// Server: sends what has changed in such a variable, or with `all` the whole of it.
 void SC_MP_Synch_SendChanges(u32 id, int all);
 // Makes two numbers that together nobody else in the game gets.
 void SC_MP_GetUniqueId(u32* client, u32* number);
 
-// Gives a player points, or takes them.
+// Server: gives a player points, or takes them.
 void SC_MP_P_ChangePoint(u32 player, int amount);
-// Gives a player parts of points, which add up.
+// Server: gives a player parts of points, which add up.
 void SC_MP_P_AddPointFloat(u32 player, float amount);
 // Reads a player's points.
 int SC_MP_P_GetPoints(u32 player);
@@ -88,9 +92,9 @@ int SC_MP_GetHighestPointsPlayer(u32* player, int* points);
 void SC_MP_P_GetPlayStats(u32 player, s_SC_MP_P_PlayStats* out);
 // Tells a player's place among his side, from 1.
 u32 SC_MP_P_GetCurrentRanking(u32 player);
-// Waits until the player presses fire: MODE_FIRE_PRESSED.
+// Server: waits until the player presses fire, 0 no longer: MODE_FIRE_PRESSED.
 void SC_MP_P_PressFireRequest(u32 player, int request);
-// Adds a line to those that say who killed whom.
+// Adds a line to those that say who killed whom, on this machine, in the colour of the player's side.
 void SC_MP_AddMsgToKillList(const char16_t* text, u32 player, float seconds);
 
 // Sets the map's picture, its calibration and its legend.

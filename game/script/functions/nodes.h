@@ -18,7 +18,8 @@ s_NOD* SC_Get_NodByHandle(const s_SC_NodHandle* handle);
 
 // The object `name` below `nod` shows its `stage` of destruction; null hides it.
 void SC_NOD_SetDSTR(s_NOD* nod, const char* name, const char* stage);
-// Does the same as SC_NOD_SetDSTR; the game's other machines get `a` and `b` with it.
+// Does the same as SC_NOD_SetDSTR; the other machines get `a` and `b` with it. In a vehicle that breaks by it, all die
+// by the player (SC_P_GetHandle) `a` and the weapon `b`.
 void SC_NOD_SetDSTR2(s_NOD* nod, const char* name, const char* stage, u32 a, u32 b);
 // Tells the stage of destruction that the object shows.
 s_NOD* SC_NOD_GetDSTR(s_NOD* nod);
@@ -39,7 +40,7 @@ void SC_NOD_GetDummySph(s_NOD* nod, const char* name, s_sphere* out);
 float SC_NOD_GetWorldRotZ(s_NOD* nod);
 // Reads the object's place, turn and size as its parent sees it.
 void SC_NOD_GetTransform(s_NOD* nod, s_SC_NOD_transform* out);
-// Sets the object's place, turn and size as its parent sees it.
+// Sets the object's place, turn (radians) and size as its parent sees it. Its bodies go along.
 void SC_NOD_SetTransform(s_NOD* nod, const s_SC_NOD_transform* transform);
 // Makes a place to respawn of an object, or of one below it by lot.
 void SC_NOD_FillRespawnPos(s_NOD* nod, s_SC_P_RespawnPos* out);

@@ -128,9 +128,9 @@ void SC_VEH_AddTrack(const s_SC_Vehicle_TrackDefinition* track) {
 
 float SC_VEH_StartAnim(s_NOD* vehicle, const char* file) {
   c_GM_vehicle* const found = GM_vehicles.FindById(vehicle);
-  if (!found) return 0;
   const std::string path = SC_Path(file);
-  if (FS_FileExists(path.c_str())) found->StartAnim(path.c_str(), 0);
+  if (!found || found->IsAnimating() || !FS_FileExists(path.c_str())) return 0;
+  found->StartAnim(path.c_str(), 0);
   return found->GetAnimLength();
 }
 void SC_VEH_StopAnim(s_NOD* vehicle) {

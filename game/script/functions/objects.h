@@ -27,7 +27,7 @@ s_NOD* SC_Item_GetScriptNod(s_GM_item* item);
 void SC_Item_PickupEnable(s_GM_item* item, int enable);
 // 1 when the item can be picked up.
 int SC_Item_PickupIsEnabled(s_GM_item* item);
-// Finds the first item of a type whose bytes begin like these, else 0.
+// Finds the first item of a type that keeps exactly these bytes, else 0.
 s_GM_item* SC_Item_Find(u32 type, const void* data, u32 size);
 // Does the same as SC_Item_IsValid.
 int SC_Item_IsAlreadyInitialized(s_GM_item* item);
@@ -38,7 +38,7 @@ void SC_Items_RemoveAll(u32 type, const s_SC_Area* area);
 
 // Makes a vehicle of the object whose script says this. 1: done.
 int SC_VEH_Create(const s_SC_VehicleInit* info);
-// Makes a plain object of the vehicle again.
+// Makes a plain object of the vehicle again, on this machine: each has to.
 int SC_VEH_Remove(s_NOD* vehicle);
 // Adds a seat; the first one has the number 0. 1: done.
 int SC_VEH_AddSeat(s_NOD* vehicle, const s_SC_VehicleSeatInit* seat);
@@ -51,7 +51,7 @@ float SC_VEH_ChangeStativAnimation(s_NOD* vehicle, u32 seat, const char* name, i
 void SC_VEH_WheelControlInit(s_SC_Vehicle_WheelControl* control);
 // Puts a track over wheels.
 void SC_VEH_AddTrack(const s_SC_Vehicle_TrackDefinition* track);
-// Drives a recorded way (.va); answers its length in seconds.
+// Drives a recorded way (.va); answers its length in seconds, 0 = there is none, or it drives another one still.
 float SC_VEH_StartAnim(s_NOD* vehicle, const char* file);
 // Ends the drive along a recorded way where the vehicle is.
 void SC_VEH_StopAnim(s_NOD* vehicle);
@@ -61,12 +61,12 @@ float SC_VEH_GetAnimCurTime(s_NOD* vehicle);
 int SC_VEH_SetAnimCurTime(s_NOD* vehicle, float time);
 // Puts the vehicle at the end of its recorded way.
 void SC_VEH_SetAtEndAndStopAnim(s_NOD* vehicle);
-// Sets the vehicle's health, 0 to 1; on the server only.
+// Sets the health that all machines read and show, 0 to 1; on the server only. It wrecks nothing: SC_NOD_SetDSTR2 does.
 void SC_VEH_SetHealthInfo(s_NOD* vehicle, float health);
 // Reads the vehicle's health, 0 to 1.
 float SC_VEH_GetHealthInfo(s_NOD* vehicle);
-// Asks its script to repair a share of it: OBJECT_REPAIR. Who has joined a server needs the supply box (weapon 61) for
-// that, and each time costs him one of its supplies (ammunition 23).
+// The player at this machine, within 15 m, asks its script on the server to repair a share of it: OBJECT_REPAIR. Who
+// has joined a server needs the supply box (weapon 61), and each time costs him one of its supplies (ammunition 23).
 void SC_VEH_DoRepair(s_NOD* vehicle, float amount);
 // Tells the vehicle's name in the player's language.
 const char16_t* SC_VEH_GetName(s_NOD* vehicle);

@@ -7,7 +7,7 @@
 void SC_P_ScriptMessage(c_GNT_player* player, u32 p1, u32 p2);
 // Sends a longer message to his script: PERSON_MESSAGE.
 void SC_P_ScriptMessageEx(c_GNT_player* player, u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
-// Sends a message to the script of a weapon that he carries; it may answer into `data`.
+// Sends a message to the script of a weapon that he carries, which may answer into `data`: WEAPON_MESSAGE.
 void SC_P_SendWeapScriptMsg(c_GNT_player* player, u32 weapon, void* data, u32 message);
 
 // Reads what the player may do now.
@@ -22,14 +22,17 @@ void SC_PC_GetCommandMenu(s_SC_PC_CmdMenu* out);
 void SC_PC_SetCommandMenu(const s_SC_PC_CmdMenu* menu);
 // The player's view follows the head of his animated body.
 void SC_PC_SetFpvCameraFrom3pvAnim(int on);
-// The player secures the places of SC_AI_FakeDanger_Add by looking there: how fast, and how wide he looks.
+// The player secures the places of SC_AI_FakeDanger_Add by looking there.
 void SC_P_PC_SetMainTask(c_GNT_player* player, const s_SC_P_PC_MainTask* task);
 // Offers others up to 8 texts to address him with; the chosen one comes as PERSON_ADDRESSED. Null: none.
 void SC_P_SetInteraction(c_GNT_player* player, const s_SC_P_Interaction* interaction);
 
-// Sets one of his speeds in m/s, 0 = the usual one; also on the other machines when the server says so.
+// Sets one of his speeds in m/s, 0 = the usual one; on the server for all machines. `stance`: 0 stands, 1 crouches,
+// 2 lies; `field`: 0 runs, 1 walks, 2 back, 3 aside, 4 aims, 5 aims and goes back, 6 aims and goes aside.
 void SC_P_SetMoveSpeed(c_GNT_player* player, u32 stance, u32 field, float speed);
-// Sets another animation for one of his movements, null = the usual one; the server also tells the other machines.
+// Sets another animation for one of his movements, null = the usual one; on the server for all machines. Its `slot` is
+// the letter and its `number` the digits of a name in g/anims/system/soldier.moves: 'A' and 30 for a030; 'X' any
+// letter.
 void SC_P_SetSystemAnim(c_GNT_player* player, int slot, u32 number, const char* file);
 
 // Plays an animation of his body; answers its length in seconds.
@@ -47,11 +50,11 @@ void SC_P_SetAnimsVariations(c_GNT_player* player, u32 value);
 // Reads what he leaves out: 1 fidgeting, 2 varied steps, 4 vaulting and climbing by himself.
 u32 SC_P_GetAnimsVariations(c_GNT_player* player);
 
-// Lets him shout one of the remarks that soldiers make by themselves.
+// Lets him shout one of the remarks that soldiers make by themselves: a number of snd2/genspeech/va/speech.ini.
 void SC_P_GenSpch_Play(c_GNT_player* player, u32 speech);
 // Sets which kinds of the remarks that soldiers make by themselves he leaves out, a bit each.
 void SC_P_GenSpch_Set(c_GNT_player* player, u32 set);
 // Reads which kinds of the remarks that soldiers make by themselves he leaves out, a bit each.
 u32 SC_P_GenSpch_Get(c_GNT_player* player);
-// His face shows `expression` within `seconds` and keeps it for `hold`.
+// His face shows `expression`, a name of ini/xichty.faces, within `seconds` and keeps it for `hold`.
 void SC_P_Grimace_Set(c_GNT_player* player, const char* expression, float seconds, float hold);

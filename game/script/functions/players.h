@@ -7,7 +7,7 @@
 c_GNT_player* SC_PC_Get();
 // Finds who has this number in this group of this side.
 c_GNT_player* SC_P_Get(u32 side, u32 group, u32 member);
-// Tells his number, which is the same on all machines.
+// Tells his number, which is the same on all machines: the `player` of the functions for multiplayer games.
 u32 SC_P_GetHandle(c_GNT_player* player);
 // Finds who has this number.
 c_GNT_player* SC_P_GetByHandle(u32 id);
@@ -37,7 +37,7 @@ void SC_P_MakeDamage(c_GNT_player* player, float amount);
 int SC_P_SetHp(c_GNT_player* player, float health);
 // Moves somebody in play; what is null stays. `stance`: 0 stands, 1 crouches; nobody lies down by it.
 int SC_P_SetPos(c_GNT_player* player, const c_Vector3* pos, const u32* stance, const float* heading);
-// Sets whether he bumps into things.
+// Sets whether people and things bump into him.
 void SC_P_CollisionsEnable(c_GNT_player* player, int enable);
 // Keeps his eyes closed.
 void SC_P_SetForceClosedEyes(c_GNT_player* player, int closed);
@@ -97,5 +97,5 @@ s_NOD* SC_P_IsUsingVehicle(c_GNT_player* player, u32* seat);
 void SC_P_Eqp3pv_Add(c_GNT_player* player, u32 slot, u32 model, const char* name);
 // Takes the model in this slot off his body.
 void SC_P_Eqp3pv_Remove(c_GNT_player* player, u32 slot);
-// Tells where the model in this slot is. 0: nothing is worn there.
-int SC_P_Eqp3pv_GetWorldPos(c_GNT_player* player, u32 slot, c_Vector3* pos, c_Vector3* direction);
+// Tells where the model in this slot is, and its three angles in radians. 0: nothing is worn there.
+int SC_P_Eqp3pv_GetWorldPos(c_GNT_player* player, u32 slot, c_Vector3* pos, c_Vector3* angles);

@@ -19,7 +19,7 @@
 #include "game/script/functions/rows.h"
 
 // Priorities: what has the higher one keeps its channel when they are short.
-constexpr u32 IMPORTANT = 0x1000, FLAT = 0xF00, AMBIENT = 0x8000;
+constexpr u32 IMPORTANT = 0x1000, FLAT = 0xF00, AMBIENT = 0x8000;  // the last also names them as their owner
 
 // ---- what plays on until the level ends ----
 
@@ -55,7 +55,8 @@ static void PlayAtPlace(const s_Played& p) {
 
 static void Start(const s_Played& p) {
   if (p.at == EVERYWHERE) {
-    SNDS_PlaySound(COM_SndExt_GetPlayer(p.player), p.sound, nullptr, SND_CTRL_GLOBAL, nullptr, p.priority, nullptr, 0);
+    SNDS_PlaySound(COM_SndExt_GetPlayer(p.player), p.sound, nullptr, SND_CTRL_GLOBAL,
+                   p.priority == AMBIENT ? &AMBIENT : nullptr, p.priority, nullptr, 0);
   } else if (p.at == AT_CAMERA) {
     PlayPlaced(p, SND_CTRL_CAMERA, nullptr, SNDS_AT_LISTENER, nullptr);
   } else if (p.at == AT_NODE) {
@@ -92,11 +93,17 @@ void SC_PreloadSound(u32 sound, int) { SNDS_PreloadSound(sound); }
 void SC_FadeSoundPlayer(u32 player, float volume, float seconds) {
   COM_SndExt_PlayerFade_Set(player, 0, volume, seconds);
 }
-int SC_SND_SetEnvironment(u32 from, u32 to, float share) { return SNDS_SetEnvironment(from, to, share); }
+int SC_SND_SetEnvironment(u32 room, u32 other, float share) {
+  COM_SndExt_SetRoom({room, other, share});
+  return 1;
+}
 void SC_SND_SetHearableRatio(float ratio) { SNDS_SetHearableRatio(ratio); }
 
 void SC_SND_Ambient_Play(u32 sound) { Play({.sound = sound, .player = SND_AMBIENT, .priority = AMBIENT}); }
-void SC_SND_Ambient_Stop() {}  // they end by themselves
+void SC_SND_Ambient_Stop() {
+  std::erase_if(loops.sounds, [](const s_Played& p) { return p.priority == AMBIENT; });
+  COM_SndExt_EndOwner(&AMBIENT);
+}
 
 float SC_SND_GetSoundLen(u32 sound) { return static_cast<float>(SNDS_GetSoundLength(sound)) * 0.001f; }
 

@@ -5,13 +5,15 @@
 
 // Loads a sound before it is needed.
 void SC_PreloadSound(u32 sound, int unused);
-// Fades a whole group of sounds to a volume.
+// Fades a whole group of sounds to a volume: 0 the world, 1 spoken lines, 4 the player's own body, 5
+// SC_SND_Ambient_Play, 6 and 7 the groups of SC_SND_PlaySound3DSpec, 8 what things knock against, 9 music.
 void SC_FadeSoundPlayer(u32 player, float volume, float seconds);
-// Sets how the place sounds: between two rooms of ini/sndsecpre.ini, 0 to 1.
-int SC_SND_SetEnvironment(u32 from, u32 to, float share);
+// Lets every place sound like one room (`eax_id` of ini/sndsecpre.ini) with a `share`, 0 to 1, and another with the
+// rest. 0 and 0: each place sounds as the level has it.
+int SC_SND_SetEnvironment(u32 room, u32 other, float share);
 // Plays a sound of the surroundings, heard everywhere.
 void SC_SND_Ambient_Play(u32 sound);
-// Does nothing: sounds of the surroundings end by themselves.
+// Ends the sounds that SC_SND_Ambient_Play has begun.
 void SC_SND_Ambient_Stop();
 // Tells the sound's length in seconds.
 float SC_SND_GetSoundLen(u32 sound);

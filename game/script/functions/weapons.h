@@ -5,9 +5,11 @@
 
 // Sets own animations (1 to 6) of the hands with a weapon: upright, lying, at a wall.
 void SC_FPV_SetUserDefAnim(u32 weapon, u32 slot, const char* normal, const char* prone, const char* wall);
-// Lets the player's hands do something: HANDS_...; answers its length in seconds.
+// Lets the player's hands do something: 1 reload, 2 hide, 3 take, 4 shoot, 5 and 6 change the fire mode, 7 and 8 fix
+// and take off the bayonet, 9 stab, 11 drop, 20 to 25 the weapon's own. Answers its length in seconds. `flags` 1: the
+// hands stay as they end, 2: answers for others too.
 float SC_FPV_SetAction(c_GNT_player* player, u32 action, u32 flags);
-// Tells what the player's hands do now: HANDS_...
+// Tells what the player's hands do now, by the numbers of SC_FPV_SetAction; 0 nothing.
 u32 SC_FPV_GetAction(c_GNT_player* player);
 // Loads a second or third whole set of the hands' animations, whose files end with `name`.
 void SC_FPV_InitExtAnimSystem(u32 weapon, u32 set, const char* name);

@@ -4,17 +4,17 @@
 
 #include "game/core/script/sc_records.h"
 
-// Makes one puff of smoke, fire or water.
+// Makes one puff of smoke, fire or water: `type` of ini/teff.ini.
 void SC_CreatePtc(u32 type, const c_Vector3* pos);
 // Makes a puff every `interval` seconds for `duration`, where the object is.
 void SC_CreatePtc_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor);
 // Makes a puff every `interval` seconds for `duration` at a place.
 void SC_CreatePtcVec_Ext(u32 type, const c_Vector3* pos, float duration, float interval, float size, float factor);
-// Does the same as SC_CreatePtc_Ext, and what has left the object still moves along with it.
+// Does the same as SC_CreatePtc_Ext, and each puff leaves along the object's front.
 void SC_CreatePtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor);
 // Does the same as SC_CreatePtcInNodSpace_Ext for the weapon in the player's view.
 void SC_CreateFpvPtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor);
-// Makes a blast that hurts, pushes and breaks.
+// Makes a blast that hurts, pushes and breaks. It is silent: play its sound beside it.
 void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info);
 // Makes a short effect of ini/geff.txt; turn and size may be null.
 void SC_Geff_Make(u32 kind, const c_Vector3* pos, const c_Vector3* rotation, const c_Vector3* scale);
@@ -48,18 +48,18 @@ void SC_Door_SetState(s_NOD* door, u32 state);
 u32 SC_Door_GetState(s_NOD* door);
 // Tells how far a door is open, 0 shut to 1 wide open, and how fast it moves.
 float SC_Door_GetOpenState(s_NOD* door, float* speed);
-// Pushes a door open, below 0 shut; 4 throws it.
+// Pushes a door open, also a locked one, below 0 shut; 4 throws it.
 void SC_Door_Impulse(s_NOD* door, float impulse);
 // Opens a door so far at once: 0 shut to 1 wide open.
 void SC_Door_SetOpenState(s_NOD* door, float state);
 
-// Makes room for a side's groups.
+// Makes room for a side's groups. It has no enemies then: SC_SetSideAlly comes after it.
 void SC_InitSide(const s_SC_InitSide* side);
-// Sets whether two sides are friends.
+// Sets whether two sides are enemies: 1 enemies, 0 friends.
 void SC_SetSideAlly(u32 a, u32 b, int value);
 // Chooses a hideout inside the area by lot, and a place in it; else 0. `flags` 1: only free ones.
 c_GM_Hideout* SC_GetRndHideout(const s_SC_Area* area, u32 flags, c_Vector3* pos);
-// The first shot heard inside the area tells the level script LEVEL_SHOT_HEARD with `value`.
+// The first loud shot or blast inside the area tells the level script LEVEL_SHOT_HEARD with `value`, once.
 void SC_LoudShot_Add(const s_SC_Area* area, u32 value);
 // Does the same as SC_LoudShot_Add. `flags`: 1 only shots of the player, 2 each shot.
 void SC_LoudShot_AddEx(const s_SC_Area* area, u32 value, u32 flags);

@@ -53,6 +53,18 @@ TEST(Events, PlayByThemselvesOrOnAnImpulse) {
     EXPECT_FALSE(plays(1.5f));
     EXPECT_EQ(plays(1), impulse != 1);
   }
+  event->impulse = 0;
+  COM_EVENT_Enable(event, false);
+  EXPECT_FALSE(plays(9));
+  event->fired = 1;
+  EXPECT_TRUE(plays(1));
+  EXPECT_FALSE(plays(9));
+  for (const char* const before : {"switched off", "running"}) {
+    COM_EVENT_Enable(event, true);
+    EXPECT_TRUE(plays(0.1f)) << before;
+    EXPECT_FALSE(plays(1.5f)) << before;
+    EXPECT_TRUE(plays(1)) << before;
+  }
   COM_EVENTS_Tree_Release();
 }
 

@@ -215,7 +215,7 @@ TEST_F(Saved, MusicPlaysItsListAndFades) {
   EXPECT_EQ(COM_MusicMng_GetUserParam(id, 0), 1);
   COM_MusicMng_DoTick(0.2f);
   EXPECT_EQ(COM_MusicMng_GetUserParam(id, 0), 3);
-  SaveAndLoad(COM_MusicMng_Save, COM_MusicMng_Load);
+  SaveAndLoad(COM_MusicMng_Save, [](const s_SAV_Reader& in) { COM_MusicMng_Load(in, {}); });
   EXPECT_EQ(COM_MusicMng_GetUserParam(id, 0), 3);
   COM_MusicMng_SetVolumeFadeAll(0, 1, 1);
   const u32 later = COM_MusicMng_Play("ini\\list.ini", nullptr);
@@ -231,7 +231,7 @@ TEST_F(Saved, MusicPlaysItsListAndFades) {
   EXPECT_TRUE(PLT_SND_Playing().empty());
 
   COM_MusicMng_Stop(COM_MusicMng_Play("ini\\list.ini", nullptr), 3);
-  SaveAndLoad(COM_MusicMng_Save, COM_MusicMng_Load);
+  SaveAndLoad(COM_MusicMng_Save, [](const s_SAV_Reader& in) { COM_MusicMng_Load(in, {}); });
   EXPECT_TRUE(PLT_SND_Playing().empty()) << "what was fading out stays away";
 }
 

@@ -11,6 +11,7 @@
 #include "game/weapons/explosion.h"
 #include "game/weapons/items.h"
 #include "game/weapons/moving_parts.h"
+#include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 
 class Damage : public c_Course {
@@ -81,6 +82,20 @@ TEST_F(Damage, OnHarderLevelsMoreOfItStaysAfterHealing) {
     ASSERT_TRUE(Me().Heal(false));
     EXPECT_NEAR(1 - Me().health.Share(), stays, 0.01f) << "difficulty " << difficulty;
   }
+}
+
+TEST_F(Damage, GodModeLetsHimFightOnAfterADeepFall) {
+  GM_rules.god_mode = true;
+  const c_Vector3 sky{0, 0, 160};
+  Me().SetPos_FromScript(&sky, nullptr, nullptr, false);
+  EXPECT_TRUE(Until([] { return Me().state_flags & PL_FALLEN; }, 10));
+  ASSERT_TRUE(Until([] { return Me().pos.z < 0.5f; }, 10));
+  Seconds(1);
+  EXPECT_EQ(Me().GetPhase(), e_GM_pl_phase::alive);
+  const u32 rounds = Me().GetCurWeapon()->rounds[0];
+  Do("button 1 0.2");
+  Seconds(0.5f);
+  EXPECT_LT(Me().GetCurWeapon()->rounds[0], rounds);
 }
 
 TEST_F(Damage, WhoDiesDropsHisWeapon) {

@@ -88,6 +88,18 @@ TEST_F(Speech, AGestureForAllHisLinesEndsWithThem) {
   EXPECT_EQ(other->anims.overlay_count, 0u);
 }
 
+TEST_F(Speech, AScriptsGestureIsAsFastAsItSays) {
+  for (const float speed : {2.0f, 0.5f}) {
+    s_SC_P_Play3pvAnim gesture{};
+    gesture.file = "g/anims/system/a006_wipe_face.stg";
+    gesture.speed = speed;
+    Seconds(Me().anims.PlayUserAnimExt(&gesture) / speed - 0.2f);
+    EXPECT_EQ(Me().anims.overlay_count, 1u) << speed;
+    Seconds(0.3f);
+    EXPECT_EQ(Me().anims.overlay_count, 0u) << speed;
+  }
+}
+
 TEST_F(Speech, AStandingSpeakerGesturesAndHisLinesComeBackWithASavedGame) {
   s_SC_SpeechAdd line;
   line.player = Me().gnt_player;

@@ -109,7 +109,7 @@ TEST_F(SavedLevels, AreAsTheyWereInTheBunker) {
              [] { return Script(Entity("drum2")); }},
             {"a sound that was switched off", [] { SC_EventEnable("generator", 0); },
              [] { SC_EventEnable("generator", 1); },
-             [] { return Text(static_cast<const s_BES_Event*>(Entity("generator")->data)->value1); }},
+             [] { return YesNo(COM_EVLIST_GetRun(static_cast<const s_BES_Event*>(Entity("generator")->data))->off); }},
             {"a sound that goes on after its first impulse", [] { SC_EventImpuls("generator"); }, nullptr,
              [] {
                return YesNo(COM_EVLIST_GetRun(static_cast<const s_BES_Event*>(Entity("generator")->data))->started);

@@ -48,6 +48,15 @@ TEST_F(Definitions, TellTheLineOfAFault) {
   }
 }
 
+TEST_F(Definitions, TellWhichValueAndWhichFilesAreMissing) {
+  LOG_F_GetLogText(0);
+  Compile("`w_new 1 0 0 `w_model lost\n`m_new 1 `m_damage 50 1\n`m_fly 10 0\n");
+  const char* const text = LOG_F_GetLogText(1);
+  const std::string told = text ? text : "";
+  EXPECT_TRUE(told.find("`m_damage in line 2 lacks value 3") != told.npos) << told;
+  EXPECT_TRUE(told.find("line 1 wants g\\weapons\\lost\\lost_3pv.eqp") != told.npos) << told;
+}
+
 TEST_F(Definitions, ReportEachFaultAndGoOn) {
   for (const char* fault :
        {"`w_new 256 0 0 `w_b_new 0 0 `w_b_shot 0 1 0", "`w_slot 9", "`w_animgroup x", "`qf_map", "`nonsense", "stray",

@@ -307,8 +307,12 @@ TEST_F(Lakeside, ScriptsHandleVehiclesAndGuns) {
                                            CHECK(SC_VEH_StartAnim(jeep, "drive.va") == 2);
     SC_VEH_StopAnim(jeep);                 CHECK(SC_VEH_StartAnim(jeep, "none.va") == 0);
     SC_VEH_StartAnim(jeep, "drive.va");    CHECK(SC_VEH_SetAnimCurTime(jeep, 1) && SC_VEH_GetAnimCurTime(jeep) == 1);
+                                           CHECK(SC_VEH_StartAnim(jeep, "drive.va") == 0);
+    SC_P_CollisionsEnable(pc, 0);
+    SC_P_CollisionsEnable(pc, 1);
   )"),
             0);
+  EXPECT_FALSE(Me().collision.on) << "he sits";
   Seconds(0.6f);
   EXPECT_LT(PlaceOf("jeep").Dist(recorder.frames[80].state.pos), 0.6f);
   EXPECT_GT(COM_Tesmor_GetVehicleWheelAngularSpeed(Vehicle("jeep").root, 0), 5);  // nobody drives, yet no brake holds

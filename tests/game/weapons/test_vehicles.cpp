@@ -107,6 +107,7 @@ TEST_F(Jeep, KillsThoseInsideWhenItTurnsOverAndLetsGoOfThemWhenItIsRemoved) {
   EXPECT_EQ(Me().link.type, PL_LINK_NONE);
   EXPECT_EQ(victim.link.type, PL_LINK_NONE);
   Seconds(0.2f);
+  EXPECT_LT(victim.pos.z, 0.3f) << "he lies on the ground";
 }
 
 TEST_F(Jeep, BlownUpItTakesItsCrewAlongAndStaysAWreck) {

@@ -3,6 +3,7 @@
 #include "game/frame/save_and_load.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
+#include "game/script/functions/ai.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "tests/game/ai/mind/field.h"
@@ -17,6 +18,23 @@ TEST_F(Field, WalksToItsGoalInStepsAndTheHindmostGoFirst) {
   EXPECT_NEAR(rear->ai->move.way_target.y, -8, 0.3);
   EXPECT_TRUE(Until([&] { return !Group(RED).HasMainTask(7); }, 60));
   EXPECT_LT(front->pos.Dist(task.pos), 2);
+}
+
+TEST_F(Field, ArrivesAtAPointAndBesideCoverThatLiesTooFarAside) {
+  c_GM_player* const guard = Soldier(RED, {12, 0, 0}, SOUTH);
+  for (const auto& [place, radius] : {std::pair{c_Vector3{12, -5, 0}, 0.0f}, {c_Vector3{1, 1.6f, 0}, 1.0f}}) {
+    Send(guard, place, radius);
+    EXPECT_TRUE(Until([&] { return !guard->ai->HasMainTask(); }, 30)) << radius;
+    EXPECT_LT(guard->pos.Dist(place), 1);
+  }
+}
+
+TEST_F(Field, TellsScriptsHowFarTheNearestEnemyIs) {
+  c_GM_player *const soldier = Dummy(RED, {8, 0, 0}), *const enemy = Dummy(BLUE, {8, -10, 0});
+  soldier->ai->situation.UpdateEnemy(enemy->gnt_player);
+  float distance = 0;
+  EXPECT_EQ(SC_P_Ai_Situation_GetNearest(soldier->gnt_player, 1, 20, &distance), enemy->gnt_player);
+  EXPECT_NEAR(distance, 10, 0.1f);
 }
 
 TEST_F(Field, ChecksASuspiciousPlaceOnItsWay) {

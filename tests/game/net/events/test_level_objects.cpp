@@ -2,6 +2,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
 #include "game/level/physics/glass.h"
@@ -66,6 +67,19 @@ TEST_F(NetworkGame, AnObjectsScriptTalksToItselfOnTheOtherMachines) {
           100);
     }
   }
+}
+
+TEST_F(NetworkGame, AScriptsMarkedVariableIsTheServersOnEveryMachine) {
+  Serve("dm");
+  server.Do([] {
+    SC_MP_Gvar_SetSynchro(7);
+    SC_sgi(7, 5);
+  });
+  Join(ann);
+  ann.Do([] { SC_MP_Gvar_SetSynchro(7); });
+  Await(ann, "what was set before it came", [] { return SC_ggi(7) == 5; });
+  server.Do([] { SC_sgf(7, 0.5f); });
+  Await(ann, "the change", [] { return SC_ggf(7) == 0.5f; });
 }
 
 TEST_F(NetworkGame, WhatAScriptMovesInEveryFrameMovesOnClientsMeanwhile) {

@@ -1,6 +1,7 @@
 // The bunker: rooms that hide and sound, and objects that swing, fall and burst.
 #include "engine/input/input.h"
 #include "engine/render/sectors.h"
+#include "engine/sound/heard.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sound_tables.h"
 #include "engine/sound/sounds.h"
@@ -270,6 +271,71 @@ TEST_F(Bunker, ScriptsAreHeardFromWhereTheyPutTheirSounds) {
     Frames(2);
     EXPECT_NEAR(Gain(BELL), c.gain, 0.02f) << c.name;
   }
+
+  SC_SND_Ambient_Play(AIRCRAFT);
+  Frames(2);
+  EXPECT_GT(Gain(AIRCRAFT), 0.9f);
+  SC_SND_Ambient_Stop();
+  EXPECT_FALSE(Playing(AIRCRAFT));
+}
+
+TEST_F(Bunker, MusicOfAnObjectIsHeardFromThereAndEndsWithIt) {
+  s_NOD* const radio = Entity("crate");
+  const u32 music = SC_Music_Play("ini/sp/failedmusic.ini", radio);
+  const auto heard = [] {
+    std::vector<s_SND_Heard> all;
+    PLT_SND_Hear(&all);
+    const auto found =
+        std::ranges::find_if(all, [](const s_SND_Heard& h) { return h.file->find("music") != h.file->npos; });
+    return found == all.end() ? s_SND_Heard{} : *found;
+  };
+  const auto expect_from_there = [&] {
+    EXPECT_TRUE(heard().is_placed);
+    EXPECT_LT(heard().pos.Dist(PlaceOf(radio)), 0.1f);
+  };
+  expect_from_there();
+  SaveAndLoad(SOUND_IS_BACK);
+  expect_from_there();
+  const float before = heard().gain;
+  Stand(PlaceOf(radio) + c_Vector3(0, -30, 0));
+  EXPECT_LT(heard().gain, before);
+  SC_Music_Stop(music, 0);
+  Seconds(0.1f);
+  EXPECT_FALSE(heard().file);
+}
+
+TEST_F(Bunker, AScriptsRoomIsHeardEverywhereUntilItGivesTheLevelsBack) {
+  constexpr u32 CAVE = 8;
+  const auto room = [] {
+    s_SNDS_Environment now;
+    SNDS_GetEnvironment(&now);
+    return now.a;
+  };
+  Stand({-3, 3, 0.05f});
+  const u32 own = room();
+  SC_SND_SetEnvironment(CAVE, CAVE, 1);
+  Seconds(0.5f);
+  EXPECT_EQ(room(), CAVE);
+  SaveAndLoad(SOUND_IS_BACK);
+  EXPECT_EQ(room(), CAVE);
+  SC_SND_SetEnvironment(0, 0, 1);
+  Seconds(0.5f);
+  EXPECT_EQ(room(), own);
+}
+
+TEST_F(Bunker, WhatAScriptMovesTakesItsBodiesAlong) {
+  s_NOD* const lamp = Body("lamp");
+  const auto place = [&] {
+    s_Tesmor_obj_state state;
+    EXPECT_TRUE(COM_Tesmor_GetState(lamp, &state, 1));
+    return state.pos;
+  };
+  const c_Vector3 before = place();
+  s_SC_NOD_transform at;
+  SC_NOD_GetTransform(Entity("lamp"), &at);
+  at.pos.x += 3;
+  SC_NOD_SetTransform(Entity("lamp"), &at);
+  EXPECT_NEAR(place().x, before.x + 3, 0.01f);
 }
 
 TEST_F(Bunker, ScriptMovesAnObjectAlongARecordedPath) {
