@@ -362,9 +362,9 @@ TEST_F(MarkTest, SootEndsWhereABankMeetsTheWaterButNotInADryPit) {
 }
 
 TEST_F(MarkTest, SootCoversTheGroundBesideAPileOfThings) {
-  const t_Node pile = Model(
-      "bes 1\nnode object pile\nbox 0.02 0.02 0.02 -0.5 0 0.1\nagain 200 0.005 0.001 0\nend\n"
-      "node object ground\nplane 20 20\nend\n");
+  std::string text = "bes 1\nnode object pile\n";
+  for (int i = 0; i < 200; i++) text += "box 0.02 0.02 0.02 0." + std::to_string(100 + i) + " 0 0.1\n";
+  const t_Node pile = Model((text + "end\nnode object ground\nplane 20 20\nend\n").c_str());
   COL_BuildOCT_from_NOD_1(pile.get());
   COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
   const s_sphere blast{{0, 0, 0.1f}, 1.5f};

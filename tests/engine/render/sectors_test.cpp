@@ -106,9 +106,11 @@ TEST_F(SectorsTest, LampsDoNotShineThroughWalls) {
 }
 
 TEST_F(SectorsTest, WhoWalksThroughADoorDarkensStepByStep) {
-  auto* const dark = new s_GAM_SectorUserData;
-  dark->light_on = 1;
-  SPO_SetSectorUserData(At(in_west), dark);
+  for (const c_Vector3& room : {in_west, in_east}) {
+    auto* const dark = new s_GAM_SectorUserData;
+    dark->light_on = 1;
+    SPO_SetSectorUserData(At(room), dark);
+  }
   t_Node man = Model("bes 1\nnode object man\nbox 0.5 0.5 1\nend\n");
   c_SPO_Walker* const walker = SPO_WALKER_Create();
   SPO_UpdateNodSPOWalker(man.get(), walker);
