@@ -317,17 +317,20 @@ bool COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* es, c
   return found;
 }
 
-s_LightFromBehind SHD_GetLightFromBehind(const c_SPO_Walker& w) {
+u32 SHD_GetLightFromBehind(const c_SPO_Walker& w, s_LightFromBehind* out, u32 most) {
   constexpr float REACH = 2.5f;  // metres
-  s_LightFromBehind light;
+  u32 n = 0;
   for (const c_SPO_Portal* p : portals) {
+    if (n == most) break;
     if (!p->open || !p->sector) continue;
     const float away = std::max(p->centre.Dist(w.pos) - p->radius * 0.7f, 0.0f), share = 0.5f * (1 - away / REACH);
-    if (share <= light.share) continue;
-    c_SPO_Sector* const behind = Behind(*p);
-    if (w.sector == p->sector || w.sector == behind) light = {w.sector == behind ? p->sector : behind, share};
+    if (share <= 0) continue;
+    if (w.sector == p->sector)
+      out[n++] = {Behind(*p), share};
+    else if (!p->bes->twin && w.sector == Behind(*p))
+      out[n++] = {p->sector, share};
   }
-  return light;
+  return n;
 }
 
 bool COM_SPO_SectorInteriorIsVisible(const c_SPO_Sector* s) { return !s || s->visible; }

@@ -120,12 +120,17 @@ s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector* sector) {
 
 // Who walks through a door does not change his colour from one step to the next.
 static s_lig_scene_lighting OnWalker(const c_SPO_Walker& walker, const s_lig_scene_lighting& outside) {
-  s_lig_scene_lighting light = InSector(outside, walker.sector);
-  const auto [sector, share] = SHD_GetLightFromBehind(walker);
-  if (!(share > 0)) return light;
-  const s_lig_scene_lighting behind = InSector(outside, sector);
-  for (auto part : {&s_lig_scene_lighting::colour1, &s_lig_scene_lighting::dir, &s_lig_scene_lighting::colour2})
-    light.*part += (behind.*part - light.*part) * share;
+  const s_lig_scene_lighting own = InSector(outside, walker.sector);
+  s_LightFromBehind holes[4];
+  const u32 n = SHD_GetLightFromBehind(walker, holes, std::size(holes));
+  float sum = 0;
+  for (u32 i = 0; i < n; i++) sum += holes[i].share;
+  s_lig_scene_lighting light = own;
+  for (u32 i = 0; i < n; i++) {
+    const s_lig_scene_lighting behind = InSector(outside, holes[i].sector);
+    for (auto part : {&s_lig_scene_lighting::colour1, &s_lig_scene_lighting::dir, &s_lig_scene_lighting::colour2})
+      light.*part += (behind.*part - own.*part) * (holes[i].share / std::max(sum, 1.0f));
+  }
   return light;
 }
 

@@ -46,9 +46,9 @@ s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector*);  // the sector's own l
 s_lig_scene_lighting SHD_LightOn(const I3D_obj&, const s_lig_scene_lighting& outside);  // in its sector; unit direction
 bool SHD_HelpLightOn();
 
-// Light comes through the nearest open hole: up to half of it is that of the room behind, null for the open air.
+// Light comes through open holes near by: up to half of it is that of the room behind, null for the open air.
 struct s_LightFromBehind {
   const c_SPO_Sector* sector = nullptr;
   float share = 0;
 };
-s_LightFromBehind SHD_GetLightFromBehind(const c_SPO_Walker&);
+u32 SHD_GetLightFromBehind(const c_SPO_Walker&, s_LightFromBehind* out, u32 most);
