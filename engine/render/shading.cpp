@@ -118,10 +118,25 @@ s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector* sector) {
   return InSector(light, sector);
 }
 
+// Who walks through a door does not change his colour from one step to the next.
+static s_lig_scene_lighting OnWalker(const c_SPO_Walker& walker, const s_lig_scene_lighting& outside) {
+  const s_lig_scene_lighting own = InSector(outside, walker.sector);
+  s_LightFromBehind holes[4];
+  const u32 n = SHD_GetLightFromBehind(walker, holes, std::size(holes));
+  float sum = 0;
+  for (u32 i = 0; i < n; i++) sum += holes[i].share;
+  s_lig_scene_lighting light = own;
+  for (u32 i = 0; i < n; i++) {
+    const s_lig_scene_lighting behind = InSector(outside, holes[i].sector);
+    for (auto part : {&s_lig_scene_lighting::colour1, &s_lig_scene_lighting::dir, &s_lig_scene_lighting::colour2})
+      light.*part += (behind.*part - own.*part) * (holes[i].share / std::max(sum, 1.0f));
+  }
+  return light;
+}
+
 s_lig_scene_lighting SHD_LightOn(const I3D_obj& obj, const s_lig_scene_lighting& outside) {
-  s_lig_scene_lighting light = InSector(outside, obj.walker    ? obj.walker->sector
-                                                 : obj.sectors ? obj.sectors->sector
-                                                               : nullptr);
+  s_lig_scene_lighting light =
+      obj.walker ? OnWalker(*obj.walker, outside) : InSector(outside, obj.sectors ? obj.sectors->sector : nullptr);
   light.dir.Normalize();
   return light;
 }

@@ -39,6 +39,7 @@ e_Sight GetSight(const c_GM_player& player) {
 }
 
 bool IsShownOnFoot(const c_GM_player& player) {
+  if (player.team_cmd.IsHoldingCommand()) return true;
   const c_weap* weapon = player.GetCurWeapon();
   if (player.aim.weight > 0 || !weapon || player.busy.IsBusy() || player.inventory.change != PL_CHANGE_NONE)
     return false;

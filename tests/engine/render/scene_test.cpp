@@ -383,6 +383,19 @@ TEST_F(MarkTest, SootEndsWhereABankMeetsTheWaterButNotInADryPit) {
   WAT_Release();
 }
 
+TEST_F(MarkTest, SootCoversTheGroundBesideAPileOfThings) {
+  std::string text = "bes 1\nnode object pile\n";
+  for (int i = 0; i < 200; i++) text += "box 0.02 0.02 0.02 0." + std::to_string(100 + i) + " 0 0.1\n";
+  const t_Node pile = Model((text + "end\nnode object ground\nplane 20 20\nend\n").c_str());
+  COL_BuildOCT_from_NOD_1(pile.get());
+  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
+  const s_sphere blast{{0, 0, 0.1f}, 1.5f};
+  std::vector<s_I3D_VtxMap> soot(size_t{COM_ExplMapper_Init(&blast)} * 3);
+  COM_ExplMapper_FillFaces(soot.data());
+  EXPECT_TRUE(std::ranges::any_of(soot, [](const s_I3D_VtxMap& corner) { return corner.p.x > 5; }));
+  COM_ExplMapper_Release();
+}
+
 TEST_F(MarkTest, FlaresShineOnlyWhileNothingStandsBetween) {
   const auto shines = [&] {
     COM_FLRs_DoTick(1);
