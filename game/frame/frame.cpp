@@ -81,15 +81,8 @@ void TickLevelStart() {
 // ---- steps of a frame ----
 
 void ReadInput(bool active) {
-  const float dt = GAM_time.real_dt;
-  if (GM_menus.IsAnyOpen()) {
-    if (active && GM_menus.PassesKeys())
-      INP_Check(dt, INP_MODE_GAME);
-    else
-      INP_ClearAllDevices();
-  } else if (active) {
-    INP_Check(dt, CNS_IsOpen() && CNS_IsIngame() ? INP_MODE_CONSOLE : INP_MODE_GAME);
-  }
+  if (GM_menus.IsAnyOpen() && !(active && GM_menus.PassesKeys())) return INP_ClearAllDevices();
+  if (active) INP_Check(GAM_time.real_dt, CNS_IsOpen() && CNS_IsIngame() ? INP_MODE_CONSOLE : INP_MODE_GAME);
 }
 
 // A level that is loaded plays some frames unseen, until all in it stands where it belongs.
