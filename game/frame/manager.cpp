@@ -214,7 +214,7 @@ bool c_GM_Manager::StartCampaign(const char* definition, u32 start, bool single_
   BeginRun(run, std::move(chosen));
   if (single_mission) return true;
   if (!start) campaign.DeleteProgress();
-  if (campaign.ReadRun().begun != run.begun) campaign.WriteRun({GM_rules.difficulty, run.begun});
+  if (campaign.ReadRun().begun != run.begun) progress_lost |= !campaign.WriteRun({GM_rules.difficulty, run.begun});
   return true;
 }
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "base/math.h"
 #include "game/core/game_flow.h"
@@ -128,8 +129,9 @@ class c_GM_Manager : public c_GM_GameFlow,
   void Load(const s_SAV_Reader& in);
   void LoadRun(const s_SAV_Reader& in);
   void OnLoaded(const s_GAM_SAV_Header& save);
-  void OnSaved() const;
+  void OnSaved();
   void OnLoadBrokenOff();
+  bool TakeProgressLost() { return std::exchange(progress_lost, false); }  // who asks tells the player
 
   // Profile.
   const std::string& GetProfileFolder() override;
@@ -176,7 +178,7 @@ class c_GM_Manager : public c_GM_GameFlow,
   void EndTick(float dt);
   void FailedTick(float before);
   void SwitchToEndCamera();
-  void KeepProgress() const;
+  void KeepProgress();
   bool IsEndDone(float before);
   void AfterLevel();
   void EndSingle();  // back where the program is at home: main menu or editor
@@ -192,6 +194,7 @@ class c_GM_Manager : public c_GM_GameFlow,
 
   std::string profile_folder, applied_folder;
   u64 settings_kept_at = 0;  // clock
+  bool progress_lost = false;  // a campaign's files can't be written
 };
 extern c_GM_Manager GM_manager;
 

@@ -55,13 +55,13 @@ void c_GM_MenuSlots::OpenMain(s_GMENU_MainStart start) {
     if (start.text) COM_message("%s", start.text);
     return;
   }
-  if (start.kind == GMENU_MAIN_PAUSE) {
-    if (!GAM_WriteDueSave() && !start.text) {
-      start.title = WTXT_Get(TXT_SAVE);
-      start.text = WTXT_Get(TXT_NOT_SAVED);
-    }
-    Pause();
+  u32 not_saved = start.kind == GMENU_MAIN_PAUSE ? GAM_WriteDueSave() : 0;
+  if (!start.text && !not_saved && GM_manager.TakeProgressLost()) not_saved = TXT_NOT_SAVED;
+  if (!start.text && not_saved) {
+    start.title = WTXT_Get(TXT_SAVE);
+    start.text = WTXT_Get(not_saved);
   }
+  if (start.kind == GMENU_MAIN_PAUSE) Pause();
   start.no_save = GAM_WhyNoQuickSave();
   start.can_restart = GM_manager.CanRestart();
   start.ends_in_editor = GM_run.ends_in_editor;

@@ -137,10 +137,12 @@ void GAM_QuickSave(bool stays) {
   Show(TEXT_SAVING, 4);
 }
 
-bool GAM_WriteDueSave() {
-  if (GAM_state != GAM_STATE_GAME || GNT_game.kind != GNT_KIND_SINGLE || GAM_CED_IsRunning()) return true;
-  const bool written = GM_save_timer.left <= 0 || Write();
-  return (!GM_manager.mission_save.number || Write()) && written;
+u32 GAM_WriteDueSave() {
+  const bool quick = GM_save_timer.left > 0, of_mission = GM_manager.mission_save.number;
+  if (GAM_state != GAM_STATE_GAME || GNT_game.kind != GNT_KIND_SINGLE || !(quick || of_mission)) return 0;
+  if (GAM_CED_IsRunning()) return CanSave() ? u32{TXT_SAVED_AFTER_FILM} : 0;
+  const bool written = !quick || Write();
+  return (!GM_manager.mission_save.number || Write()) && written ? 0 : u32{TXT_NOT_SAVED};
 }
 
 void GAM_QuickSaveKeys(float dt) {

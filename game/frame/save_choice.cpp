@@ -171,12 +171,13 @@ void c_GM_Manager::OnLoaded(const s_GAM_SAV_Header& save) {
       GM_run.campaign = campaign.definition;
   }
   // The campaign goes on with that game, even if another run was begun since.
-  if (is_campaign && campaign.ReadRun().begun != GM_run.begun) campaign.WriteRun({GM_rules.difficulty, GM_run.begun});
+  if (is_campaign && campaign.ReadRun().begun != GM_run.begun)
+    progress_lost |= !campaign.WriteRun({GM_rules.difficulty, GM_run.begun});
 }
 
-void c_GM_Manager::OnSaved() const {
+void c_GM_Manager::OnSaved() {
   if (GM_run.kind == GM_RUN_CAMPAIGN && position < campaign.levels.size())
-    campaign.ReturnTo(campaign.levels[position].number, GM_rules.difficulty);
+    progress_lost |= !campaign.ReturnTo(campaign.levels[position].number, GM_rules.difficulty);
 }
 
 // A level without its player is what a damaged save may leave: it counts as lost, so that it can be begun anew.

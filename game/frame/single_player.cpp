@@ -12,6 +12,7 @@
 #include "game/ai/level_ai.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/frame_time.h"
@@ -56,6 +57,8 @@ void c_GM_Manager::DoTick_SP(float dt) {
       // A level from the editor may not say yet who plays it.
       if (campaign.is_own && GAM_time.frames_of_level == GAM_FRAME_SCENE_SHOWN + 1 && !GAM_HasLocalPlayer())
         GM_CreateDefaultPlayer(GM_PLAYER_OF_TEST_GAME, 0);
+      if (GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN && end_type == GM_END_NONE && TakeProgressLost())
+        GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(TXT_NOT_SAVED), 8, 0xFFFFFFFF);
       friendly_fire = std::max(friendly_fire - dt / 60, 0.0f);
       return EndTick(dt);
     case GM_SP_AFTER:
@@ -87,7 +90,7 @@ void c_GM_Manager::StartLevel() {
   state = GM_SP_PLAYING;
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
   const s_GM_CampaignLevel& level = campaign.levels[position];
-  if (GM_run.kind == GM_RUN_CAMPAIGN) campaign.WriteProgress(level.number, GM_rules.difficulty);
+  if (GM_run.kind == GM_RUN_CAMPAIGN) progress_lost |= !campaign.WriteProgress(level.number, GM_rules.difficulty);
   if (ED_SCN_Init(std::string(level.file).c_str(), true, 0)) return;
   COM_message("%s: the level does not start", level.file);
   EndSingle();
@@ -241,15 +244,15 @@ void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
 }
 
 // Saved at once: who quits before the next level begins has won all the same.
-void c_GM_Manager::KeepProgress() const {
+void c_GM_Manager::KeepProgress() {
   const u32 next = position + 1;
   if (next == campaign.levels.size()) {
     s_GM_CampaignRun run = campaign.ReadRun();
     W_GetLocalTime(&run.won);
-    campaign.WriteRun(run);
+    progress_lost |= !campaign.WriteRun(run);
   }
-  campaign.WriteProgress(next < campaign.levels.size() ? campaign.levels[next].number : c_GM_Campaign::ALL_LEVELS,
-                         GM_rules.difficulty);
+  const u32 number = next < campaign.levels.size() ? campaign.levels[next].number : c_GM_Campaign::ALL_LEVELS;
+  progress_lost |= !campaign.WriteProgress(number, GM_rules.difficulty);
 }
 
 void c_GM_Manager::AddFriendlyFire(float value, c_GM_player* victim) {

@@ -132,14 +132,17 @@ u32 c_GM_Campaign::ReadProgress(e_GM_Progress which, u32* difficulty) const {
   return number;
 }
 
-void c_GM_Campaign::WriteProgress(u32 number, u32 difficulty) const {
+bool c_GM_Campaign::WriteProgress(u32 number, u32 difficulty) const {
+  bool written = true;
   for (const e_GM_Progress which : {GM_PROGRESS_PRESENT, GM_PROGRESS_BEST})
-    if (ReadProgress(which) < number) WriteWords(GetSaveFolder() + ProgressFile(which), {number, difficulty});
+    if (ReadProgress(which) < number)
+      written &= WriteWords(GetSaveFolder() + ProgressFile(which), {number, difficulty});
+  return written;
 }
 
-void c_GM_Campaign::ReturnTo(u32 number, u32 difficulty) const {
-  if (ReadProgress(GM_PROGRESS_PRESENT) != number)
-    WriteWords(GetSaveFolder() + ProgressFile(GM_PROGRESS_PRESENT), {number, difficulty});
+bool c_GM_Campaign::ReturnTo(u32 number, u32 difficulty) const {
+  return ReadProgress(GM_PROGRESS_PRESENT) == number ||
+         WriteWords(GetSaveFolder() + ProgressFile(GM_PROGRESS_PRESENT), {number, difficulty});
 }
 
 bool c_GM_Campaign::HasProgress() const {
@@ -176,11 +179,11 @@ s_GM_CampaignRun c_GM_Campaign::ReadRun() const {
   return run;
 }
 
-void c_GM_Campaign::WriteRun(const s_GM_CampaignRun& run) const {
+bool c_GM_Campaign::WriteRun(const s_GM_CampaignRun& run) const {
   std::vector<u32> words = {run.difficulty};
   for (const s_W_Time& time : {run.begun, run.won})
     for (const auto word : TIME_WORDS) words.push_back(time.*word);
-  WriteWords(GetSaveFolder() + RUN_FILE, words);
+  return WriteWords(GetSaveFolder() + RUN_FILE, words);
 }
 
 s_W_Time c_GM_Campaign::GetLastPlayed() const {

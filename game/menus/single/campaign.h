@@ -48,15 +48,16 @@ class c_GM_Campaign {
   void Release();
 
   u32 ReadProgress(e_GM_Progress which, u32* difficulty = nullptr) const;  // 0 without a file
-  void WriteProgress(u32 number, u32 difficulty) const;                    // never lowers what is stored
-  void ReturnTo(u32 number, u32 difficulty) const;  // an earlier mission is played on, and that is where one continues
+  // These three answer false when the file can't be written.
+  bool WriteProgress(u32 number, u32 difficulty) const;  // never lowers what is stored
+  bool ReturnTo(u32 number, u32 difficulty) const;  // an earlier mission is played on, and that is where one continues
+  bool WriteRun(const s_GM_CampaignRun& run) const;
   bool HasProgress() const;
   bool IsWon() const;
   bool IsUnderWay() const;  // begun and not won
   void DeleteProgress() const;
   s_GM_CampaignRun ReadRun() const;  // begun before all times without a file
-  void WriteRun(const s_GM_CampaignRun& run) const;
-  s_W_Time GetLastPlayed() const;  // as far as its files tell
+  s_W_Time GetLastPlayed() const;    // as far as its files tell
   void UnlockAll() const;
   u32 CountUnlocked() const;
 

@@ -144,6 +144,9 @@ static std::u16string SaveTime(const s_W_Time& t) {
 c_LoadMenu::c_LoadMenu(c_GMENU_Screen& owner, s_GMENU_Campaigns& offered)
     : c_CampaignMenu(owner, "load_page", TXT_LOAD_GAME, offered) {
   constexpr u16 COLUMNS[] = {60, 40};
+  const auto running = std::ranges::find(campaigns.all, GM_run.campaign, &c_GM_Campaign::definition);
+  if (GM_run.kind != GM_RUN_NONE && running != campaigns.all.end())
+    campaign_choice->Select(static_cast<u32>(running - campaigns.all.begin()));
   saves = Add<c_GUI_ListBox>("sp_saves", Between(TOP + STEP, GMENU_CONTENT.Bottom()), TXT_SAVE_COLUMNS, TXT_SAVES_HINT);
   saves->SetColumns(COLUMNS, std::size(COLUMNS));
   saves->SetListFlags(GUI_LIST_MULTIPLE);

@@ -4,6 +4,7 @@
 #include "game/core/play_rules.h"
 #include "game/frame/manager.h"
 #include "game/frame/quick_save.h"
+#include "game/gui/texts.h"
 #include "game/level/level.h"
 #include "game/level/script_camera.h"
 #include "tests/game/characters/anim/key_frame_files.h"
@@ -70,6 +71,7 @@ TEST_F(Cutscene, LetsASavedGameWaitForItsEndAndLeavesTheSwitchesOfOthers) {
   Play(Movie());
   Frames(8);
   EXPECT_FALSE(IsPlayerFree());
+  EXPECT_EQ(GAM_WriteDueSave(), TXT_SAVED_AFTER_FILM) << "who leaves now knows it";
   EXPECT_FALSE(saved()) << "who loads it would be held for ever";
   EXPECT_TRUE(Until(saved, 1));
 

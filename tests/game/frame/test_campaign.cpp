@@ -223,6 +223,16 @@ TEST_F(Campaign, OnlyWrittenQuickSavesCount) {
   EXPECT_EQ(GM_notices.lists[HUD_LIST_MESSAGES].lines.back().text, u"The game can't be saved now");
 }
 
+TEST_F(Campaign, TellsThatItsProgressCantBeWritten) {
+  Begin(0);
+  Put(saves + "p.dat/in the way", "");
+  End(GM_END_AT_ONCE);
+  AwaitLevel();
+  const auto& lines = GM_notices.lists[HUD_LIST_MESSAGES].lines;
+  ASSERT_FALSE(lines.empty());
+  EXPECT_EQ(lines.back().text, WTXT_Get(TXT_NOT_SAVED));
+}
+
 TEST_F(Campaign, WhatIsDueIsSavedBeforeTheGameStandsStillOrEnds) {
   Begin(0);
   Press(CTL_QUICK_SAVE, "F5");
