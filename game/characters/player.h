@@ -452,6 +452,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void UpdateSkeleton();
   void Render(bool always, bool buffered);
   void RenderShadow();
+  bool CreateCorpseBody(const c_Vector3& at, float heading);
 
  private:
   struct s_Tick;  // the steps of its frame
@@ -567,7 +568,6 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void ReleaseCrawlBody(bool keep_pitch);
   float GetPronePitch() const;
   void SmoothGroundNormal(float dt, const s_SNEAK2_ColInfo& contacts);
-  bool CreateCorpseBody(const c_Vector3& at, float heading);
   void SettlePhysicsSkeleton();
   bool GetBodySphere(u32 index, s_sphere* out) const;
   void CacheBodySpheres();
