@@ -312,7 +312,7 @@ constexpr s_ITEM ITEMS[] = {
     {WINDOW, HOST_PAGE_PLACE, "Page: Place many", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_LIGHTMAPS, "Page: Lightmaps", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_SCENE, "Page: Scene: sun, light and fog", ED_WIN_TAB_ShowHide},
-    {WINDOW, HOST_PAGE_HELP, "Page: Help", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_HELP, "Page: Help: groups of things, ruler", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_LOG, "Page: Log", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_DATABASE, "Page: Database", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_SCENE_PROPS, "Page: Scene properties", ED_WIN_TAB_ShowHide},

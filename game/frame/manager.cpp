@@ -234,6 +234,9 @@ void c_GM_Manager::PlayScene() {
 }
 
 void GAM_Manager_F8pressed() {
+  const bool has_tool = GAM_state == GAM_STATE_ANIM_EDITOR || GAM_state == GAM_STATE_PARTICLE_EDITOR ||
+                        GAM_state == GAM_STATE_SOUND_TEST;
+  if (has_tool) return OSI_Set("F8 plays the scene once this tool is closed");
   if (GAM_state == GAM_STATE_EDITOR) return GM_manager.PlayScene();
   GM_menus.CloseMain();  // the game may have been paused
   GM_manager.EndGame();

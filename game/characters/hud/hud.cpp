@@ -205,7 +205,6 @@ void c_GM_hud::DrawOwnElements(c_GM_player* player, const s_Switches& switches) 
   else
     radar.Draw(opacity, switches.reduced && !switches.score_key);
   DrawVehicleCrew(player);
-  hit_marks.Render(textures[HUD_TEX_HIT_MARK], opacity);
 }
 
 void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switches) {
@@ -219,6 +218,7 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
     if (!squad_drawn) LeftTopIcons_Render();
     DrawScriptHint();
   }
+  if (player) hit_marks.Render(textures[HUD_TEX_HIT_MARK], opacity);  // no text hides where a shot came from
   if (GM_flow->CanSwitchSpectatorTarget()) DrawSpectatorKeys();
 }
 

@@ -89,7 +89,7 @@ void FillFire(s_GM_pl_input* input, u32* latches) {
   }
 }
 
-void FillAim(s_GM_pl_input* input, u32* latches) {
+void FillAim(s_GM_pl_input* input, u32* latches, bool* toggle) {
   if (*latches & PL_AIM_LATCH) {
     if (INP_UC_GetStatus(Ctl(CTL_AIM)) == 0) *latches &= ~PL_AIM_LATCH;
   } else if (OPT_IsOn("opt.gen.aimswitch")) {
@@ -97,6 +97,7 @@ void FillAim(s_GM_pl_input* input, u32* latches) {
     input->aim_toggle = Tapped(CTL_AIM);
   } else {
     input->aim_held = Held(CTL_AIM);
+    *toggle = false;  // the option may have been switched off while he aimed
   }
 }
 
@@ -133,7 +134,7 @@ void c_GM_player::FillInputFromControls(s_GM_pl_input* input) {
   FillLook(input);
   FillBody(input);
   FillFire(input, &pl_flags);
-  FillAim(input, &pl_flags);
+  FillAim(input, &pl_flags, &aim.toggle);
   FillKeys(input);
   const s_SC_PC_Control* switches = GM_level.GetPcControl();
   if (switches && switches->allowed[PC_BINOCULARS] && GM_hud.borders < 0.01f && !GAM_TakeControlsChangedFlag()) {
