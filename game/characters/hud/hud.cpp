@@ -15,7 +15,7 @@
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/view_modes.h"
 #include "game/level/script_camera.h"
 #include "game/net/core/network_game.h"
@@ -176,8 +176,7 @@ c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
   s_Switches switches;
   const bool multi = GNT_game.IsMultiplayer();
   switches.reduced =
-      multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
-            : GM_rules.difficulty == GM_REALISTIC || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
+      multi ? OPT_IsOn("srv.vietnammode") : GM_rules.difficulty == GM_REALISTIC || !OPT_IsOn("opt.gen.sphud");
   const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
   switches.score_key =
       multi && !GM_MP_chat_line.IsOpen() && own && own->id && INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL]) != 0;

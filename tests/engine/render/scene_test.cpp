@@ -280,6 +280,28 @@ TEST_F(SceneTest, LightFilesBelongToTheirObject) {
   EXPECT_EQ(BES_NOD_LM_Load("ldt", wall.get(), 7, 1, 4098), 0);
 }
 
+TEST_F(SceneTest, ALampGoesOnShiningOnFacesThatAreTooLargeToHoldItsLight) {
+  t_Node scene =
+      Model("bes 1\nnode object wall\nbox 20 0.2 20\nend\nnode light lamp at 0 -1.5 0\nlight 0 0.6 0 4\nend\n");
+  scene->pos->SetPos(0, 10, 0);
+  const auto green = [&] {
+    Frame({scene.get()});
+    return static_cast<int>(Middle() >> 8 & 255);
+  };
+  const int lit = green();
+  s_BES_LM_calc calc;
+  strcpy(calc.folder, "ldt");
+  COM_CreateDirectory("ldt");
+  COM_REN_GetSceneLighting(&calc.lighting);
+  ASSERT_EQ(BES_NOD_LM_Add(scene.get(), &calc.objects, &calc.nobject, 1, 4098, 1, 7), 1);
+  EXPECT_TRUE(LMG_ComputeLightData(&calc, 0));
+  BES_LM_calc_Release(&calc);
+  ASSERT_EQ(BES_NOD_LM_Load("ldt", scene.get(), 7, 1, 4098), 1);
+  EXPECT_NEAR(green(), lit, 2);
+  static_cast<s_lig_light*>(scene->children[1]->data)->radius = 0;
+  EXPECT_LT(green(), lit - 20);
+}
+
 class MarkTest : public SceneTest {
  protected:
   MarkTest() {
