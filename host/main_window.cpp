@@ -397,6 +397,7 @@ void LeaveTool() {
 
 // Esc calls off what a tool has begun, then the mode, then the selection. The game's menu belongs to the test game.
 void StepBack() {
+  if (ED_MOUSE_CallOff()) return;
   if (ED_mode.mode == MODE_AI_MODIFIER)
     GAM_ED_AIARRAY_Manager(AIA_COMMAND_CANCEL_POLY, nullptr, nullptr);
   else if (ED_mode.mode == MODE_ALIGN)

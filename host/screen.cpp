@@ -188,7 +188,7 @@ void c_Screen::DressWindow(bool as_editor) {
   const bool catches = focused && (plays || desk::IsCursorHeld());
   if (std::exchange(caught, catches) != catches) {
     window->CatchMouse(catches);
-    if (catches) INP_HostFocus(true);
+    if (plays) INP_HostFocus(true);
   }
 
   const e_WindowCursor kind = !driver->Cursor().empty() ? e_WindowCursor::picture
@@ -203,10 +203,19 @@ void c_Screen::DressWindow(bool as_editor) {
 
 // --- what the user does ---
 
+// A button that is released in the same frame in which the mouse has moved goes up in the next one: what it held has
+// moved that far.
 bool c_Screen::TakeEvents() {
-  bool open = true;
+  using enum s_WindowEvent::e_Kind;
+  if (release) Take(*std::exchange(release, std::nullopt));
+  bool open = true, moved = false;
   for (s_WindowEvent event; window->TakeEvent(&event);) {
-    if (event.kind == s_WindowEvent::e_Kind::close)
+    if (buttons && moved && event.kind == button && !event.down) {
+      release = event;
+      break;
+    }
+    moved |= event.kind == move;
+    if (event.kind == close)
       open = false;
     else
       Take(event);
@@ -228,7 +237,7 @@ void c_Screen::Take(const s_WindowEvent& e) {
     case s_WindowEvent::e_Kind::move:
       if (caught) return INP_HostMouse(e.dx, e.dy);
       MoveCursor(e.x, e.y);
-      if (shows_desktop) INP_HostFocus(true);  // the mouse works there, and turns nobody's head in the test game
+      if (shows_desktop && !buttons) INP_HostFocus(true);  // it works there, and turns nobody's head in the test game
       return;
     case s_WindowEvent::e_Kind::button:
       return TakeButton(e);

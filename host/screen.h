@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "host/window/window.h"
@@ -49,11 +50,12 @@ class c_Screen {
   bool view_has_moved = false;  // since the cursor was seen
   float shown_unit = 0;
   u64 server_shown_at = 0, server_rests_at = 0;
-  u32 server_lines = 0;                           // of its console
-  u32 width = 0, height = 0;                      // of the window
-  int buttons = 0;                                // held on the desktop: 1 left, 2 right, 4 middle
-  i32 seen_resolution = 0;                        // in the settings
-  bool seen_full_screen = false;                  // there too
+  u32 server_lines = 0;                  // of its console
+  u32 width = 0, height = 0;             // of the window
+  int buttons = 0;                       // held on the desktop: 1 left, 2 right, 4 middle
+  std::optional<s_WindowEvent> release;  // of one of them, for the next frame
+  i32 seen_resolution = 0;               // in the settings
+  bool seen_full_screen = false;         // there too
   std::string title, cursor;
   e_WindowCursor cursor_kind = e_WindowCursor::arrow;
 };

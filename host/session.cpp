@@ -29,6 +29,7 @@
 #include "game/editor/unsaved.h"
 #include "game/exports.h"
 #include "game/frame/developer/tools.h"
+#include "game/frame/frame.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/net_failure.h"
 #include "host/main_window.h"
@@ -249,7 +250,6 @@ void c_Session::DrawLogos() {
   s_INP_UniControl pressed;
   if (INP_UC_SetAsync(&pressed)) GAM_LGS_SetBreak(LOGOS_FADE_SECONDS);
   driver->ClearToBlack();
-  driver->BeginScene();
   GAM_LGS_Render();
   driver->EndScene();
   driver->Present();
@@ -416,7 +416,7 @@ void c_Session::LeaveTestGame() {
   constexpr int SETTLED = 5;  // the first frames still have the player's weapon and lens
   if (!GAM_IsGameMode()) return;
   GAM_Manager_F8pressed();
-  for (int i = 0; i < SETTLED; i++) DrawFrame();
+  for (int i = 0; i < SETTLED || GAM_IsLevelLoading(); i++) DrawFrame();
 }
 
 // Whoever closes the editor is asked, and may stay; he also stays when his scene can't be saved.

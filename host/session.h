@@ -58,7 +58,7 @@ class c_Session {
   bool HasFile(const std::string& path);
   bool StartScene(bool as_game);
   void StartLogos();
-  void TellUnsavedScenes();
+  void OfferUnsavedScenes();
   bool OpenScreen();
   bool OpenSound();
   void Present();

@@ -322,15 +322,15 @@ bool c_Session::StartServerFromWindow() {
   return started;
 }
 
-void c_Session::TellUnsavedScenes() {
-  const std::string scenes = ED_UNSAVED_TakeNews();
+// Goes on with the newest, if the designer wants to.
+void c_Session::OfferUnsavedScenes() {
+  std::string scenes = ED_UNSAVED_TakeNews();
   if (scenes.empty()) return;
-  MessageBox(driver->MainWindow(),
-             ("The editor was ended before these changes were saved. \"Open scene\" in the File menu brings them "
-              "back:\n" +
-              scenes)
-                 .c_str(),
-             "Editor", MB_OK);
+  scenes.pop_back();
+  const std::string newest = scenes.substr(scenes.rfind('\n') + 1);
+  const std::string text = "The editor was ended before these changes were saved:\n" + scenes + "\nGo on with " +
+                           newest + "? \"Open scene\" in the File menu does that later, too.";
+  if (MessageBox(driver->MainWindow(), text.c_str(), "Editor", MB_YESNO) == IDYES) ED_UNSAVED_Open(newest);
 }
 
 bool c_Session::StartTask() {
@@ -349,7 +349,7 @@ bool c_Session::StartTask() {
       ShowEditorWindows();
       if (screen) screen->FitPicture(true);  // which tells what is being loaded
       if (!StartScene(false)) return false;
-      TellUnsavedScenes();
+      OfferUnsavedScenes();
       return true;
     case e_TASK::load:
       if (!HasFile(path)) return false;

@@ -1,8 +1,9 @@
 #include "engine/core/breadcrumbs.h"
 
+#include <dlfcn.h>
+#include <execinfo.h>
 #include <fcntl.h>
 #include <signal.h>
-#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -19,7 +20,6 @@ constexpr int FATAL[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 struct s_Handler {
   bool installed = false;
   char path[4096] = {};
-  int probe[2] = {-1, -1};
   struct sigaction before[std::size(FATAL)] = {};
 } g_handler;
 
@@ -36,46 +36,68 @@ void Write(int file, const char* text, size_t length) {
 
 void WriteText(int file, const char* text) { Write(file, text, strlen(text)); }
 
-void WriteNumber(int file, u32 value) {
-  char digits[12];
+void WriteNumber(int file, uptr value, u32 base = 10) {
+  char digits[24];
   size_t at = sizeof digits;
-  do digits[--at] = static_cast<char>('0' + value % 10);
-  while (value /= 10);
+  do digits[--at] = "0123456789abcdef"[value % base];
+  while (value /= base);
   Write(file, digits + at, sizeof digits - at);
 }
 
-// The pointer may be bad by now: the system copies through a pipe and refuses what cannot be read.
-void WritePointedText(int file, const char* text) {
-  constexpr uptr PAGE = 4096;
-  for (int piece = 0; piece < 2; piece++) {
-    char copy[256];
-    const size_t size = std::min<size_t>(sizeof copy, PAGE - reinterpret_cast<uptr>(text) % PAGE);
-    const ssize_t readable = syscall(SYS_write, g_handler.probe[1], text, size);
-    if (readable <= 0 || read(g_handler.probe[0], copy, static_cast<size_t>(readable)) != readable) return;
-    const size_t length = strnlen(copy, static_cast<size_t>(readable));
-    Write(file, copy, length);
-    if (length < static_cast<size_t>(readable) || size == sizeof copy) return;
-    text += size;
+// "_ZN11c_GM_player6DoTickEfj" -> "c_GM_player::DoTick". What is written otherwise stays as it is.
+void WriteFunction(int file, const char* symbol) {
+  const char* at = symbol;
+  if (strncmp(at, "_Z", 2) != 0) return WriteText(file, symbol);
+  at += at[2] == 'N' ? 3 : 2;
+  while (*at == 'K' || *at == 'L') at++;  // const; of one file
+  if (*at < '1' || *at > '9') return WriteText(file, symbol);
+  for (bool first = true; *at >= '1' && *at <= '9'; first = false) {
+    size_t length = 0;
+    while (*at >= '0' && *at <= '9') length = length * 10 + static_cast<size_t>(*at++ - '0');
+    if (length > strlen(at)) return;
+    if (!first) WriteText(file, "::");
+    Write(file, at, length);
+    at += length;
+  }
+}
+
+// The place is for addr2line, which also knows the functions of single files.
+void WriteStack(int file) {
+  void* frames[64];
+  const int count = backtrace(frames, static_cast<int>(std::size(frames)));
+  WriteText(file, "\nfunctions that were running, the innermost first:\n");
+  for (int i = 0; i < count; i++) {
+    Dl_info info = {};
+    if (!dladdr(frames[i], &info) || !info.dli_fname) continue;
+    const char* const folder = strrchr(info.dli_fname, '/');
+    WriteText(file, "  ");
+    if (info.dli_sname) WriteFunction(file, info.dli_sname);
+    WriteText(file, info.dli_sname ? "  (" : "(");
+    WriteText(file, folder ? folder + 1 : info.dli_fname);
+    WriteText(file, " 0x");
+    WriteNumber(file, reinterpret_cast<uptr>(frames[i]) - reinterpret_cast<uptr>(info.dli_fbase), 16);
+    WriteText(file, ")\n");
   }
 }
 
 void WriteReport(int file, int number) {
+  constexpr const char* NAMES[] = {"step", "level", "file", "sender", "message", "event of a script"};
+  static_assert(std::size(NAMES) == CRUMBS);
   WriteText(file, "signal ");
-  WriteNumber(file, static_cast<u32>(number));
+  WriteNumber(file, static_cast<uptr>(number));
   WriteText(file, "\nversion ");
   WriteNumber(file, g_COM_EXCP.gnet_version);
-  for (u32 i = 0; i < s_COM_EXCP::SLOTS; i++) {
-    if (!g_COM_EXCP.number[i] && !g_COM_EXCP.pointer[i] && !g_COM_EXCP.text[i][0]) continue;
+  for (u32 i = 0; i < CRUMBS; i++) {
+    if (!g_COM_EXCP.number[i] && !g_COM_EXCP.text[i][0]) continue;
     WriteText(file, "\n");
-    WriteNumber(file, i);
+    WriteText(file, NAMES[i]);
     WriteText(file, ": ");
-    WriteNumber(file, g_COM_EXCP.number[i]);
-    WriteText(file, " ");
-    Write(file, g_COM_EXCP.text[i], strnlen(g_COM_EXCP.text[i], sizeof g_COM_EXCP.text[i]));
-    WriteText(file, " ");
-    if (g_COM_EXCP.pointer[i]) WritePointedText(file, g_COM_EXCP.pointer[i]);
+    if (g_COM_EXCP.text[i][0])
+      Write(file, g_COM_EXCP.text[i], strnlen(g_COM_EXCP.text[i], sizeof g_COM_EXCP.text[i]));
+    else
+      WriteNumber(file, g_COM_EXCP.number[i]);
   }
-  WriteText(file, "\n");
+  WriteStack(file);  // last: it is the part that a damaged stack may break off
 }
 
 // Returning runs into the same fault again, this time without us: the process dies as it would have.
@@ -95,8 +117,10 @@ void COM_EXPC_SetGnetVersion(u32 version) {
   g_COM_EXCP.gnet_version = version;
   if (g_handler.installed || FS_GetWriteRoot().empty()) return;
   const std::string path = FS_GetWriteRoot() + "/crash.txt";
-  if (path.size() >= sizeof g_handler.path || pipe2(g_handler.probe, O_CLOEXEC | O_NONBLOCK) != 0) return;
+  if (path.size() >= sizeof g_handler.path) return;
   memcpy(g_handler.path, path.c_str(), path.size() + 1);
+  void* frame;
+  backtrace(&frame, 1);  // the first call loads what the later ones need
   // A stack of its own: the fault may be that the other one is full.
   static char stack[64 * 1024];
   const stack_t alternative = {stack, 0, sizeof stack};
@@ -111,6 +135,5 @@ void COM_EXPC_SetGnetVersion(u32 version) {
 void COM_DebugerRelease() {
   if (!g_handler.installed) return;
   for (size_t i = 0; i < std::size(FATAL); i++) sigaction(FATAL[i], &g_handler.before[i], nullptr);
-  for (const int end : g_handler.probe) close(end);
   g_handler.installed = false;
 }

@@ -1,29 +1,30 @@
-// Crash breadcrumbs: plain stores that say what the program was doing. A fatal signal writes them to crash.txt.
+// What a crash report tells beside the functions that were running: plain stores. A fatal signal writes crash.txt.
 #pragma once
 #include <cstring>
 
 #include "base/types.h"
 
+enum e_COM_Crumb : u32 {
+  CRUMB_STEP,          // of a level's start
+  CRUMB_LEVEL,         // read last
+  CRUMB_FILE,          // that a script or an animation asked for last
+  CRUMB_SENDER,        // client whose message was read last
+  CRUMB_MESSAGE,       // its number
+  CRUMB_SCRIPT_EVENT,  // that a script is running for, or 0
+  CRUMBS
+};
+
 struct s_COM_EXCP {
-  static constexpr u32 SLOTS = 16;
-  u32 number[SLOTS] = {};
-  const char* pointer[SLOTS] = {};
-  char text[SLOTS][256] = {};
+  u32 number[CRUMBS] = {};
+  char text[CRUMBS][256] = {};
   u32 gnet_version = 0;
 };
 extern s_COM_EXCP g_COM_EXCP;
 
-inline void COM_EXCP_SetProc(u32 slot, u32 value) {
-  if (slot < s_COM_EXCP::SLOTS) g_COM_EXCP.number[slot] = value;
-}
-// Keeps the pointer: literals only.
-inline void COM_EXCP_SetTxtPtrProc(u32 slot, const char* text) {
-  if (slot < s_COM_EXCP::SLOTS) g_COM_EXCP.pointer[slot] = text;
-}
-inline void COM_EXCP_SetTxtProc(u32 slot, const char* text) {
-  if (slot >= s_COM_EXCP::SLOTS) return;
-  char* const out = g_COM_EXCP.text[slot];
-  const size_t length = text ? strnlen(text, sizeof(g_COM_EXCP.text[slot]) - 1) : 0;
+inline void COM_EXCP_SetProc(e_COM_Crumb crumb, u32 value) { g_COM_EXCP.number[crumb] = value; }
+inline void COM_EXCP_SetTxtProc(e_COM_Crumb crumb, const char* text) {
+  char* const out = g_COM_EXCP.text[crumb];
+  const size_t length = text ? strnlen(text, sizeof(g_COM_EXCP.text[crumb]) - 1) : 0;
   if (length) memcpy(out, text, length);
   out[length] = 0;
 }

@@ -7,8 +7,6 @@ static bool g_game_mode = false;
 static std::vector<s_COM_GM_Event> g_events;
 static void (*g_player_reference)(c_GM_player*, bool) = nullptr;
 
-void COM_fpu_set() {}
-
 void COM_SetGameMode(bool on) { g_game_mode = on; }
 bool COM_GetGameMode() { return g_game_mode; }
 

@@ -5,7 +5,6 @@
 struct s_NOD;
 class c_GM_player;
 
-void COM_fpu_set();             // the processor computes in full precision already
 void COM_SetGameMode(bool on);  // true from the game's start to its release
 bool COM_GetGameMode();
 

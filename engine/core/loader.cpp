@@ -136,7 +136,6 @@ void COM_LDR_Render() {
   const float w = static_cast<float>(I3D_driver->ScreenWidth());
   const float h = static_cast<float>(I3D_driver->ScreenHeight());
   I3D_driver->ClearToBlack();
-  I3D_driver->BeginScene();
   if (g_wallpaper) REN_DrawFillingPicture(g_wallpaper);
   DrawBar(w * 0.1f, h * 0.9f, w * 0.8f, GetShownFraction());
   if (!g_state.title.empty())

@@ -296,8 +296,6 @@ void RNG_SetPos(s_WND* c, int pos) {
   if (AsRange(c)) c->pos = std::clamp(pos, c->lo, c->hi);
 }
 
-void InitTrackBarControl(HINSTANCE) {}  // the frame bar is one of the built-in kinds
-
 // Tabs. The first one that comes is selected.
 
 int TAB_Insert(s_WND* c, int at, const char* text) {

@@ -37,7 +37,6 @@ struct s_FRAMEBAR_DRAGS {
   s_FRAMEBAR_DRAG** item = nullptr;
   u32 capacity = 0, count = 0;
 };
-void InitTrackBarControl(HINSTANCE instance);
 
 int TAB_Insert(s_WND* c, int at, const char* text);
 void TAB_Delete(s_WND* c, int i);

@@ -247,6 +247,7 @@ void Mouse(int x, int y, int buttons) {
     PostInput(WM_MOUSEMOVE, hands.buttons, MousePlace());
   }
   const int changed = buttons ^ hands.buttons;
+  if (!hands.buttons && buttons) INP_HostFocus(true);  // the way to the place where it is pressed moves nothing
   hands.buttons = buttons & 7;
   for (const auto& b : BUTTONS) {
     if (!(changed & b.bit)) continue;

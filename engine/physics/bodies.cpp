@@ -318,8 +318,6 @@ void COM_Tesmor_SetSimulationSpaceBound(const s_bound* b) {
   if (b) physics.space = {{b->min_x, b->min_y, b->min_z}, {b->max_x, b->max_y, b->max_z}};
 }
 
-void COM_Tesmor_SetMaxNumCollisionGroups(u32) {}
-
 void COM_Tesmor_SetCollisionGroupsTableItem(u32 i, u32 j, bool collide) {
   if (i < 32 && j < 32) physics.meets[i][j] = collide;
 }
@@ -327,11 +325,6 @@ void COM_Tesmor_SetCollisionGroupsTableItem(u32 i, u32 j, bool collide) {
 void COM_ProTesmor_SetGroupHelperValue(u32 index, u32 mask) {
   if (index < 3) physics.helper[index] = mask;
 }
-
-void COM_Tesmor_SetPausingState(u32, float) {}
-void COM_Tesmor_SetExceptionHandler(void (*)()) {}
-void COM_Tesmor_RenderObjects_CollisionDesigns() {}
-bool COM_Tesmor_SNCRender() { return true; }
 
 void COM_Tesmor_DoTick(float dt) {
   static bool running = false;
@@ -632,8 +625,6 @@ bool COM_Tesmor_SetObjectEventFlags(s_NOD* nod, u32 flags) {
   b->events = flags;
   return true;
 }
-
-void COM_Tesmor_SetObjectGravitySwapState(s_NOD*, u32) {}
 
 u32 COM_Tesmor_GetFreeSoundID() { return physics.next_sound++; }
 

@@ -61,19 +61,14 @@ struct s_Tesmor_Placement {
 void COM_Tesmor_Init(int mode, void* sound_player, t_TesmorCb round_cb);
 void COM_Tesmor_Release();  // removes everything, sends no events
 void COM_Tesmor_SetSimulationSpaceBound(const s_bound*);
-void COM_Tesmor_SetMaxNumCollisionGroups(u32 n);
 void COM_Tesmor_SetCollisionGroupsTableItem(u32 i, u32 j, bool collide);
 // Groups for 0: what stops characters, 1: what shots and searches find, 2: what group 1 meets.
 void COM_ProTesmor_SetGroupHelperValue(u32 index, u32 group_mask);
-void COM_Tesmor_SetPausingState(u32 max_awake, float dist2);
-void COM_Tesmor_SetExceptionHandler(void (*)());
 void COM_Tesmor_DoTick(float dt);
 u32 COM_Tesmor_GetNumSimulated();                       // awake movable bodies
 u32 COM_Tesmor_GetSimulatedList(s_NOD** out, u32 cap);  // returns the full number
 u32 COM_Tesmor_GetNumGnaweds();                         // bodies wedged so deeply that they were put to sleep
 bool COM_Tesmor_IsGnawed(s_NOD*);
-void COM_Tesmor_RenderObjects_CollisionDesigns();
-bool COM_Tesmor_SNCRender();  // true = the game draws the level's scene; false would hide it
 
 // Bodies
 bool COM_Tesmor_Add(const s_Tesmor_insert*);
@@ -96,7 +91,6 @@ void COM_Tesmor_ComputeAngularMomentum(s_NOD*, const c_Vector3* ang_vel, c_Vecto
 bool COM_Tesmor_ChangeColGroup(s_NOD*, u32 group);
 bool COM_Tesmor_GetObjectEventFlags(s_NOD*, u32* out);
 bool COM_Tesmor_SetObjectEventFlags(s_NOD*, u32);
-void COM_Tesmor_SetObjectGravitySwapState(s_NOD*, u32);
 u32 COM_Tesmor_GetFreeSoundID();
 c_SPO_Walker* COM_Tesmor_GetObjectSPOWalker(s_NOD*);
 u32 COM_Tesmor_SaveObjectState(s_NOD*, void* buf, u32 cap);            // bytes written, 0 = no body or no room

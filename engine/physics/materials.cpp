@@ -176,10 +176,6 @@ void COM_ColMat_Release() {
     for (auto& slot : row) slot.defined = false;
 }
 
-void COM_ColMat_DoPreload(int, int) {}
-void COM_Mat_Reindex_Init() {}
-void COM_Mat_Reindex_Release() {}
-
 c_COM_ColMat* COM_COLMAT_Get(u32 first, u32 second) {
   if (first >= FIRST || second >= SECOND) return nullptr;
   const s_Slot& slot = slots[first][second];

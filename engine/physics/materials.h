@@ -7,9 +7,6 @@
 bool COM_ColMat_InitFromIni();
 // Materials keep their addresses over Release and InitFromIni, so faces stay valid through a reload.
 void COM_ColMat_Release();
-void COM_ColMat_DoPreload(int, int);
-void COM_Mat_Reindex_Init();
-void COM_Mat_Reindex_Release();
 
 c_COM_ColMat* COM_COLMAT_Get(u32 first, u32 second);  // 0..25, 0..26 (0 = one-letter material); null = undefined
 // `code`: two characters, low byte first, any case, '-' = no second letter. exact false falls back to the first letter

@@ -40,7 +40,6 @@ float FadeByDistance(const s_COM_FlareInit& f, float distance) {
 
 }  // namespace
 
-void COM_FLR_TypesInit() {}
 void COM_FLR_TypesRelease() { flares.clear(); }
 
 u32 COM_FLR_Create(const s_COM_FlareInit* init) {
@@ -151,9 +150,3 @@ void COM_BLOODMNG_Render() {
     I3D_driver->Draw(all.data(), static_cast<u32>(all.size() / 3), I3D_FMT_WORLD_TEX, I3D_TRIS,
                      SPR_Get(I3D_driver, e_Sprite::splat), I3D_MODE_GROUND, 1, 1);
 }
-
-// Hooks of a riding module that this engine does without.
-void YY_RM_DoTick(float) {}
-void YY_RM_Render() {}
-void YY_RM_Release() {}
-bool YY_RM_GetState_DisableSeats() { return false; }

@@ -12,7 +12,6 @@ struct s_COM_FlareInit {  // twelve words, as scripts hand them over
   float fade_start = 0, fade_end = 0;  // camera distances; 0 = never fades
   u32 spare[4] = {};
 };
-void COM_FLR_TypesInit();
 void COM_FLR_TypesRelease();
 u32 COM_FLR_Create(const s_COM_FlareInit*);  // a number for scripts, 0 = none
 void COM_FLR_Release(u32);
@@ -25,8 +24,3 @@ void COM_BLOODMNG_DoTick(float dt);
 void COM_BLOODMNG_Render();
 void COM_BLOODMNG_Release();
 void COM_BLOODMNG_Add(const c_Vector3* pos, const c_Vector3* dir, float size, float reach, float angle);
-
-void YY_RM_DoTick(float dt);  // -1 in the editor
-void YY_RM_Render();
-void YY_RM_Release();
-bool YY_RM_GetState_DisableSeats();

@@ -264,7 +264,6 @@ class I3D_Driver {
   virtual void SetCaption(const char*) = 0;
   virtual void DeviceTexts(const char** a, const char** b) = 0;
   virtual void Present() = 0;
-  virtual bool HasTextureCursor() = 0;
   virtual bool SetTextureCursor(const char* file) = 0;  // false = refused
   virtual void ClearCursor() = 0;
 
@@ -274,27 +273,16 @@ class I3D_Driver {
   virtual void Viewport(float* x, float* y, float* w, float* h) = 0;
   virtual void SetViewport(u32 x, u32 y, u32 w, u32 h) = 0;
   virtual float RenderWidth() = 0;
-  virtual int ViewOffsetY() = 0;
 
   // Frame, in the order of its calls.
   virtual void SetFrameTime(float dt) = 0;
   virtual void UpdateResources(bool a, bool b) = 0;  // (true, false) each frame, (false, false) = load everything now
-  virtual void PrepareFrame() = 0;
   virtual void Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float depth) = 0;
   void ClearToBlack() { Clear(0, 0, ScreenWidth(), ScreenHeight(), I3D_CLEAR_ALL, 0xFF000000, 1); }
-  virtual void BeginScene() = 0;
   virtual void EndScene() = 0;
   virtual void TickTextures(float dt) = 0;
-  virtual void BeginMainPass(float real_dt) = 0;
-  virtual bool HasExtraPasses() = 0;
-  virtual bool OpenExtraPass(int n, float real_dt) = 0;
-  virtual void CloseExtraPass() = 0;
-  virtual void PassSwitch(int a, int b) = 0;
-  virtual void EndExtraPasses() = 0;
-  virtual void EndMainPass() = 0;
-  virtual u32 PassValue() = 0;
   virtual void ParticleSwitch(bool on) = 0;
-  virtual void DrawParticles(u32 pass, int layer) = 0;  // layer 0 world, 1 first person
+  virtual void DrawParticles(int layer) = 0;  // layer 0 world, 1 first person
   virtual void AfterScene() = 0;
   virtual bool ShowScene(bool show) = 0;  // false suspends it
   virtual bool IsPainting() = 0;          // false = nobody sees the frame: light and pictures can be spared
@@ -352,8 +340,6 @@ class I3D_Driver {
   virtual void CollectTextures(const u8* mask, bool first_valid, int build_tree, bool sources) = 0;  // null = all
   virtual bool TexManagerOn() = 0;
   virtual void SwitchTexManager(bool on) = 0;
-  virtual void TexManagerRate(int slot, float v) = 0;
-  virtual void TexManagerStart(float v) = 0;
   virtual void GetTexQuality(s_I3D_TexQuality*) = 0;
   virtual void SetTexQuality(const s_I3D_TexQuality*) = 0;
   virtual void GetTexScaler(s_I3D_TexScaler*) = 0;
@@ -365,13 +351,9 @@ class I3D_Driver {
   virtual void SwitchLightmaps(bool on) = 0;
   virtual bool GetSettings(u32 kind, void*) = 0;  // I3D_SETTINGS_*; false = has none
   virtual void SetSettings(u32 kind, const void*) = 0;
-  virtual void SetGamma(int v) = 0;  // 256 = neutral
-  virtual int MaxAnisotropy() = 0;
-  virtual void SetAnisotropy(int) = 0;
-  virtual bool ScreenEffectReady() = 0;
-  virtual void SetScreenEffect(u32 a, float b) = 0;
-  virtual void SwitchScreenEffect(bool on) = 0;
-  virtual void PrepareReload() = 0;  // forgets what was read from texture files
+  virtual void SetGamma(int v) = 0;                  // 256 = neutral
+  virtual void SetScreenEffect(float strength) = 0;  // how far the picture doubles towards its middle; 0 = not at all
+  virtual void PrepareReload() = 0;                  // forgets what was read from texture files
 
   // Pictures of the back buffer.
   virtual bool SaveScreenshot(const char* path) = 0;    // .jpg, .png or .bmp
@@ -382,7 +364,6 @@ class I3D_Driver {
   virtual void SceneCounts(u32* objects, u32* lights) = 0;
   virtual bool SceneStats(u32 out[6]) = 0;  // false = no statistics
   virtual bool LightmapInfo(void* p1020, void* p255) = 0;
-  virtual void LightmapsDeleted() = 0;
 
   // Light and node handles.
   virtual float LightProp1(const s_lig_light*) = 0;

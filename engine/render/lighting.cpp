@@ -56,7 +56,6 @@ void COM_REN_SetHelpLight(bool on, const void*) { help_light = on; }
 bool SHD_HelpLightOn() { return help_light; }
 void COM_REN_DisableSectorOptimalizatin(bool on) { all_sectors = on; }
 bool COM_REN_GetDisableSectorOptimalizatin() { return all_sectors; }
-bool COM_REN_GetCameraLocked() { return false; }
 u32 COM_REN_GetLightIndex(const s_lig_light* light) { return light && light->flags & LF_SPOT ? 1 : 0; }
 
 float LIG_LIGHT_GetColorR(const s_lig_light* l) { return l ? l->colour.x : 0; }

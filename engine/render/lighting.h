@@ -30,7 +30,6 @@ u32* COM_REN_GetBackgroudFogColorPtr();
 void COM_REN_SetHelpLight(bool on, const void* = nullptr);  // a light at the camera
 void COM_REN_DisableSectorOptimalizatin(bool);              // true = draw all sectors
 bool COM_REN_GetDisableSectorOptimalizatin();
-bool COM_REN_GetCameraLocked();
 u32 COM_REN_GetLightIndex(const s_lig_light*);  // 0 point, 1 spot
 
 float LIG_LIGHT_GetColorR(const s_lig_light*);

@@ -210,7 +210,6 @@ bool LMG_Initialize(s_BES_LM_calc* calc) {
   generator_sun.Normalize();
   return true;
 }
-void LMG_Release() {}
 float LMG_GetLightingInSpace(const c_Vector3* p) { return p ? SunlightAtOrigin(*p, generator_sun) : 0; }
 
 bool LDT_TranslateFileName(const char* path, u32* entity, u64* id) {

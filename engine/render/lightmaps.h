@@ -26,7 +26,6 @@ void BES_LM_calc_Release(s_BES_LM_calc*);                                       
 bool LMG_ComputeLightData(s_BES_LM_calc*, bool shadow_maps);  // true = all files written
 bool LMG_SaveObsBlocks(s_BES_LM_calc*);
 bool LMG_Initialize(s_BES_LM_calc*);
-void LMG_Release();
 float LMG_GetLightingInSpace(const c_Vector3*);  // 0..1, between the two above
 
 bool LDT_TranslateFileName(const char* path, u32* entity, u64* id);  // false = no light file's name

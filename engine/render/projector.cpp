@@ -145,7 +145,6 @@ void COM_TEXPROJ_DisableSortingAndTriangleClipping(s_TEXPROJ* t) { t->clips_tria
 void COM_TEXPROJ_DisableLimitAngle(s_TEXPROJ* t) { t->limits_angle = false; }
 void COM_TEXPROJ_DisableNearPlaneClipping(s_TEXPROJ* t) { t->clips_near = false; }
 void COM_TEXPROJ_EnableOthoDistaiceSoftAlphaBlending(s_TEXPROJ* t) { t->soft = true; }
-void COM_TEXPROJ_SetMappingMethod(s_TEXPROJ*, u32) {}  // there is one
 void COM_TEXPROJ_SetMaxProjectFaces(s_TEXPROJ* t, u32 n) { t->max_faces = n; }
 void COM_TEXPROJ_SetProjectorFov(s_TEXPROJ* t, float w, float h) {
   t->half_w = std::max(w, 0.001f);
@@ -253,7 +252,3 @@ u32 COM_ExplMapper_Init(const s_sphere* sphere) {
 
 void COM_ExplMapper_FillFaces(s_I3D_VtxMap* out) { std::copy(blast.vertices.begin(), blast.vertices.end(), out); }
 void COM_ExplMapper_Release() { blast.vertices.clear(); }
-
-// The shadow below a character is the game's own.
-void COM_SDWO_Init() {}
-void COM_SDWO_Release() {}

@@ -16,7 +16,6 @@ void COM_TEXPROJ_DisableSortingAndTriangleClipping(s_TEXPROJ*);
 void COM_TEXPROJ_DisableLimitAngle(s_TEXPROJ*);
 void COM_TEXPROJ_DisableNearPlaneClipping(s_TEXPROJ*);
 void COM_TEXPROJ_EnableOthoDistaiceSoftAlphaBlending(s_TEXPROJ*);
-void COM_TEXPROJ_SetMappingMethod(s_TEXPROJ*, u32);
 void COM_TEXPROJ_SetMaxProjectFaces(s_TEXPROJ*, u32);
 void COM_TEXPROJ_SetProjectorFov(s_TEXPROJ*, float half_w, float half_h);  // orthogonal: half the rectangle's sizes
 void COM_TEXPROJ_SetAlphaDistance(s_TEXPROJ*, float);
@@ -48,6 +47,3 @@ void COM_TPR_calculate(s_TPR_Request*);
 u32 COM_ExplMapper_Init(const s_sphere*);
 void COM_ExplMapper_FillFaces(s_I3D_VtxMap*);
 void COM_ExplMapper_Release();
-
-void COM_SDWO_Init();
-void COM_SDWO_Release();

@@ -76,6 +76,10 @@ bool StandsInClearWay(s_NOD* nod, const I3D_obj& obj, const s_sphere& sphere) {
 // What the level of detail goes by: without far ones, all stands before the camera.
 float DetailDistance2(float dist2, u32 hide) { return hide & HIDE_FAR_LODS ? 0 : dist2; }
 
+bool IsTooFar(const s_NOD& nod, float dist2) {
+  return nod.clip2 > 0 && !(nod.flags & NF_NO_DISTANCE_LIMIT) && dist2 > nod.clip2;
+}
+
 void AddObject(s_NOD* nod, u32 hide) {
   const I3D_obj& obj = *nod->obj;
   if (obj.kind == I3D_OBJ_MEMBER || !obj.mesh || !obj.alpha) return;
@@ -84,7 +88,7 @@ void AddObject(s_NOD* nod, u32 hide) {
   const s_sphere sphere = SHD_WorldSphere(obj, REN_WorldMatrix(nod));
   if (!REN_sphere_visible(&sphere) || !InVisibleSector(obj)) return;
   const float dist2 = REN_ViewDistance2(sphere.center);
-  if (nod->clip2 > 0 && !(nod->flags & NF_NO_DISTANCE_LIMIT) && dist2 > nod->clip2) return;
+  if (IsTooFar(*nod, dist2)) return;
   const float smallest = SMALLEST * pixel_size * 0.5f;
   if (sphere.radius * sphere.radius < dist2 * smallest * smallest) return;
   const I3D_obj* level = nod->obj->AtDistance(DetailDistance2(dist2, hide));
@@ -288,6 +292,11 @@ void DrawHelpers() {
 
 }  // namespace
 
+bool REN_IsSeen(s_NOD* nod, u32 hide) {
+  const bool has_look = nod->obj && nod->obj->alpha && !ObjectHidden(nod, hide);
+  return (has_look && !IsTooFar(*nod, REN_ViewDistance2(REN_WorldMatrix(nod).Row(3)))) || !HelperHidden(nod, hide);
+}
+
 // Leaves out the plants towards that point, and a little way to all sides, where a leaf would fill the picture.
 void REN_LookThroughLeaves(const I3D_CameraProp& camera, const c_Vector3& at) {
   constexpr float BEFORE_IT = 0.75f, NEAR_BY = 1.2f, ASIDE = 0.7f;
@@ -399,11 +408,3 @@ void BES_RenderGrow(s_NOD* nod, u32 alpha, float light) {
   if (nod->obj) REN_DrawPlant(*nod->obj, nod, alpha, std::clamp(light, 0.0f, 1.0f));
   for (s_NOD* child : nod->children) BES_RenderGrow(child, alpha, light);
 }
-
-// These prepare pictures and geometry for a card; here both are made ready when first drawn.
-void REN_DB_SetSize(u32) {}
-void REN_Set_COM_GAM_props(const s_COM_GAM_props*) {}
-
-void XBES_Add_Scene(s_NOD*) {}
-void XBES_Remove_Scene(s_NOD*) {}
-void XBES_Release() {}

@@ -24,10 +24,6 @@ struct s_REN_Iske {  // a character: body and head with their skeletons
   s_REN_Hands* hands = nullptr;
 };
 
-struct s_COM_GAM_props {
-  u32 built = 0;  // 1 after a level was built
-};
-
 void BES_REN_Init();
 void BES_REN_Release();
 void BES_REN_Clear();   // empties the list; the frame's arrangement begins
@@ -49,8 +45,6 @@ bool REN_Bbox_IsIn2DRect(const s_bound*, const c_POS*, const float rect[4]);  //
 void REN_Bbox_Render(const s_bound*, const c_POS*, u32 argb, bool turned);
 void REN_RenderNOD(s_NOD*, u32 flags);
 void REN_Render_Nod_Iske(const s_REN_Iske*, bool preview, bool hands);
-void REN_DB_SetSize(u32);
-void REN_Set_COM_GAM_props(const s_COM_GAM_props*);
 void COM_I3DCamera_DirUp_From_RXYZ(float rx, float ry, float rz, c_Vector3* dir, c_Vector3* up);
 
 // What a drawing leaves out.
@@ -78,7 +72,8 @@ enum e_REN_Hide : u32 {
 
 // Queued between BES_REN_Clear and BES_REN_Render, drawn at once outside.
 void BES_RenderNOD(s_NOD*, u32 hide);
-void BES_RenderNOD_HIE(s_NOD*);                                                    // lines from a node up to the root
+bool REN_IsSeen(s_NOD*, u32 hide);  // by its own look or the figure that stands for it, wherever the camera looks
+void BES_RenderNOD_HIE(s_NOD*);     // lines from a node up to the root
 void BES_RenderNOD_iske(s_NOD* body, c_ISKE*, s_NOD* head, c_ISKE*, void* hands);  // hands: s_REN_Hands, copied
 void BES_RenderSpecial(c_POS*, u32 kind, u32 type, u32 index);
 void BES_RenderGrow(s_NOD*, u32 alpha, float light);  // one plant at once
@@ -97,8 +92,3 @@ void BES_DoRenderDummy(c_POS*, u32 shape, u32 argb, float size, u32 solid);
 void BES_DoRenderLvlCamera(c_POS*, u32 argb, float size);
 void BES_DoRenderNorthstar(c_POS*, u32 argb, float size);
 void COM_RenderSphere(const s_sphere*, u32 segments, const c_Matrix*, u32 argb, int);
-
-// Announces a loaded model's pictures to the renderer; draws nothing.
-void XBES_Add_Scene(s_NOD* model);
-void XBES_Remove_Scene(s_NOD* model);
-void XBES_Release();

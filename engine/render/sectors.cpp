@@ -212,8 +212,6 @@ void LinkLight(s_lig_light* light) {
 
 }  // namespace
 
-void COM_SPO_Initialize() {}
-
 // Nodes and walkers may still hold sectors and give them back later.
 void COM_SPO_Release() { camera_sector = nullptr; }
 

@@ -46,7 +46,6 @@ struct c_SPO_Walker {  // a point that knows its sector
   u32 value = 0;
 };
 
-void COM_SPO_Initialize();
 void COM_SPO_Release();
 void COM_SPO_Update();  // after the camera, each frame
 void COM_SPO_CameraTeleported();

@@ -161,18 +161,18 @@ void c_SoftDriver::Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float)
   raster.Clear(area.x, area.y, area.w, area.h, true, colour, true);
 }
 
-void c_SoftDriver::DrawParticles(u32, int layer) { PTC_Render(layer); }
+void c_SoftDriver::DrawParticles(int layer) { PTC_Render(layer); }
 
 // A blow to the head: the picture doubles towards its middle.
 void c_SoftDriver::AfterScene() {
-  if (!effect_on || !raster_on) return;
+  if (effect_strength <= 0 || !raster_on) return;
   Finish();
   before_effect.resize(size_t{raster.width} * raster.height);
   raster.ForRows([&](u32 first, u32 last) {
     for (u32 y = first; y < last; y++)
       std::copy_n(raster.Row(y), raster.width, &before_effect[size_t{y} * raster.width]);
   });
-  const float shrink = 1 - std::clamp(effect_strength, 0.0f, 0.5f);
+  const float shrink = 1 - std::min(effect_strength, 0.5f);
   const auto towards = [shrink](float centre, u32 at) {
     return static_cast<u32>(centre + (static_cast<float>(at) - centre) * shrink);
   };
@@ -446,7 +446,6 @@ bool c_SoftDriver::LightmapInfo(void* p1020, void* p255) {
   if (p255) memset(p255, 0, 255);
   return true;
 }
-void c_SoftDriver::LightmapsDeleted() {}
 
 // The three switches live in the light's flags, which files keep.
 constexpr u32 LIGHT_FIRST_OFF = 0x200, LIGHT_SECOND = 0x80000000, LIGHT_THIRD = 0x100;

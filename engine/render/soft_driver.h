@@ -46,7 +46,6 @@ class c_SoftDriver : public I3D_Driver {
   void SetCaption(const char* text) override { caption = text ? text : ""; }
   void DeviceTexts(const char** a, const char** b) override;
   void Present() override;
-  bool HasTextureCursor() override { return true; }
   bool SetTextureCursor(const char* file) override;
   void ClearCursor() override { cursor.clear(); }
 
@@ -63,25 +62,14 @@ class c_SoftDriver : public I3D_Driver {
   void Viewport(float* x, float* y, float* w, float* h) override;
   void SetViewport(u32 x, u32 y, u32 w, u32 h) override;
   float RenderWidth() override { return static_cast<float>(raster.width); }
-  int ViewOffsetY() override { return 0; }
 
   void SetFrameTime(float dt) override { frame_time = dt; }
   void UpdateResources(bool a, bool b) override;
-  void PrepareFrame() override {}
   void Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float depth) override;
-  void BeginScene() override {}
   void EndScene() override { raster.Start(); }
   void TickTextures(float dt) override { texture_time += dt; }
-  void BeginMainPass(float) override {}
-  bool HasExtraPasses() override { return false; }
-  bool OpenExtraPass(int, float) override { return false; }
-  void CloseExtraPass() override {}
-  void PassSwitch(int, int) override {}
-  void EndExtraPasses() override {}
-  void EndMainPass() override {}
-  u32 PassValue() override { return 0; }
   void ParticleSwitch(bool on) override { particle_switch = on; }
-  void DrawParticles(u32 pass, int layer) override;
+  void DrawParticles(int layer) override;
   void AfterScene() override;
   bool ShowScene(bool show) override;
   bool IsPainting() override { return raster_on && show_scene; }
@@ -136,8 +124,6 @@ class c_SoftDriver : public I3D_Driver {
   void CollectTextures(const u8* mask, bool first_valid, int build_tree, bool sources) override;
   bool TexManagerOn() override { return tex_manager; }
   void SwitchTexManager(bool on) override { tex_manager = on; }
-  void TexManagerRate(int, float) override {}
-  void TexManagerStart(float) override {}
   void GetTexQuality(s_I3D_TexQuality* out) override { *out = quality; }
   void SetTexQuality(const s_I3D_TexQuality* in) override { quality = *in; }
   void GetTexScaler(s_I3D_TexScaler* out) override { *out = scaler; }
@@ -149,11 +135,7 @@ class c_SoftDriver : public I3D_Driver {
   bool GetSettings(u32 kind, void*) override;
   void SetSettings(u32 kind, const void*) override;
   void SetGamma(int v) override;
-  int MaxAnisotropy() override { return 1; }
-  void SetAnisotropy(int) override {}
-  bool ScreenEffectReady() override { return true; }
-  void SetScreenEffect(u32, float b) override { effect_strength = b; }
-  void SwitchScreenEffect(bool on) override { effect_on = on; }
+  void SetScreenEffect(float strength) override { effect_strength = strength; }
   void PrepareReload() override { textures.ForgetPixels(); }
 
   bool SaveScreenshot(const char* path) override;
@@ -163,7 +145,6 @@ class c_SoftDriver : public I3D_Driver {
   void SceneCounts(u32* objects, u32* lights) override;
   bool SceneStats(u32 out[6]) override;
   bool LightmapInfo(void* p1020, void* p255) override;
-  void LightmapsDeleted() override;
 
   float LightProp1(const s_lig_light*) override;
   u32 LightProp2(const s_lig_light*) override;
@@ -236,6 +217,5 @@ class c_SoftDriver : public I3D_Driver {
   s_I3D_ViewSettings view;
   s_I3D_WaterSettings water;
   int gamma = 256;
-  bool effect_on = false;
   float effect_strength = 0;
 };

@@ -235,8 +235,6 @@ static bool BindTree(s_NOD* nod, bool carried, s_Extent* extent) {
 }
 
 // Nothing has to be kept between the steps of one preparation.
-void BES_NOD_CreateStaticBounds_Init() {}
-void BES_NOD_CreateStaticBounds_Release() {}
 
 void BES_NOD_CreateStaticBounds(s_NOD* root) {
   s_Extent extent;
@@ -255,5 +253,3 @@ void BES_NOD_ClearAllStaticBounds(s_NOD* root) {
   DropBound(root);
   for (s_NOD* child : root->children) BES_NOD_ClearAllStaticBounds(child);
 }
-
-void BES_NOD_DeinicializeWobble(s_NOD*) {}  // nothing sways by itself

@@ -28,9 +28,6 @@ void BES_UpdateSecList(s_NOD*);  // objects and lights are linked anew with the 
 void BES_Fill_FL_UNDERSECTOR(s_NOD*);
 
 // World boxes of static subtrees, for culling; bracketed by game start and level release.
-void BES_NOD_CreateStaticBounds_Init();
 void BES_NOD_CreateStaticBounds(s_NOD* root);
-void BES_NOD_CreateStaticBounds_Release();
 void BES_NOD_ClearNoSenceStaticBounds(s_NOD* root);  // drops those that would not save anything
 void BES_NOD_ClearAllStaticBounds(s_NOD* root);
-void BES_NOD_DeinicializeWobble(s_NOD* root);

@@ -76,8 +76,6 @@ void COM_WAY_RecalculateLengths() {
 }
 
 // The ways are searched as they are; nothing is prepared for it.
-void COM_WP_Build_WPH() {}
-void COM_WP_Release_WPH() {}
 
 static void AddWays(const c_COM_WP& wp, std::vector<s_I3D_VtxW>* lines) {
   constexpr u32 COLOUR = 0xFFFFFF00;

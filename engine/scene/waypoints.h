@@ -38,7 +38,5 @@ void COM_WP_SetRadius(u32 id, float);
 
 void COM_WP_RenderWays(u32 id);  // the ways of one waypoint
 void COM_WPs_RenderWays();
-void COM_WAY_RecalculateLengths();  // also drops links to waypoints that don't exist
-void COM_WP_Build_WPH();
-void COM_WP_Release_WPH();
+void COM_WAY_RecalculateLengths();      // also drops links to waypoints that don't exist
 bool COM_WPS_Export(const char* path);  // true = written

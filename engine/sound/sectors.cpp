@@ -327,8 +327,6 @@ void COM_ISNDSEC_insert_sector_includer(s_ISNDSEC_scene* scene, u32 sector, cons
   scene->includers.push_back({sector, *sphere});
 }
 
-bool COM_ISNDSEC_load_teleporation_tree(s_ISNDSEC_scene*, const char*) { return true; }
-
 c_SNDEXT_SectorScene* SNDEXT_SC_LoadScene(s_ISNDSEC_scene* scene) {
   SNDEXT_SC_UnloadScene();
   if (scene) g_scene = std::make_unique<c_SNDEXT_SectorScene>(scene);

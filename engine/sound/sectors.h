@@ -131,7 +131,6 @@ u32 COM_ISNDSEC_insert_portal(s_ISNDSEC_scene*, const s_ISNDSEC_Portal*);       
 void COM_ISNDSEC_insert_collider(s_ISNDSEC_scene*, const s_ISNDSEC_Collider*);
 void COM_ISNDSEC_insert_sector_occluder(s_ISNDSEC_scene*, u32 sector, const s_ISNDSEC_Occluder*);
 void COM_ISNDSEC_insert_sector_includer(s_ISNDSEC_scene*, u32 sector, const s_sphere*);
-bool COM_ISNDSEC_load_teleporation_tree(s_ISNDSEC_scene*, const char* path);  // true; searches need no tree
 
 c_SNDEXT_SectorScene* SNDEXT_SC_LoadScene(s_ISNDSEC_scene*);
 void SNDEXT_SC_UnloadScene();

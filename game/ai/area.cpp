@@ -2,18 +2,14 @@
 
 #include <algorithm>
 
-#include "engine/core/breadcrumbs.h"
 #include "engine/files/block_fields.h"
 #include "engine/physics/geometry.h"
 
 bool s_GM_area::IsInside(const c_Vector3& point) const {
-  constexpr u32 CRUMB = 2;
-  COM_EXCP_SetTxtPtrProc(CRUMB, "s_GM_area::IsInside 1");
   for (const s_sphere& sphere : spheres)
     if (point.Dist2(sphere.center) < sphere.radius * sphere.radius) return true;
   for (const c_BoxOriented& box : boxes)
     if (box.ColPoint(point)) return true;
-  COM_EXCP_SetTxtPtrProc(CRUMB, "s_GM_area::IsInside end");
   return false;
 }
 

@@ -13,8 +13,8 @@
 #include "engine/skeleton/pose.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/forget.h"
+#include "game/core/measured.h"
 #include "game/core/view_modes.h"
 #include "game/level/script_camera.h"
 #include "game/players/who_plays.h"
@@ -43,7 +43,6 @@ void LoadHands(c_GM_fpv::s_Hands* set) {
   if (!set->nod) set->model.clear();  // not looked for again in every frame
   set->skeleton = set->nod ? BES_GetFirst_ISKE(set->nod) : nullptr;
   if (!set->skeleton) return;
-  XBES_Add_Scene(set->nod);
   BES_NOD_SetI3DobjFlags(set->nod, 3072);
   ISKE_Init(set->skeleton, nullptr);
 }
@@ -99,7 +98,6 @@ void GAM_FPV_Init() {
 void c_GM_fpv::Release() {
   for (const s_Hands& set : hands) {
     if (!set.nod) continue;
-    XBES_Remove_Scene(set.nod);
     BES_ReleaseNOD(set.nod);
   }
   *this = {};
@@ -173,7 +171,7 @@ s_NOD* c_GM_fpv::AttachWeapon(c_ISKE* skeleton) const {
   return weapon->type->fpv_display;
 }
 
-void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
+void c_GM_fpv::Draw(s_Hands* set) const {
   if (!set->nod) LoadHands(set);
   if (!set->skeleton) return;
   c_SPO_Walker* const walker = character->walkers.seen;
@@ -190,7 +188,7 @@ void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
     c_KeepCamera keep;
     SetHandsCamera(*character);
     PLT_SKE_PlaceAttObjs(set->skeleton);
-    I3D_driver->DrawParticles(context, 1);
+    I3D_driver->DrawParticles(1);
     s_REN_Iske drawn;
     drawn.body = set->nod;
     drawn.body_iske = set->skeleton;
@@ -201,9 +199,9 @@ void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
   if (held) DetachWeapon(set->skeleton, held);
 }
 
-void c_GM_fpv::Render(u32 context) {
+void c_GM_fpv::Render() {
   if (GAM_TakeFpvChangedFlag()) return;
   if (character != GNT_players->local_character) DoTick(0.01f);
   if (!IsVisible() || static_cast<u32>(character->model.hands) >= hands.size()) return;
-  GAM_Measured(PROF_FIRST_PERSON_HANDS, [&] { Draw(&hands[static_cast<u32>(character->model.hands)], context); });
+  GAM_Measured(PROF_FIRST_PERSON_HANDS, [&] { Draw(&hands[static_cast<u32>(character->model.hands)]); });
 }

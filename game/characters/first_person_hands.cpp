@@ -7,7 +7,6 @@
 #include "engine/core/messages.h"
 #include "engine/skeleton/animation_file.h"
 #include "game/characters/player.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/retire.h"
 #include "game/core/view_modes.h"
 #include "game/players/who_plays.h"
@@ -245,10 +244,8 @@ void c_GM_fpv::FillGivenTime(s_State* out, c_weap* weapon) {
 
 // Without a weapon only the user stream plays.
 void c_GM_fpv::Animate(float dt, c_weap* weapon) {
-  GAM_Mark(4580653u);
   CountActionDown(dt);
   if (!weapon && action != FPV_STREAM) return;
-  GAM_Mark(4580654u);
   s_State state;
   if (action == FPV_STREAM) {
     state.Add(FPV_ANIM_STREAM, 1);
@@ -265,27 +262,21 @@ void c_GM_fpv::Animate(float dt, c_weap* weapon) {
     for (u32 i = 0; i < state.count; i++)  // the script may have loaded others
       state.entries[i].stream = weapon->GetFpvAnimSlot(state.entries[i].slot);
   }
-  GAM_Mark(4580655u);
   Show(state, dt);
 }
 
 void c_GM_fpv::DoTick(float dt) {
-  GAM_Mark(4580650u);
   attach_time -= dt;
   if (character != GNT_players->local_character) ShowHandsOf(GNT_players->local_character);
   if (!character) return;
-  GAM_Mark(4580651u);
   c_weap* const weapon = character->GetCurWeapon();
   if (!weapon) {
     if (action == FPV_STREAM) Animate(dt, nullptr);
     return;
   }
-  GAM_Mark(4580652u);
   if (!FollowWeapon(*weapon) || !character) return;
   Animate(dt, weapon);
-  GAM_Mark(4580656u);
   if (character && !GM_IsRetired(weapon))
     weapon->type->SCR_DoTick(dt, weapon,
                              character->IsLocalPlayer() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON);
-  GAM_Mark(4580657u);
 }

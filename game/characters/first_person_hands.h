@@ -128,7 +128,7 @@ class c_GM_fpv : public s_GM_fpv_shown {
   void ForgetWeapon(const c_weap* weapon);  // its animations go with it
   void ForgetAnimations();                  // whatever is shown or fades out
   void DoTick(float dt);
-  void Render(u32 context);
+  void Render();
   bool IsVisible() const;
 
   std::vector<s_Hands> hands;
@@ -148,7 +148,7 @@ class c_GM_fpv : public s_GM_fpv_shown {
   void _FillIskePhases(c_ISKE* skeleton) const;
   void PlaceHands(c_ISKE* skeleton) const;
   s_NOD* AttachWeapon(c_ISKE* skeleton) const;  // null: nothing is held
-  void Draw(s_Hands* set, u32 context) const;
+  void Draw(s_Hands* set) const;
 };
 extern c_GM_fpv GM_fpv;
 extern u32 GM_fpv_debug_texts;  // the times of what the hands do are shown

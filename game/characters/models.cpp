@@ -68,7 +68,6 @@ const c_GAM_PL_LoadedBES_list::s_Model* c_GAM_PL_LoadedBES_list::Load(const std:
     if (!model->skeleton->col) COM_MSHDEF_LoadHitSpheres(model->skeleton, "g\\Characters\\default.hsp");
     if (I3D_driver && I3D_driver->MainWindow()) model->extra = LoadExtraData(path);
   }
-  XBES_Add_Scene(model->nod);
   model->path = path;
   models.push_back(std::move(model));
   return models.back().get();
@@ -93,7 +92,6 @@ s_NOD* c_GAM_PL_LoadedBES_list::LoadBES(const char* path, c_ISKE** skeleton, con
 
 void c_GAM_PL_LoadedBES_list::ReleaseAll() {
   for (const auto& model : models) {
-    XBES_Remove_Scene(model->nod);
     BES_ReleaseNOD(model->nod);
   }
   models.clear();

@@ -253,7 +253,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void WakeFromComa();
   void AddKeptDamage(float value);
   void Die(const s_GM_pl_hit* hit, bool from_coma);
-  void DieFromMessage(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker, u32 weapon);
+  void TakeRemoteHit(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker, u32 weapon);
   void AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, bool was_alive, bool phase_changed);
   void FlushPendingHit(bool excused);
   void PlayHitReaction(u32 zone, const c_Vector3& dir);

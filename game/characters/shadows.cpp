@@ -19,7 +19,6 @@ s_TEXPROJ* MakeProjector() {
   s_TEXPROJ* projector = COM_TEXPROJ_CteateTextureProjector();
   COM_TEXPROJ_EnableOrtogonalProjection(projector);
   COM_TEXPROJ_DisableLimitAngle(projector);
-  COM_TEXPROJ_SetMappingMethod(projector, 1);
   COM_TEXPROJ_SetMaxProjectFaces(projector, FACES);
   return projector;
 }

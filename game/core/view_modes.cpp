@@ -38,8 +38,6 @@ void c_GAM_options::Reset() {
 void c_GAM_options::UpdateListener(const I3D_CameraProp& camera) {
   if (!listener) {
     listener = SNDEXT_CreateSectorPtrWalker(&camera.pos);
-  } else if (COM_REN_GetCameraLocked()) {
-    listener_teleport_frames = 2;
   } else if (listener_teleport_frames > 0) {
     listener_teleport_frames--;
     listener->Teleport(camera.pos);

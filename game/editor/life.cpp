@@ -14,6 +14,7 @@
 #include "game/core/host_menu.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
+#include "game/core/run.h"
 #include "game/editor/dialogs/editor_files.h"
 #include "game/editor/dialogs/file_dialogs.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
@@ -29,6 +30,7 @@
 #include "game/editor/settings.h"
 #include "game/editor/test_game.h"
 #include "game/editor/toolbar.h"
+#include "game/editor/unsaved.h"
 #include "game/editor/view/grid.h"
 #include "game/editor/view/menu_switches.h"
 #include "game/editor/view/modes.h"
@@ -64,6 +66,7 @@ void ShowTitle() {
 // Journal, selection and panel stand on the scene, and follow what becomes of it.
 class c_FollowScene final : public c_ED_SceneWatcher {
   void OnEmptied() override {
+    ED_UNSAVED_Drop();
     ED_scene.Reset();
     ED_menu_name.clear();
     ED_SEL_ForgetScene();
@@ -85,6 +88,7 @@ class c_FollowScene final : public c_ED_SceneWatcher {
   void OnSaved(const char* path) override {
     ED_MENUENTRY_Write(path);
     ED_scene.MarkSaved();
+    ED_UNSAVED_Drop();
     ED_WIN_RefreshSceneProps();
     ShowTitle();
   }
@@ -142,6 +146,7 @@ void ED_Init() {
 void ED_BeginFrame() {
   ED_TESTGAME_RestoreScene();
   if (!ED_MOUSE_IsHeldInView()) ED_scene.RecordSettings();
+  if (GM_run.ends_in_editor) ED_UNSAVED_Tick();
   ED_MODE_BeginFrame();
   if (std::exchange(ED_scene_state.camera_waits, false)) {
     GAM_free_camera.position = ED_scene_state.camera;
@@ -165,6 +170,7 @@ void ED_SCN_Clear() {
 
 void ED_Release() {
   if (!std::exchange(runs, false)) return;
+  ED_TESTGAME_Release();
   ED_GRID_Release();
   ED_sel_groups.Clear();
   ED_ANIMED_Close();

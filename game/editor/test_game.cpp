@@ -1,44 +1,106 @@
 #include "game/editor/test_game.h"
 
+#include <optional>
+#include <string>
 #include <utility>
 
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/level_folder.h"
+#include "game/core/run.h"
+#include "game/editor/dialogs/new_scene_wizard.h"
+#include "game/editor/menu_entry.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/unsaved.h"
+#include "game/editor/view/modes.h"
+#include "game/level/physics/level_archive.h"
 #include "game/scene/kept_scene.h"
+#include "game/scene/scenes.h"
 
 namespace {
 
-struct s_KeptView {
-  bool plays = false;  // somebody plays with the editor's scene
+struct s_View {
   I3D_CameraProp camera;
   s_GAM_FreeCamera eye;  // which flies in a game, too
 };
-s_KeptView kept;
+struct s_Borrowed {
+  s_View view;
+  u32 journal_flags = 0;
+};
+std::optional<s_Borrowed> borrowed;  // a game plays with the editor's scene
+
+struct s_SceneAside {
+  std::string file;     // its own; empty: it has none yet
+  std::string unsaved;  // where it lies with its changes; empty: as its file has it
+  std::string menu_name;
+  c_ED_scene journal;
+  s_View view;
+};
+std::optional<s_SceneAside> aside;
+
+s_View GetView() {
+  s_View view;
+  if (I3D_driver) I3D_driver->GetCamera(&view.camera);
+  view.eye = GAM_free_camera;
+  return view;
+}
+
+void SetView(const s_View& view) {
+  if (I3D_driver) I3D_driver->SetCamera(&view.camera);
+  GAM_free_camera = view.eye;
+  ED_scene_state.camera_waits = false;
+}
+
+void Reopen() {
+  const s_SceneAside scene = *std::exchange(aside, std::nullopt);
+  GAM_SwitchLevelBF(nullptr);  // that of a map
+  const std::string& lies_in = scene.unsaved.empty() ? scene.file : scene.unsaved;
+  if (lies_in.empty()) ED_SCN_New(false);
+  if (!lies_in.empty() && !ED_SCN_OpenAs(lies_in.c_str(), scene.file.c_str())) return;
+  ED_menu_name = scene.menu_name;
+  ED_scene = scene.journal;
+  ED_scene.ForgetSettings();
+  ED_UNSAVED_GoOn(scene.unsaved);
+  SetView(scene.view);
+}
 
 }  // namespace
 
 void ED_TESTGAME_KeepScene() {
+  if (ED_TESTGAME_PlaysScene() || aside) return;
+  ED_MODE_LetGo();
   ED_scene.RecordSettings();
-  kept = {};
-  kept.plays = true;
-  if (I3D_driver) I3D_driver->GetCamera(&kept.camera);
-  kept.eye = GAM_free_camera;
+  if (GM_run.ends_in_editor) ED_UNSAVED_Write();  // a game may end the program
+  borrowed = {GetView(), ED_scene.flags};
 }
 
 void ED_TESTGAME_RestoreScene() {
-  if (!kept.plays) return;
+  if (aside) return Reopen();
+  if (!borrowed) return;
+  const s_Borrowed scene = *std::exchange(borrowed, std::nullopt);
   GAM_RestoreScene();
-  const s_KeptView view = std::exchange(kept, {});
-  if (I3D_driver) I3D_driver->SetCamera(&view.camera);
-  GAM_free_camera = view.eye;
-  ED_scene.ForgetSettings();
+  ED_scene.TakeBack();
+  ED_scene.flags = scene.journal_flags | JF_UI_CHANGED;
+  SetView(scene.view);
 }
 
-void ED_TESTGAME_Abandon() {
-  if (kept.plays) ED_UNSAVED_Keep();
-  kept.plays = false;
+bool ED_TESTGAME_SetAside() {
+  if (aside || !GM_run.ends_in_editor) return true;
+  ED_MODE_LetGo();
+  ED_TESTGAME_RestoreScene();
+  ED_scene.RecordSettings();
+  const bool is_changed = ED_SCN_ChangedFromSave();
+  const std::string unsaved = ED_UNSAVED_Write();
+  if (is_changed && unsaved.empty()) return false;
+  ED_UNSAVED_GoOn("");
+  aside = s_SceneAside{GAM_SAV_GetCurrentLevel(), unsaved, ED_menu_name, ED_scene, GetView()};
+  return true;
 }
 
-bool ED_TESTGAME_PlaysScene() { return kept.plays; }
+bool ED_TESTGAME_PlaysScene() { return borrowed.has_value(); }
+bool ED_TESTGAME_IsAside() { return aside.has_value(); }
+bool ED_TESTGAME_HasUnsaved() { return aside && !aside->unsaved.empty(); }
+void ED_TESTGAME_Release() {
+  borrowed.reset();
+  aside.reset();
+}

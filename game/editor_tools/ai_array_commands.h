@@ -49,6 +49,8 @@ struct s_AIA_RayTest {
 };
 
 bool ED_AIARRAY_IsBeingDrawn(u32 vertex);  // of an area that is not closed yet: no step of the journal knows it
-void ED_AIARRAY_EndDrawing();              // closed where it is, or given up; the tool stays at work
+bool ED_AIARRAY_IsDrawing();
+bool ED_AIARRAY_TakeBackCorner();  // the last one; false: no area is being drawn
+void ED_AIARRAY_EndDrawing();      // closed where it is, or given up; the tool stays at work
 
 e_AIA_retval GAM_ED_AIARRAY_Manager(e_AIA_command command, void* a, void* b);

@@ -8,6 +8,7 @@
 #include "engine/input/input.h"
 #include "engine/render/scene_draw.h"
 #include "game/editor/panel/panel.h"
+#include "game/editor/selection/picking.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor/view/modes.h"
@@ -151,10 +152,12 @@ s_Pointed UnderCursor() {
   ScreenToClient(ED_MainWindow(), &cursor);
   const float x = static_cast<float>(cursor.x), y = static_cast<float>(cursor.y);
   s_ED_SelItem item;
-  s_Pointed pointed;
-  if (ED_selection.PickAtScreen(x, y, &item) && ED_selection.PickScreenPoint(x, y, &pointed.point, &pointed.normal, 0))
-    pointed.nod = item.Root();
-  return pointed;
+  if (!ED_selection.PickAtScreen(x, y, &item)) return {};
+  s_NOD* const root = item.Root();
+  const bool is_area = root->kind == UDK_AIA_VERTEX || root->kind == UDK_AIA_POLY;
+  const s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y),
+                     met = is_area ? ED_SEL_RayPickScene(ray) : ED_SEL_RayPickGround(ray);
+  return {met.nod ? root : nullptr, met.point, met.normal};
 }
 
 // Walkable ground floats a little above what was clicked, holes a little above that.
@@ -304,6 +307,16 @@ void RunIdle(e_AIA_command command, void* a, void* b) {
 }  // namespace
 
 bool ED_AIARRAY_IsBeingDrawn(u32 vertex) { return std::ranges::count(manager.clicked, vertex) != 0; }
+
+bool ED_AIARRAY_IsDrawing() { return !manager.clicked.empty(); }
+
+bool ED_AIARRAY_TakeBackCorner() {
+  if (manager.clicked.empty()) return false;
+  const u32 last = manager.clicked.back();
+  manager.clicked.pop_back();
+  ED_ent_list.DeleteEntity(last);
+  return true;
+}
 
 void ED_AIARRAY_EndDrawing() {
   if (!manager.clicked.empty()) Finish(true);

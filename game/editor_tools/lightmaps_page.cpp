@@ -145,7 +145,6 @@ void ED_LM_UpdateGrowData() {
   run.AddObstacle(ED_ent_list.root_nod, true);
   if (!LMG_Initialize(&run.calc)) return COM_message("Grow.dat update failed");
   GAM_GROW_UpdateFile();
-  LMG_Release();
 }
 
 void ED_LM_SelectSubEntity(u64 index, u64 id) {
@@ -176,7 +175,7 @@ void Command(u32 id) {
   if ((id == COMPUTE_SELECTED || id == COMPUTE_ALL) && ED_LM_DeleteFiles()) ED_LM_Compute(id == COMPUTE_ALL, false);
   if (id == SHADOW_MAPS_SELECTED || id == SHADOW_MAPS_ALL) ED_LM_Compute(id == SHADOW_MAPS_ALL, true);
   if (id == DELETE_SELECTED || id == DELETE_ALL) Delete(id == DELETE_ALL);
-  if (id == DELETE_CACHE && ED_LM_DeleteFiles()) I3D_driver->LightmapsDeleted();
+  if (id == DELETE_CACHE) ED_LM_DeleteFiles();
   if (id == UPDATE_PLANTS) ED_LM_UpdateGrowData();
   if (id == SAVE_OBSTACLES) ED_LM_SaveObstacleBlocks();
   if (id == SELECT_BY_NUMBERS) ED_RunDialog("#179", ED_LM_SelectByNameDlgProc);

@@ -95,6 +95,7 @@ iptr ED_TEFF_ChooserDlgProc(s_WND* dialog, u32 message, uptr w, iptr) {
 }
 
 void GAM_InitParticleEditor() {
+  if (GAM_IsGameMode()) return COM_message("Command supported in Editor mode only");
   GAM_state = GAM_state == GAM_STATE_PARTICLE_EDITOR ? GAM_STATE_EDITOR : GAM_STATE_PARTICLE_EDITOR;
   if (editor.speed == 0) editor = {.speed = 1};
   I3D_driver->SetCaption(GAM_GetAppWindowName());

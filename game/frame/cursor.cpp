@@ -16,7 +16,7 @@ namespace {
 enum e_Cursor : int { CURSOR_UNKNOWN = -1, CURSOR_NONE = 0, CURSOR_ARROW = 1, CURSOR_PICTURE = 2 };
 
 e_Cursor shown = CURSOR_UNKNOWN;
-bool has_picture = false;
+bool has_picture = true;  // until it is not found
 
 e_Cursor ChooseByState() {
   switch (GAM_state) {
@@ -46,11 +46,6 @@ void ShowArrow() {
 }
 
 }  // namespace
-
-bool GAM_FindTextureCursor() {
-  has_picture = I3D_driver->HasTextureCursor();
-  return has_picture;
-}
 
 void GAM_SetCursor() {
   const e_Cursor wanted = Choose();

@@ -1,7 +1,6 @@
 // Which mouse cursor is shown: none, the arrow, or the game's own picture.
 #pragma once
 
-bool GAM_FindTextureCursor();  // true: the renderer can show a picture
 // Chooses by program state and menus; asked whenever one of them changes.
 void GAM_SetCursor();
 void GAM_ShowEditorCursor(bool show);  // that of the editor's mode, at once

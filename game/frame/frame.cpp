@@ -17,7 +17,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
-#include "game/core/breadcrumb.h"
+#include "game/core/measured.h"
 #include "game/core/module.h"
 #include "game/core/movie.h"
 #include "game/core/retire.h"
@@ -51,11 +51,8 @@ void ReadScreenSize() {
 // ---- the first frames of a level ----
 
 void ShowLevel() {
-  GM_fpv.Render(I3D_driver->PassValue());
+  GM_fpv.Render();
   GM_manager.scripts_load = false;
-  const bool managed = I3D_driver->TexManagerOn();
-  I3D_driver->TexManagerRate(0, managed ? 0.2f : 1);
-  if (managed) I3D_driver->TexManagerStart(1);
   I3D_driver->ShowScene(true);
 }
 
@@ -112,10 +109,7 @@ void ClearScreen() {
 }
 
 void BeginPicture() {
-  GAM_Mark("GAM_DoTick 12");
   GAM_LoadAhead();
-  I3D_driver->PrepareFrame();
-  GAM_Measured(PROF_SCENE_ENDS, [] { I3D_driver->BeginScene(); });
   GAM_FrameTime_FpsMeter();
 }
 
@@ -127,7 +121,6 @@ void ShowFrameRate() {
 
 // With a menu open only the characters go on, since others watch them. A dedicated server draws nothing either.
 void DrawScene() {
-  GAM_Mark("GAM_DoTick 20");
   I3D_driver->Switch(true);
   const bool menu = GM_menus.IsAnyOpen();
   if (!menu && !GNT_game.dedicated) {
@@ -137,7 +130,6 @@ void DrawScene() {
   } else if (GNT_main.client && (menu ? GNT_game.IsMultiplayer() : GAM_state == GAM_STATE_GAME)) {
     GAM_Measured(PROF_CHARACTERS_ARRANGEMENT, [] { GNT_main.client->UpdatePlayerVisibility(true); });
   }
-  GAM_Mark("GAM_DoTick 21");
   if (GAM_show_fps) ShowFrameRate();
 }
 
@@ -146,26 +138,21 @@ void DrawConsole() {
 }
 
 void DrawMovie() {
-  GAM_Mark("GAM_DoTick 30");
   GAM_Measured(PROF_VIDEO, [] {
     if (GM_movie.Tick(GAM_time.real_dt)) GM_movie.Render();
   });
 }
 
 void EndPicture() {
-  GAM_Mark("GAM_DoTick 31");
   GAM_Measured(PROF_SCENE_ENDS, [] { I3D_driver->EndScene(); });
 }
 
 void UpdateCamera() {
-  GAM_Mark(34);
   GAM_Camera_Update(GAM_state == GAM_STATE_GAME ? GAM_time.dt : 0);
-  GAM_Mark(35);
   COM_SPO_Update();
 }
 
 bool SimulateUnseen() {
-  GAM_Mark(13);
   GAM_FrameTime_FpsMeter();
   if (GAM_IsLevelLoading()) UpdateCamera();  // minds, weather and radar would go by the last game's
   GAM_Simulation_DoTick();
@@ -179,11 +166,9 @@ void TickMenus() {
   GM_menus.DoTick(GAM_time.menu_dt);
   GM_menus.Poll();
   if (CNS_IsOpen() && GM_menus.IsAnyOpen()) {  // over the menu
-    I3D_driver->BeginScene();
     DrawConsole();
     I3D_driver->EndScene();
   }
-  GAM_Mark(37);
   GAM_PL_ClassPreview_Render();
 }
 
@@ -207,7 +192,6 @@ void GAM_CNS_Process() {
 }
 
 bool GAM_DoTick(bool active, int*) {
-  GAM_Mark("GAM_DoTick 1");
   GM_FreeRetired();
   GAM_time.frame++;
   if (GNT_game.frames) GNT_game.frames++;  // 0 outside a game
@@ -230,11 +214,9 @@ bool GAM_DoTick(bool active, int*) {
   if (CNS_IsOpen() && !GM_menus.IsAnyOpen()) DrawConsole();
   DrawMovie();
   EndPicture();
-  GAM_Mark("GAM_DoTick 40");
   GAM_Simulation_DoTick();
   UpdateCamera();
   TickMenus();
-  GAM_Mark("GAM_DoTick End");
   COM_LDR_TimeStep(GAM_time.dt);
   return true;
 }

@@ -56,7 +56,6 @@ namespace {
 
 void StopSounds() {
   GAM_Camera_UnderwaterSound(nullptr, 0);  // the next level is heard from above the water
-  YY_RM_Release();
   COM_SndExt_ResetPlayers();
   SNDS_Music_StopAll();
   COM_MusicMng_Release();
@@ -95,7 +94,6 @@ void ReleaseThings() {
 }
 
 void ReleasePhysics() {
-  COM_WP_Release_WPH();
   COM_SIK_Release();
   COM_Tesmor_Release();
   if (ED_ent_list.root_nod) GAM_NOD_ResetDSTR(ED_ent_list.root_nod, true);

@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "base/codepage.h"
+#include "engine/core/breadcrumbs.h"
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
@@ -28,7 +29,6 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
@@ -70,10 +70,7 @@ constexpr u32 MOST_GRASS = 50000;
 
 // Announces the next step to whoever waits, and to a crash report.
 void Step(const char* text) {
-  constexpr u32 FIRST_STEP = 920001;
-  static u32 step;
-  step = text ? step + 1 : FIRST_STEP;
-  GAM_Mark(step);
+  COM_EXCP_SetTxtProc(CRUMB_STEP, text);
   if (text) COM_INFW_SetText("%s", text);
 }
 
@@ -117,7 +114,6 @@ void LoadLevelData() {
   GAM_level_info.Load(ALL_MAPS);
   Step("Init searchway");
   COM_WAY_RecalculateLengths();
-  COM_WP_Build_WPH();
   Step("Optimize hiearchy");
   GAM_PREP_OptimizeHierarchy();
   Step("Init barrier anims");
@@ -219,16 +215,11 @@ void ShowGame() {
   GAM_state = GAM_STATE_GAME;
   COM_INFW_Release();
   GAM_options.ReleaseWalker();
-  COM_ColMat_DoPreload(0, 0);
   COM_LDR_Update();
   c_GM_pl_anims::PreloadEventSounds();
 }
 
-void TellRenderer(u32 built) {
-  const s_COM_GAM_props progress = {built};
-  REN_Set_COM_GAM_props(&progress);
-  I3D_driver->SetCaption(GAM_GetAppWindowName());
-}
+void ShowLevelInCaption() { I3D_driver->SetCaption(GAM_GetAppWindowName()); }
 
 template <class F>
 void ForEachBody(s_NOD* nod, F f) {
@@ -244,7 +235,7 @@ void ReturnToScene(bool keep_network) {
   COM_INFW_Release();
   GAM_state = GAM_STATE_EDITOR;
   I3D_driver->ShowScene(true);
-  TellRenderer(0);
+  ShowLevelInCaption();
 }
 
 void BeginLoading() {
@@ -266,10 +257,7 @@ void EndWhatRuns(bool single) {
   GAM_SceneClock = 0;
   COM_RemoveDirectory("dev\\logs\\vehsrv");
   COM_RemoveDirectory("dev\\logs\\vehcln");
-  GAM_Mark(910001);
-  COM_fpu_set();
   Silence();
-  GAM_Mark(910002);
   if (GAM_state == GAM_STATE_GAME && single) GAM_LeaveGame();
   BeginLoading();
 }
@@ -301,20 +289,20 @@ void GAM_LeaveGame() {
 // ---- the road into a level ----
 
 bool ED_SCN_Init(const char* path, bool single, bool from_save) {
-  ED_TESTGAME_Abandon();
   EndWhatRuns(single);
+  if (!ED_TESTGAME_SetAside()) {
+    COM_LDR_Kill();
+    return false;
+  }
   GAM_ShowLoadedLevel(path);
   if (!single) GM_ai_pace.BeginAnew();  // each map has its own
-  GAM_Mark(910003);
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
   if (!ED_SCN_OpenLevel(path)) {
     COM_LDR_Kill();
     return false;
   }
   GAM_ResetCamera();
-  GAM_Mark(910007);
   const bool runs = GAM_StartGame(true, single, from_save);
-  GAM_Mark(910008);
   return runs;
 }
 
@@ -341,7 +329,7 @@ bool GAM_StartGame(bool level_start, bool single, bool from_save) {
   ApplyWaterTypes();
   ShowGame();
   if (!from_save) StartPlayerScripts();
-  TellRenderer(1);
+  ShowLevelInCaption();
   return true;
 }
 
@@ -355,9 +343,9 @@ void GAM_ChangeEditor_Game(bool level_start, bool single, int, bool from_save) {
 }
 
 bool GAM_RestartForSave() {
-  COM_fpu_set();
   Silence();
   GAM_LeaveGame();
+  if (GM_run.ends_in_editor) ED_TESTGAME_KeepScene();
   COM_LDR_Begin(0.02f);
   GAM_ShowLoadedLevel(GAM_loaded_file);
   COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());

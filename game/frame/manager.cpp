@@ -19,7 +19,6 @@
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
-#include "game/editor/test_game.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
@@ -85,8 +84,7 @@ void c_GM_Manager::SetShockTime(float seconds) { shock_time = std::max(shock_tim
 
 void c_GM_Manager::ShockTick(float dt) {
   shock_time = std::max(shock_time - dt, 0.0f);
-  if (shock_time > 0 && !I3D_driver->ScreenEffectReady()) I3D_driver->SetScreenEffect(0, 0.035f);
-  I3D_driver->SwitchScreenEffect(shock_time > 0);
+  I3D_driver->SetScreenEffect(shock_time > 0 ? 0.035f : 0);
 }
 
 static std::string net_failure;
@@ -97,7 +95,6 @@ bool c_GM_Manager::ReportNetError() {
   constexpr u32 TEXT_TITLE = 3299;
   const u32 error = GNT_main.GetNetError(), detail = GNT_main.GetNetErrorDetail();
   if (!error) return false;
-  ED_TESTGAME_Abandon();
   u32 menu = 0;
   const char16_t* text = GNT_GetNetErrorUserText(error, detail, &menu);
   if (GNT_IsRefusal(error) && !joined_by_command_line) {  // the join page says it
@@ -114,7 +111,7 @@ bool c_GM_Manager::ReportNetError() {
     GM_menus.OpenMain(GMENU_MAIN_FRONT, menu, text ? WTXT_Get(TEXT_TITLE) : nullptr, text ? shown.c_str() : nullptr,
                       detail);
   }
-  ED_SCN_Empty();
+  if (!GM_run.ends_in_editor) ED_SCN_Empty();
   GAM_SwitchLevelBF(nullptr);
   return true;
 }

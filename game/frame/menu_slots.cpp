@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/core/messages.h"
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
 #include "engine/sound/music.h"
@@ -47,6 +48,11 @@ void c_GM_MenuSlots::OpenMain(u32 kind, u32 message, const char16_t* title, cons
 // Over a mission the game stands still, and what it was about to save would not be written any more.
 void c_GM_MenuSlots::OpenMain(s_GMENU_MainStart start) {
   CloseMain();
+  // Whoever edits goes on with his scene where others begin anew.
+  if (start.kind == GMENU_MAIN_FRONT && GM_run.ends_in_editor) {
+    if (start.text) COM_message("%s", start.text);
+    return;
+  }
   if (start.kind == GMENU_MAIN_PAUSE) {
     if (!GAM_WriteDueSave() && !start.text) {
       start.title = WTXT_Get(TXT_SAVE);

@@ -12,7 +12,6 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
 #include "game/core/messages/sending.h"
 #include "game/core/module.h"
@@ -209,17 +208,14 @@ void c_GM_Manager::MpSrv_RequestMapChange(const char* map, const char* new_mode)
 }
 
 void c_GM_Manager::MpSrv_NextMap(bool keep_index) {
-  GAM_Mark("c_GM_Manager::MpSrv_NextMap 1");
   EndResults();
   GNT_main.stats->EndGame();
   GNT_main.server->map_is_changing = true;
   GAM_ReleaseAfterLevel(true);
   GNT_SendToClients(GNT_Others(), SRV_RELEASEFORNEXTMAP);
-  GAM_Mark("c_GM_Manager::MpSrv_NextMap 3");
   const size_t entries = server_settings->rotation.size();
   if (!keep_index && entries) rotation = (rotation + 1) % static_cast<u32>(entries);
   const bool started = StartMapOfRotation();
-  GAM_Mark("c_GM_Manager::MpSrv_NextMap 7");
   if (started) {
     if (!dedicated) GNT_main.client->CreateLocalPlayer();
     SendToRemoteClients(GNT_START_STATE);
@@ -227,7 +223,6 @@ void c_GM_Manager::MpSrv_NextMap(bool keep_index) {
   GNT_main.server->map_is_changing = false;
   GM_hud.ReleasePlayerListPanel();
   if (started) GNT_main.PreloadClasses();
-  GAM_Mark("c_GM_Manager::MpSrv_NextMap 11");
 }
 
 void c_GM_Manager::MpSrv_InitModeSettings() {
@@ -245,7 +240,6 @@ void c_GM_Manager::MpSrv_InitModeSettings() {
 }
 
 bool c_GM_Manager::MpSrv_Restart(bool round) {
-  GAM_Mark("c_GM_Manager::MpSrv_Restart 1");
   c_GNT_srvmain* const server = GNT_main.server.get();
   if (!server) return false;
   if (round && SCR_Current()) {  // begins once the scripts of this one don't run any more
@@ -268,17 +262,14 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   }
   GM_hud.LevelReset();
   server->Send(server->Others(), SRV_RESTART_PRE);
-  GAM_Mark("c_GM_Manager::MpSrv_Restart 7");
   ReleaseForRestart();
   BuildAfterRestart();
-  GAM_Mark("c_GM_Manager::MpSrv_Restart 18");
   server->CancelPressFire();
   GNT_main.client->local.SetPressFire(0);
   server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round)});
   server->AskForRespawns();
   GM_PL_scripts.Restart();
   if (!round) GNT_main.StartStatsGame();
-  GAM_Mark("c_GM_Manager::MpSrv_Restart end");
   return true;
 }
 

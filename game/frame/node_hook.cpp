@@ -4,7 +4,7 @@
 #include "engine/render/effects.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
-#include "game/core/breadcrumb.h"
+#include "game/core/measured.h"
 #include "game/editor/view/node_drawing.h"
 #include "game/level/ground_effects.h"
 #include "game/level/level.h"

@@ -82,7 +82,6 @@ void ReleaseScreen() {
   GAM_GEFF_ReleaseAll(true);
   GM_MP_main.ReleasePlayerProps();
   GM_hud.Release();
-  COM_SDWO_Release();
   GAM_GROW_ReleaseAll();
 }
 
@@ -140,7 +139,6 @@ void ReleaseScene() {
   ED_ent_list.Release();
   GAM_Set_LoadedFilename("");
   Note("Release scene end");
-  XBES_Release();
   COM_DebugerRelease();
   OSI_Release();
   GAM_options.ReleaseWalker();

@@ -8,8 +8,8 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
+#include "game/core/measured.h"
 #include "game/core/module.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor_tools/mp_helpers.h"
@@ -38,7 +38,6 @@ void ArrangeScene() {
     ED_SCN_RenderEditorView(true);
     if (GM_level.destructibles) GM_level.destructibles->Render();
   });
-  GAM_Mark(1701);
   CAM_RenderPreviewObjects();
   GAM_Measured(PROF_CARTRIDGES_DRAWN, [] { GM_weapons.RenderCartridges(); });
   if (IsGame() && GNT_main.client)
@@ -46,7 +45,6 @@ void ArrangeScene() {
   GAM_Measured(PROF_PLANTS_DRAWN, GAM_GROW_Render);
   GAM_Measured(PROF_GROUND_EFFECTS_DRAWN, GAM_GEFF_Render);
   GAM_Measured(PROF_ITEMS_ARRANGEMENT, [] { GM_items.DoTick(); });
-  GAM_Mark(18);
   if (c_GM_player* const own = GNT_players->local_character) {
     own->team_cmd.RenderGesture();
     own->radio_call.RenderMark();
@@ -54,25 +52,19 @@ void ArrangeScene() {
 }
 
 void DrawEffectsAndHands() {
-  const u32 pass = I3D_driver->PassValue();
   GAM_Measured(PROF_FLARES_DRAWN, [] {
     I3D_driver->ParticleSwitch(false);
-    GAM_Mark(20);
     I3D_driver->Switch(true);
     COM_FLRs_Render();
   });
-  GAM_Measured(PROF_PARTICLES_DRAWN, [&] { I3D_driver->DrawParticles(pass, 0); });
-  GM_fpv.Render(pass);
+  GAM_Measured(PROF_PARTICLES_DRAWN, [] { I3D_driver->DrawParticles(0); });
+  GM_fpv.Render();
 }
 
 void ScenePass() {
-  GAM_Mark(1801);
   BES_REN_Render();
-  GAM_Mark(1802);
   if (!IsGame()) ED_MPHELPERS_RenderPreviews();
-  GAM_Measured(PROF_DEBUG_DRAWN, COM_Tesmor_RenderObjects_CollisionDesigns);
   GAM_Measured(PROF_RAIN_DRAWN, [] { GAM_rain.Render(); });
-  GAM_Mark(19);
   GAM_AITEST_DrawMarks();
   if (IsGame()) {
     GAM_Measured(PROF_TRACERS_DRAWN, [] { GM_weapons.RenderTracers(); });
@@ -81,24 +73,6 @@ void ScenePass() {
   GAM_Measured(PROF_DEBUG_DRAWN, [] { ED_SCN_RenderEditorView(false); });
   DrawEffectsAndHands();
   I3D_driver->AfterScene();
-  if (IsGame()) YY_RM_Render();
-}
-
-// The renderer may want the scene more than once: reflections, other views.
-void DrawPasses() {
-  I3D_driver->BeginMainPass(GAM_time.real_dt);
-  if (!I3D_driver->HasExtraPasses()) {
-    ScenePass();
-    return I3D_driver->EndMainPass();
-  }
-  if (I3D_driver->OpenExtraPass(0, GAM_time.real_dt)) {
-    ScenePass();
-    I3D_driver->CloseExtraPass();
-    I3D_driver->PassSwitch(0, 0);
-  }
-  if (I3D_driver->OpenExtraPass(1, GAM_time.real_dt)) ScenePass();
-  I3D_driver->EndExtraPasses();
-  I3D_driver->EndMainPass();
 }
 
 void DrawDownload() {
@@ -110,7 +84,6 @@ void HudPass() {
   constexpr float SUBTITLES = 0.7f;  // of the screen's height
   if (!IsGame()) return;
   c_GM_player* const player = GNT_players->local_character;
-  GAM_Mark(210);
   GAM_Measured(PROF_HUD_DRAWN, [&] {
     GM_hud.Render(GAM_script_camera_used ? nullptr : player);
     DrawDownload();
@@ -118,7 +91,6 @@ void HudPass() {
     GM_MP_main.mode_script._Call_Render();
     if (player) player->DrawScreenFlash();
   });
-  GAM_Mark(213);
 }
 
 void DrawParticleEditor() {
@@ -126,7 +98,7 @@ void DrawParticleEditor() {
   ED_SCN_RenderEditorView(true);
   BES_REN_Render();
   I3D_driver->ParticleSwitch(false);
-  I3D_driver->DrawParticles(0, 0);
+  I3D_driver->DrawParticles(0);
 }
 
 void DrawAnimationEditor() {
@@ -144,7 +116,7 @@ void GAM_Render_DoTick() {
     case GAM_STATE_EDITOR:
     case GAM_STATE_GAME:
       ArrangeScene();
-      DrawPasses();
+      ScenePass();
       return HudPass();
     case GAM_STATE_PARTICLE_EDITOR:
       return DrawParticleEditor();

@@ -115,7 +115,7 @@ bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
 
 // The scene that is loaded already is only built anew, but what the editor has changed in it is for its test games.
 static bool StartLevel(const std::string& path) {
-  const bool is_file = GM_run.kind == GM_RUN_TEST || !ED_TESTGAME_PlaysScene();
+  const bool is_file = GM_run.kind == GM_RUN_TEST || !GM_run.ends_in_editor || ED_TESTGAME_IsAside();
   if (!path.empty() && path == GAM_SAV_GetCurrentLevel() && is_file) return GAM_RestartForSave();
   if (!FS_CheckForeign(path.c_str(), "")) return false;
   return ED_SCN_Init(path.c_str(), true, 1);

@@ -49,7 +49,6 @@ bool GAM_LoadScene(const char* path) {
     COM_INFW_Release();
     return false;
   }
-  XBES_Add_Scene(ED_ent_list.root_nod);
   if (!BES_CAM_GetNumber()) return true;
   ListCameras();
   GAM_SetUserCamera(0);

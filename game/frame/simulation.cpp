@@ -17,8 +17,8 @@
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/heartbeat.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
+#include "game/core/measured.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
@@ -54,17 +54,11 @@ bool RunsPhysics() { return !GAM_time.countdown && GNT_main.client && !GNT_main.
 bool HasLevelJustBegun() { return GAM_time.countdown == GAM_START_COUNTDOWN; }
 
 void SimulateScene(float dt) {
-  GAM_Mark("gmdtdt1");
   GAM_Measured(PROF_TEXTURES, [&] { I3D_driver->TickTextures(dt); });
-  GAM_Mark("gmdtdt2");
   if (RunsPhysics()) GAM_Measured(PROF_PHYSICS, [&] { COM_Tesmor_DoTick(dt); });
-  GAM_Mark("gmdtdt3");
   GAM_Measured(PROF_OBJECT_EVENTS, [] { GAM_obj_events.Dispatch(); });
-  GAM_Mark("gmdtdt4");
   if (GAM_camera_editor_open) GAM_Measured(PROF_CAMERA_PATHS, [&] { GAM_CAM_DoTick(dt); });
-  GAM_Mark("gmdtdt5");
   if (GAM_level_grass) COM_GRASS_UpdateTimer(GAM_level_grass, dt);
-  YY_RM_DoTick(GAM_state == GAM_STATE_GAME ? dt : -1);
 }
 
 void SimulateState(float dt) {
@@ -108,34 +102,23 @@ u32 NetworkTickFlags() {
 }
 
 void TickPlay(float dt) {
-  GAM_Mark(110);
   ReadChatKeys();
   GM_AI_DoTick(dt);
   GM_hud.DoTick(dt);
   GM_hud_spectator.Tick();
-  GAM_Mark(113);
   GAM_Measured(PROF_LEVEL, [&] { GM_level.Tick(dt); });
   GNT_main.DoTick(dt, NetworkTickFlags());
-  GAM_Mark(1129);
   GAM_Measured(PROF_OBJECT_EVENTS, [] { GAM_obj_events.Dispatch(); });
-  GAM_Mark(1130);
   GM_fpv.DoTick(dt);
 }
 
 void TickSurroundings(float dt) {
-  GAM_Mark(114);
   GAM_Measured(PROF_SECTOR_SOUNDS, [&] { GAM_sector_sounds.Tick(dt, GAM_options.listener); });
-  GAM_Mark(116);
   GAM_Measured(PROF_PLAYER_SCRIPTS, [&] { GM_PL_scripts.SendTimeTick(dt); });
-  GAM_Mark(117);
   GAM_Measured(PROF_SHOT_MARKS, [&] { GM_weapons.DoTick(dt); });
-  GAM_Mark(118);
   GAM_Measured(PROF_PLANTS, [&] { GAM_GROW_Tick(dt); });
-  GAM_Mark(119);
   GAM_Measured(PROF_RAIN, [&] { GAM_rain.Tick(dt); });
-  GAM_Mark(1191);
   GAM_Measured(PROF_GROUND_EFFECTS, [&] { GAM_GEFF_Tick(dt); });
-  GAM_Mark(120);
   GAM_light_switch.Tick(dt);
 }
 
@@ -146,7 +129,6 @@ bool RunsSceneEvents() {
 
 void TickEffects(float dt) {
   OSI_DoTick(dt);
-  GAM_Mark(121);
   GAM_Measured(PROF_PARTICLES, [&] {
     PTC_DoTick(dt);
     COM_PtcExt_DoTick(dt);
@@ -161,11 +143,8 @@ void TickSounds(float dt) {
   COM_MusicMng_DoTick(dt);
   COM_ScrEmitors_DoTick();
   GAM_Measured(PROF_SOUND, [&] {
-    GAM_Mark(122);
     SNDS_DoTick();
-    GAM_Mark(123);
     COM_SndExt_RenderFramePlayers(dt);
-    GAM_Mark(124);
   });
 }
 
@@ -187,17 +166,11 @@ int GAM_PhysicsTickCallback(u32 event, void* data) {
 
 void GAM_Simulation_DoTick() {
   const float dt = GAM_time.dt;
-  GAM_Mark("gmdtdt0");
   SimulateState(dt);
-  GAM_Mark("gmdtdt6");
   GM_manager.DoTick(dt);
-  GAM_Mark("gmdtdt7");
   GAM_GameLogic_DoTick(dt);
-  GAM_Mark("gmdtdt8");
   GM_Heartbeat.DoTick(dt);
-  GAM_Mark("gmdtdt9");
   SwitchMouse();
-  GAM_Mark("gmdtdt10");
 }
 
 void GAM_GameLogic_DoTick(float dt) {

@@ -82,7 +82,6 @@ bool StartClock() {
 }
 
 void StartSceneEngine() {
-  COM_SPO_Initialize();
   SKE_Init();
   GAM_options.Reset();
   COM_ColMat_InitFromIni();
@@ -94,7 +93,6 @@ void StartSceneEngine() {
 // Outside the game the program is an editor with an empty scene, over which the menus lie. A dedicated server has
 // neither.
 void StartScene(bool dedicated) {
-  COM_FLR_TypesInit();
   if (dedicated)
     ED_SCN_Begin();
   else
@@ -107,8 +105,7 @@ void StartScreen() {
   GM_hud.Init();
   GMENU_ScorePanel_Init();
   GM_MP_main.CreatePlayerProps();
-  COM_SDWO_Init();
-  if (GAM_FindTextureCursor()) GAM_SetCursor();
+  GAM_SetCursor();
   GUI_OPT_GENERAL_GetSettings(&GAM_general_options);
   GAM_Camera_Teleported();
   GAM_GEFF_Init();

@@ -25,9 +25,9 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/forget.h"
 #include "game/core/level_folder.h"
+#include "game/core/measured.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
@@ -101,9 +101,6 @@ void c_GM_Level::LoadSoundSectors() {
     COM_ISNDSEC_release(sound_sectors);
     sound_sectors = COM_ISNDSEC_create();
   }
-  const std::string tree = std::string(GAM_GetLevelSubDir()) + "\\sndsectree.dat";
-  if (!sound_sectors->sectors.empty() && BF_FileExist(tree.c_str()))
-    COM_ISNDSEC_load_teleporation_tree(sound_sectors, tree.c_str());
 }
 
 void c_GM_Level::LoadTeamCommandIcons() {
@@ -176,29 +173,24 @@ void c_GM_Level::SyncSoundPortals(s_NOD* root) {
 // ---- one frame ----
 
 void c_GM_Level::Tick(float dt) {
-  u32 done = 8465200;
-  const auto step = [&done](u32 section, auto f) {
-    GAM_Measured(section, f);
-    GAM_Mark(done++);
-  };
-  step(PROF_GENERATED_SPEECH, [dt] { GM_GenSpeech.DoTick(dt); });
-  step(PROF_BLOOD, [this, dt] {
+  GAM_Measured(PROF_GENERATED_SPEECH, [dt] { GM_GenSpeech.DoTick(dt); });
+  GAM_Measured(PROF_BLOOD, [this, dt] {
     blood_pause -= dt;
     COM_BLOODMNG_DoTick(dt);
   });
-  step(PROF_MULTIPLAYER_RULES, [dt] { GM_MP_main.Tick(dt); });
-  step(PROF_CAMERA_EDITOR, [dt] { GAM_CED_DoTick(dt); });
-  step(PROF_SCRIPT_HELPERS, [dt] { GAM_script_helpers.Tick(dt); });
-  step(PROF_LEVEL_SCRIPT, [dt] { GM_level_script.Tick(dt); });
-  step(PROF_SPEECH, [dt] {
+  GAM_Measured(PROF_MULTIPLAYER_RULES, [dt] { GM_MP_main.Tick(dt); });
+  GAM_Measured(PROF_CAMERA_EDITOR, [dt] { GAM_CED_DoTick(dt); });
+  GAM_Measured(PROF_SCRIPT_HELPERS, [dt] { GAM_script_helpers.Tick(dt); });
+  GAM_Measured(PROF_LEVEL_SCRIPT, [dt] { GM_level_script.Tick(dt); });
+  GAM_Measured(PROF_SPEECH, [dt] {
     GM_Speech.DoTick(dt);
     GM_MP_chat_line.Tick(dt);
   });
-  step(PROF_MOUNTED_WEAPONS, [dt] { GM_mwps.DoTick(dt); });
-  step(PROF_PLAYER_DETECTORS, [dt] { GM_player_detectors.Tick(dt); });
-  step(PROF_ITEMS, [dt] { GM_items.Tick(dt); });
-  step(PROF_PHYSICS_OBJECTS, [dt] { GAM_phs_objects.Tick(dt); });
-  step(PROF_SIDES, [this, dt] {
+  GAM_Measured(PROF_MOUNTED_WEAPONS, [dt] { GM_mwps.DoTick(dt); });
+  GAM_Measured(PROF_PLAYER_DETECTORS, [dt] { GM_player_detectors.Tick(dt); });
+  GAM_Measured(PROF_ITEMS, [dt] { GM_items.Tick(dt); });
+  GAM_Measured(PROF_PHYSICS_OBJECTS, [dt] { GAM_phs_objects.Tick(dt); });
+  GAM_Measured(PROF_SIDES, [this, dt] {
     TickMovingPerils(dt);
     for (s_GM_AiSide& side : sides)
       for (size_t i = 0; i < side.groups.size(); i++) side.groups[i]->DoTick(dt);

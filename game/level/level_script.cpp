@@ -69,10 +69,10 @@ void c_GM_LevelScript::Raise(s_GAM_LevelScriptEvent& event) {
   event.elapsed = elapsed;
   event.interval = interval;
   const u32 running = script;
-  COM_EXCP_SetProc(7, event.code);
+  COM_EXCP_SetProc(CRUMB_SCRIPT_EVENT, event.code);
   SCR_ExecScript(running, &event);
   GAM_SCR_TellFailure(running);
-  COM_EXCP_SetProc(7, 0);
+  COM_EXCP_SetProc(CRUMB_SCRIPT_EVENT, 0);
   if (script == running) interval = event.interval;
 }
 

@@ -165,11 +165,11 @@ int c_GM_Level::ObjScr_Raise(s_NOD* nod, s_GAM_ObjScriptEvent& event) {
   event.owner = event.code == OEV_REPAIR ? 0 : link->owner;
   event.elapsed = link->elapsed;
   event.interval = link->interval;
-  COM_EXCP_SetProc(7, event.code);
+  COM_EXCP_SetProc(CRUMB_SCRIPT_EVENT, event.code);
   const u32 script = link->script;
   const int result = SCR_ExecScript(script, &event);
   GAM_SCR_TellFailure(script);
-  COM_EXCP_SetProc(7, 0);
+  COM_EXCP_SetProc(CRUMB_SCRIPT_EVENT, 0);
   link->interval = event.interval;
   return result;
 }

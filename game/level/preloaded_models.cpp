@@ -15,13 +15,11 @@ void c_GAM_plb_db::Add(u32 slot, const char* path) {
   if (!slot || slot >= SLOTS || slots[slot].nod || !BF_FileExist(path)) return;
   s_NOD* nod = BES_Load(path, 0, nullptr);
   if (!nod) return;
-  XBES_Add_Scene(nod);
   slots[slot] = {path, nod};
 }
 
 void c_GAM_plb_db::Release() {
   for (s_Slot& slot : slots) {
-    if (slot.nod) XBES_Remove_Scene(slot.nod);
     BES_ReleaseNOD(slot.nod);
     slot = {};
   }

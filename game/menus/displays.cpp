@@ -40,7 +40,6 @@ class c_RendererDisplay : public c_GMENU_Display {
     }
     if (!texture) return false;
     if (!dirty.IsEmpty()) CopyRows(canvas, dirty.y, dirty.Bottom());
-    I3D_driver->BeginScene();
     I3D_driver->Switch(canvas.GetWidth() != static_cast<u32>(GetArea().w));  // smooth only when it is not exact
     const s_GUI_Rect all = GetScreen(),
                      place = GetPlace(static_cast<i32>(canvas.GetWidth()), static_cast<i32>(canvas.GetHeight()));

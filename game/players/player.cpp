@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "base/codepage.h"
-#include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
@@ -167,26 +166,20 @@ void c_GNT_player::Delete() {
 
 void c_GNT_player::DoTick(float dt, u32 flags) {
   if (!IsInPlay() || !character) return;
-  COM_EXCP_SetTxtPtrProc(3, "gntpldt0");
   if (IsLocal())
     TickLocal(dt, flags);
   else
     TickRemote(dt, flags);
   c_GM_pl_ai::DeliverAnswers(this);
   if (!IsInPlay() || !character) return;  // scripts may end it in its own tick
-  COM_EXCP_SetTxtPtrProc(3, "gntpldt_links");
   character->UpdateSkeleton();
-  COM_EXCP_SetTxtPtrProc(3, "gntpldt_walker");
   character->UpdateSpoWalker(false);
-  COM_EXCP_SetTxtPtrProc(3, "gntpldt_effects");
   character->TickVisibilityWeight(dt);
-  COM_EXCP_SetTxtPtrProc(3, "gntpldte_end");
 }
 
 void c_GNT_player::TickLocal(float dt, u32 flags) {
   if (sender) sender->Tick(dt);
   character->SetHealthPending();
-  COM_EXCP_SetTxtPtrProc(3, "gntpldt1");
   switch (character->GetPhase()) {
     case e_GM_pl_phase::alive:
       return character->DoTick(dt, flags);
@@ -200,7 +193,6 @@ void c_GNT_player::TickLocal(float dt, u32 flags) {
 }
 
 void c_GNT_player::TickRemote(float dt, u32 flags) {
-  COM_EXCP_SetTxtPtrProc(3, "gntpldt2");
   if (remote) remote->life.Tick(dt);
   switch (character->GetPhase()) {
     case e_GM_pl_phase::alive:

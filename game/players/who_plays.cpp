@@ -197,7 +197,7 @@ bool c_GNT_Players::GetBestScore(u32* player, i32* score) {
   return true;
 }
 
-u32 c_GNT_Players::CheckTeammates(const c_GM_player* a, const c_GM_player* b, bool strict) {
-  if (!a || !b || a == b || !GNT_game.mp_props.team_game || a->GetSide() != b->GetSide()) return 0;
-  return strict ? 2 : 1;
+e_GNT_Mates c_GNT_Players::CheckTeammates(const c_GM_player* a, const c_GM_player* b, bool excused) {
+  if (!a || !b || a == b || !GNT_game.mp_props.team_game || a->GetSide() != b->GetSide()) return e_GNT_Mates::no;
+  return excused ? e_GNT_Mates::excused : e_GNT_Mates::yes;
 }

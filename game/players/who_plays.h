@@ -10,7 +10,6 @@
 
 class c_GM_player;
 class c_GNT_player;
-class c_SNDEXT_SectorPtr;
 struct s_GM_area;
 struct s_NOD;
 
@@ -27,12 +26,6 @@ enum e_GNT_Filter : u32 {
 };
 constexpr u32 GNT_FilterSide(u32 side) { return side << 28; }
 
-enum e_GNT_Noise : u32 {
-  GNT_NOISE_SHOT = 1,
-  GNT_NOISE_MOTION = 2,  // steps, doors, engines
-  GNT_NOISE_BLAST = 3,   // its maker is elsewhere: who knows him already learns nothing from it
-};
-
 enum e_GNT_SideFilter : u32 {  // of GetSidePlayers
   GNT_SF_IN_PLAY = 1,
   GNT_SF_NOT_IN_PLAY = 2,
@@ -47,6 +40,8 @@ struct s_GNT_PlayerCount {
   u32 players = 0, in_play = 0, alive = 0, spectators = 0;
 };
 
+enum class e_GNT_Mates : u8 { no, yes, excused };  // excused: he could not help hitting his friend
+
 class c_GNT_Players {
  public:
   c_GNT_Players() = default;
@@ -59,7 +54,6 @@ class c_GNT_Players {
   c_GNT_player* FindPlayerByName(const char* name);
   c_GNT_player* FindPlayerBySideGroup(u32 side, u32 group, u32 member);
   c_GM_player* FindGMPlayer(u32 id);
-  c_GM_player* GetGMPlayer(u32 id) { return FindGMPlayer(id); }
   c_GM_player* FindGMPlayerByNod(const s_NOD* node);
   c_GM_player* FindNearestPlayer(const c_Vector3& position, const c_GM_player* excluded, float* distance = nullptr);
   void ForEachGMPlayer(auto f) {  // f(character); players may come and go meanwhile
@@ -75,16 +69,11 @@ class c_GNT_Players {
   u32 GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 side, u32 group, const s_GM_area* area);
   bool IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector3* to, u32 count, float distance,
                               const c_GM_player* excluded);
-  u32 CheckTeammates(const c_GM_player* a, const c_GM_player* b, bool strict);
+  e_GNT_Mates CheckTeammates(const c_GM_player* a, const c_GM_player* b, bool excused);
   u32 CountSidePlayers(u32 side);
   u32 CountClassPlayers(u32 side, u32 class_index);
   s_GNT_PlayerCount CountPlayers();
   bool GetBestScore(u32* player, i32* score);
-
-  // What the characters that think on this machine hear and see of others.
-  void AlertEnemiesInSphere(e_GNT_Noise noise, const s_sphere* sphere, c_GM_player* source, c_SNDEXT_SectorPtr* sector);
-  void AlertNearShotLine(const c_Vector3* start, const c_Vector3* delta, c_GM_player* shooter);
-  void AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, const c_Vector3* from);
 
   std::vector<c_GNT_player*> players;  // the client of the network game owns them; the newest first
   c_GNT_player* local_player = nullptr;

@@ -68,7 +68,6 @@ void c_ED_ent_list::Release() {
   count = 0;
   for (s_LoadedBES& model : loaded) {
     ED_SpecialObj_FreeData(model.nod);
-    XBES_Remove_Scene(model.nod);
     BES_ReleaseNOD(model.nod);
   }
   loaded.clear();
@@ -164,7 +163,6 @@ static s_NOD* KeepLoaded(c_ED_ent_list* list, const std::string& name, s_NOD* mo
   ED_NOD_NameDoorsConstraints(model, 0);
   ED_SpecialObj_CreateFromBES(name.c_str(), model);
   list->loaded.push_back({name, model});
-  XBES_Add_Scene(model);
   BES_Fill_FL_UNDERSECTOR(model);
   return model;
 }
@@ -185,7 +183,6 @@ void c_ED_ent_list::UnloadBES(const char* path) {
   for (s_LoadedBES& model : loaded) {
     if (!COM_TXT_strings_same(model.name.c_str(), path)) continue;
     ED_SpecialObj_FreeData(model.nod);
-    XBES_Remove_Scene(model.nod);
     BES_ReleaseNOD(model.nod);
     model = loaded.back();
     loaded.pop_back();

@@ -33,9 +33,7 @@ static void MarkNiG() {
 
 void GAM_PREP_OptimizeHierarchy() {
   s_NOD* root = ED_ent_list.root_nod;
-  BES_NOD_CreateStaticBounds_Init();
   BES_NOD_CreateStaticBounds(root);
-  BES_NOD_CreateStaticBounds_Release();
   BES_NOD_ClearNoSenceStaticBounds(root);
   MarkNiG();
 }
@@ -128,5 +126,4 @@ void GAM_PREP_Release() {
   if (!root) return;
   GAM_PREP_ClearMarks(root);
   BES_NOD_ClearAllStaticBounds(root);
-  BES_NOD_DeinicializeWobble(root);
 }

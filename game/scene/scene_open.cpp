@@ -46,9 +46,6 @@ s_ED_SceneState ED_scene_state;
 float GAM_SceneClock;
 
 constexpr size_t LONGEST_NAME = 256;  // from the game's root, as saved games hold it
-constexpr u32 BC_SLOT = 0, BC_TIME_SLOT = 9, BC_SCENE_TEXT = 3;
-
-static void Mark(u32 number) { COM_EXCP_SetProc(BC_SLOT, number); }
 
 int ED_SCN_GetFormat(const char* path) {
   const size_t length = path ? strlen(path) : 0;
@@ -179,16 +176,8 @@ static bool ReadSceneFile(const char* path, std::vector<u8>* bytes, s_SCO_Header
 
 static bool OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header&, bool to_play);
 
-// Whoever opens a backup wants that state back: it takes the place of its scene, with all that belongs to it, as a
-// change that is not saved yet.
-static std::string PlaceOf(const char* path, bool to_play) {
-  const std::string scene = to_play ? path : ED_SCN_SceneOfCopy(path);
-  ED_scene_state.is_copy = scene != path;
-  if (ED_scene_state.is_copy) COM_message("This is %s. Saving it replaces %s", path, scene);
-  return scene;
-}
-
-static bool Open(const char* path, bool to_play) {
+// `scene`: the file to which the scene belongs from now on; empty: none.
+static bool Open(const char* path, bool to_play, const std::string& scene) {
   const int format = ED_SCN_GetFormat(path);
   if (format == SCENE_UNKNOWN) {
     COM_message("ED_SCN_Open: Unknown filename extension: %s", path);
@@ -203,18 +192,26 @@ static bool Open(const char* path, bool to_play) {
   s_SCO_Header header;
   if (format == SCENE_SCO && !ReadSceneFile(path, &bytes, &header)) return false;
   GAM_I3D_SuspendScene();
-  const std::string scene = PlaceOf(path, to_play);
-  GAM_LF_Add(scene.c_str());
+  ED_scene_state.is_copy = scene != path;
+  if (!scene.empty()) GAM_LF_Add(scene.c_str());
   ED_SCN_SetLevelDirFromFile(scene.c_str());
   GAM_Set_LoadedFilename(scene.c_str());
-  COM_EXCP_SetTxtProc(BC_SCENE_TEXT, path);
-  COM_EXCP_SetProc(BC_TIME_SLOT, timeGetTime());
+  COM_EXCP_SetTxtProc(CRUMB_LEVEL, path);
   Silence();
   SNDS_Music_StopAll();
   return format == SCENE_SCO ? OpenSco(path, bytes, header, to_play) : OpenScn(path, to_play);
 }
-bool ED_SCN_Open(const char* path) { return Open(path, false); }
-bool ED_SCN_OpenLevel(const char* path) { return Open(path, true); }
+
+// Whoever opens a backup wants that state back: it takes the place of its scene, with all that belongs to it, as a
+// change that is not saved yet.
+bool ED_SCN_Open(const char* path) {
+  const std::string scene = ED_SCN_SceneOfCopy(path);
+  if (!Open(path, false, scene)) return false;
+  if (scene != path) COM_message("This is %s. Saving it replaces %s", path, scene);
+  return true;
+}
+bool ED_SCN_OpenLevel(const char* path) { return Open(path, true, path); }
+bool ED_SCN_OpenAs(const char* copy, const char* scene) { return Open(copy, false, scene); }
 
 void ED_SCN_Empty() {
   ED_ent_list.Init();
@@ -238,13 +235,9 @@ static bool ReadScene(s_ByteReader& in, u32 version, bool to_play) {
     return false;
   }
   ED_ent_list.root_nod = root;
-  Mark(9100044);
   ReadLighting(in);
-  Mark(9100045);
   ED_SCN2_Load_LevelBlock(in);
-  Mark(9100046);
   ED_SCN2_Load_ShowSwitches(in, version);
-  Mark(9100047);
   if (version >= 3)
     ED_SCN2_Load_SelGroups(in);
   else
@@ -257,10 +250,8 @@ static bool ReadScene(s_ByteReader& in, u32 version, bool to_play) {
     return false;
   }
   ED_SCN2_DeleteFailedEntities();
-  Mark(9100048);
   ED_ent_list.LoadAllLM(to_play);
   COM_SHM_Load(FMT_Text("%s\\ldt", GAM_GetLevelSubDir()).c_str());
-  Mark(9100049);
   if (!goes_on) in.position = in.size;
   if (!has_types && in.Left()) has_types = ED_SCN2_Load_MpGameTypes(in);
   ED_SCN2_Load_RespawnGroups(in);
@@ -314,25 +305,21 @@ bool ED_SCN2_Open(const char* path) {
 
 static bool OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header& header, bool to_play) {
   s_ByteReader in(bytes);
-  COM_EXCP_SetTxtProc(BC_SCENE_TEXT, path);
-  Mark(9100040);
+  COM_EXCP_SetTxtProc(CRUMB_LEVEL, path);
   GAM_time.countdown = GAM_START_COUNTDOWN;
   COM_INFW_Create();
   COM_SHM_Release();
   ED_ent_list.Release();
   PTC_Release(false);
   COM_WpsClear();
-  Mark(9100041);
   ForgetSettings();
   KeepCamera(header);
   ED_scene_state.incomplete = false;
   ED_scene_state.lost = 0;
-  Mark(9100042);
 
   const u32 version = header.version & 0xFF;
   in.position = SCO_HEADER_SIZE;
   bool result = ED_SCN2_Load_Entities(in, version, header.flags);
-  Mark(9100043);
   if (result) result = ReadScene(in, version, to_play);
   if (!to_play && (!result || ED_scene_state.lost))
     TellLoss(path, result ? FMT_Text("%u of its things can't be read", ED_scene_state.lost) : "it can't be opened");
@@ -341,7 +328,6 @@ static bool OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_
     ED_SCN_Empty();
   }
 
-  Mark(9100050);
   COM_INFW_Release();
   RemoveNiGMarks();
   if (!HasBackground()) ED_SCN_CreateBackground();
@@ -401,6 +387,7 @@ void ED_SCN_ResetSceneState() {
 }
 
 void ED_SCN_Begin() {
+  ED_scene_state.is_copy = false;
   COM_INFW_Create();
   COM_INFW_SetText("Releasing scene");
   ForgetSettings();

@@ -38,8 +38,9 @@ s_GAM_SectorUserData* ED_SCN_ApplySectorLightFog();  // null = the world sector 
 bool ED_SCN_ImportSoundDatabase(const s_ED_SndDb&, const char* folder, u32 id);
 
 bool ED_SCN_Open(const char* path);
-bool ED_SCN_OpenLevel(const char* path);  // to be played: nothing of it is tidied up on the disk
-bool GAM_I3D_SuspendScene();              // it is not drawn until a game shows it
+bool ED_SCN_OpenLevel(const char* path);                  // to be played: nothing of it is tidied up on the disk
+bool ED_SCN_OpenAs(const char* copy, const char* scene);  // an unsaved state of that scene; empty: of none yet
+bool GAM_I3D_SuspendScene();                              // it is not drawn until a game shows it
 bool ED_SCN2_Open(const char* path);
 bool ED_SCN_Save(const char* path, bool old_groups);   // true = done; else the scene belongs where it did
 bool ED_SCN2_Save(const char* path, bool old_groups);  // true = complete and in place

@@ -1,3 +1,4 @@
+#include "game/ai/alerts.h"
 #include "game/ai/level_ai.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
@@ -338,7 +339,7 @@ void c_GM_WeapSystem::ShowExplosion(const s_GM_explosion& explosion) {
   ExplosionSoundAndWater(explosion);
   if (!GNT_game.IsServer()) PushPhysicsObjects(explosion, PUSH_LOOSE);
   const s_sphere heard{explosion.center, explosion.radius * HEARD_FAR};
-  GNT_players->AlertEnemiesInSphere(GNT_NOISE_BLAST, &heard, GNT_players->FindGMPlayer(explosion.player), nullptr);
+  AlertEnemiesInSphere(GNT_NOISE_BLAST, &heard, GNT_players->FindGMPlayer(explosion.player), nullptr);
   ShakeLocalPlayer(explosion);
 }
 

@@ -133,10 +133,19 @@ enum e_GM_ShotOption : u32 {
   SHOT_O_PUSH_FAR_OBJECTS = 0x100000,
   SHOT_O_STATISTICS = 0x200000,
 };
-constexpr u32 SHOT_SINGLE = 0x137736;
-constexpr u32 SHOT_FIRING_CLIENT = 0x11DB3E, SHOT_FIRING_SERVER = 0x11D91E;   // the latter in a dedicated process
-constexpr u32 SHOT_SERVER_REPLAY = 0x2A2500;                                  // of a client's record
-constexpr u32 SHOT_CLIENT_REPLAY = 0x50327, SHOT_DEDICATED_REPLAY = 0x50307;  // of the server's record
+// All that becomes of a shot, and who sees to which share of it.
+constexpr u32 SHOT_SINGLE = SHOT_O_PUSH_OBJECTS | SHOT_O_TRACER | SHOT_O_TRACE | SHOT_O_IMPACTS | SHOT_O_SYNC_OBJECTS |
+                            SHOT_O_OBJECT_IMPACTS | SHOT_O_PUSH_SYNC_OBJECTS | SHOT_O_PLAYERS | SHOT_O_DAMAGE |
+                            SHOT_O_BLOOD | SHOT_O_FLYBY | SHOT_O_ALERT | SHOT_O_PUSH_FAR_OBJECTS;
+constexpr u32 SHOT_FIRING_SERVER = SHOT_O_PUSH_OBJECTS | SHOT_O_TRACER | SHOT_O_WRITE_ENERGY | SHOT_O_TRACE |
+                                   SHOT_O_SYNC_OBJECTS | SHOT_O_WRITE_OBJECTS | SHOT_O_PLAYERS | SHOT_O_BLOOD |
+                                   SHOT_O_WRITE_HITS | SHOT_O_FLYBY | SHOT_O_PUSH_FAR_OBJECTS;  // a dedicated one
+constexpr u32 SHOT_FIRING_CLIENT = SHOT_FIRING_SERVER | SHOT_O_IMPACTS | SHOT_O_OBJECT_IMPACTS;
+constexpr u32 SHOT_SERVER_REPLAY = SHOT_O_SYNC_OBJECTS | SHOT_O_PUSH_SYNC_OBJECTS | SHOT_O_DAMAGE | SHOT_O_ALERT |
+                                   SHOT_O_HEARING | SHOT_O_STATISTICS;  // of a client's record
+constexpr u32 SHOT_DEDICATED_REPLAY = SHOT_O_REPLAY | SHOT_O_PUSH_OBJECTS | SHOT_O_TRACER | SHOT_O_SYNC_OBJECTS |
+                                      SHOT_O_OBJECT_IMPACTS | SHOT_O_FLYBY | SHOT_O_SHOW_WEAPON;
+constexpr u32 SHOT_CLIENT_REPLAY = SHOT_DEDICATED_REPLAY | SHOT_O_IMPACTS;  // of the server's record
 
 struct s_GM_ShotReport {  // for those who pass a shot on
   static constexpr u32 POINTS = 10, VICTIMS = 64;

@@ -15,7 +15,6 @@ namespace {
 
 constexpr u32 PLAYERS = 32;
 constexpr float NEAR2 = 3 * 3, VERY_NEAR2 = 1.3f * 1.3f, COMRADE = 8;  // metres
-constexpr u32 AI_UNNOTICEABLE = 0x40;                                  // of its properties
 constexpr u32 SPEECH_HIT_ME_NEARLY = 56, SPEECH_WATCH_OUT = 57;
 
 }  // namespace
@@ -28,7 +27,7 @@ u32 c_GM_WeapSystem::AlertGroupNearLine(c_GM_player* shooter, const c_Vector3& s
   const c_GM_AiGroup* const group = shooter->GetAIGroup();
   for (u32 i = 0; group && i < count; i++) {
     c_Vector3 head;
-    if (enemies[i]->ai && (enemies[i]->ai->props.flags & AI_UNNOTICEABLE)) continue;
+    if (AI_IsUnnoticeable(*enemies[i])) continue;
     if (!enemies[i]->GetWorldHeadPos(&head)) continue;
     for (const c_GNT_player* const member : group->members) {
       c_GM_pl_ai* const ai = member->character ? member->character->ai : nullptr;

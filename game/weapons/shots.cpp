@@ -5,15 +5,15 @@
 
 #include "base/format.h"
 #include "base/random.h"
-#include "engine/core/breadcrumbs.h"
 #include "engine/physics/bodies.h"
 #include "engine/render/effects.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/ai/agent.h"
+#include "game/ai/alerts.h"
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
-#include "game/core/breadcrumb.h"
+#include "game/core/measured.h"
 #include "game/core/messages/layouts.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
@@ -38,8 +38,7 @@ namespace {
 constexpr u32 PASSES = 5;  // of one segment: ricochets and friends on the way
 constexpr u32 QUERY_HITS = 32, VICTIMS = 64, CORNERS = 4;
 constexpr float UNLIMITED = 1e9f;
-constexpr float END = 0.02f;   // metres that are not worth a further look
-constexpr u32 TRACE_STEP = 8;  // place of this code's steps in a crash report
+constexpr float END = 0.02f;  // metres that are not worth a further look
 
 struct s_Victim {
   s_GM_ShotHit hit;
@@ -127,20 +126,15 @@ class c_Trace {
 };
 
 bool c_Trace::Run() {
-  COM_EXCP_SetProc(TRACE_STEP, 1);
   if (!ReadHead()) return false;
   Announce();
   if (missile->speed != 0) return true;
   if (out) out->head = head;
-  COM_EXCP_SetProc(TRACE_STEP, 2);
   const bool complete = ReadItems();
-  COM_EXCP_SetProc(TRACE_STEP, 3);
   AddPoint(point);
   if (traced && head.tracer && missile->trace && Has(SHOT_O_TRACER)) MakeTracer();
-  COM_EXCP_SetProc(TRACE_STEP, 4);
   DealDamage();
   Write({.tag = SHOT_CLOSED});
-  COM_EXCP_SetProc(TRACE_STEP, 0);
   return complete;
 }
 
@@ -166,7 +160,7 @@ void c_Trace::Announce() {
   if (!Has(SHOT_O_HEARING) || !weapon) return;
   if (const s_GM_WeapBatch* const batch = FindBatch(*weapon->type, head)) {
     const s_sphere heard{head.start, batch->hear_distance};
-    GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &heard, shooter, nullptr);
+    AlertEnemiesInSphere(GNT_NOISE_SHOT, &heard, shooter, nullptr);
   }
 }
 
@@ -333,7 +327,7 @@ void c_Trace::Hear(float travelled) {
   const c_PROF3_Scope measured(PROF_SHOT_ALERTS);
   if (shooter->IsLocalHuman() && !GM_weapons.AlertGroupNearLine(shooter, point, end))
     GM_weapons.FriendlyFireSpeech(shooter, point, end);
-  GNT_players->AlertNearShotLine(&point, &way, shooter);
+  AlertNearShotLine(&point, &way, shooter);
   const c_weap* const weapon = shooter->GetCurWeapon();
   c_GM_AiGroup* const group = shooter->GetAIGroup();
   if (group && weapon && (weapon->type->flags & WTF_LOUD)) group->stealth_mode = 0;
@@ -495,9 +489,9 @@ void c_Trace::DealDamage() {
   for (u32 i = 0; i < victim_count; i++) {
     const s_Victim& victim = victims[i];
     if (victim.recorded && victim.distance > cut_at + END) continue;
-    c_GM_player* const character = GNT_players->GetGMPlayer(victim.hit.victim);
+    c_GM_player* const character = GNT_players->FindGMPlayer(victim.hit.victim);
     if (!character) continue;
-    c_GM_player* const attacker = GNT_players->GetGMPlayer(head.shooter);
+    c_GM_player* const attacker = GNT_players->FindGMPlayer(head.shooter);
     s_GM_pl_hit hit;
     hit.attacker = attacker;
     hit.dir = victim.direction;

@@ -7,7 +7,6 @@
 #include "engine/files/archive.h"
 #include "engine/files/images.h"
 #include "engine/files/ini.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/forget.h"
 #include "game/players/player.h"
 #include "game/weapons/definition_compiler.h"
@@ -146,17 +145,11 @@ void c_GM_WeapSystem::Release() {
 void c_GM_WeapSystem::ForgetTraces() { const s_GM_WeapTraces gone = std::exchange<s_GM_WeapTraces>(*this, {}); }
 
 void c_GM_WeapSystem::DoTick(float dt) {
-  GAM_Mark("wps_td0");
   TickMarks(dt);
-  GAM_Mark("wps_td1");
   TickScorches(dt);
-  GAM_Mark("wps_td2");
   TickTracers(dt);
-  GAM_Mark("wps_td3");
   ProcessPendingExplosions();
-  GAM_Mark("wps_td4");
   TickCartridges(dt);
-  GAM_Mark("wps_td end");
 }
 
 void c_GM_WeapSystem::ReloadDefinitions() {

@@ -10,11 +10,12 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 #include "game/ai/agent.h"
+#include "game/ai/alerts.h"
 #include "game/ai/level_ai.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/game_flow.h"
+#include "game/core/measured.h"
 #include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
@@ -222,8 +223,7 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
     if (!special) shooter->AddShotKick();  // this shot has its aim, only the next one suffers
     if (!special) GAM_Measured(PROF_WEAPON_SCRIPTS, [&] { IsInOwnView() ? type->SCR_Shot(this) : Scr3pv_Shot(); });
     const s_sphere heard{aim->start, fired.hear_distance};
-    GAM_Measured(PROF_WEAPON_ALERTS,
-                 [&] { GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &heard, shooter, nullptr); });
+    GAM_Measured(PROF_WEAPON_ALERTS, [&] { AlertEnemiesInSphere(GNT_NOISE_SHOT, &heard, shooter, nullptr); });
   }
   AddMuzzleLight(event, aim->start, &aim->direction);
   c_Vector3 direction = aim->direction;

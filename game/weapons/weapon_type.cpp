@@ -90,15 +90,10 @@ const char* const NAMES_3PV[WEAP_3PV_NAMED] = {"0_reload",
                                                "1_hit",
                                                "2_hit"};
 
-s_NOD* LoadModel(const std::string& file) {
-  s_NOD* const model = BES_Load(file.c_str(), 0, nullptr);
-  if (model) XBES_Add_Scene(model);
-  return model;
-}
+s_NOD* LoadModel(const std::string& file) { return BES_Load(file.c_str(), 0, nullptr); }
 
 void ReleaseModel(s_NOD** model) {
   if (!*model) return;
-  XBES_Remove_Scene(*model);
   BES_ReleaseNOD(*model);
   *model = nullptr;
 }

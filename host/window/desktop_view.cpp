@@ -207,7 +207,9 @@ bool c_DesktopView::IsView(int x, int y) const {
 }
 
 bool c_DesktopView::HasMouse(int x, int y) const {
-  const bool holds_it = has_frame && (ImGui::IsAnyItemActive() || has_popup);
+  // A field that is being typed into has it only while its text is marked.
+  const bool is_held = ImGui::IsAnyItemActive() && (buttons_on_desktop || !IsTyping());
+  const bool holds_it = has_frame && (is_held || has_popup);
   return holds_it || !IsView(x, y);
 }
 
@@ -215,6 +217,13 @@ void c_DesktopView::Remember() {
   const ImVec2 at = ImGui::GetWindowPos(), size = ImGui::GetWindowSize();
   covers.push_back(
       {static_cast<int>(at.x), static_cast<int>(at.y), static_cast<int>(size.x), static_cast<int>(size.y)});
+}
+
+// Who leaves it no longer types there.
+void c_DesktopView::ShowFrame(bool on) {
+  if (std::exchange(has_frame, on) == on || on) return;
+  controls->FinishTyping();
+  ImGui::SetWindowFocus(nullptr);
 }
 
 // ---- what the hands do ----
@@ -282,11 +291,13 @@ bool c_DesktopView::TakeButton(const SDL_MouseButtonEvent& event) {
   if (event.type == SDL_MOUSEBUTTONUP) {
     const bool from_view = buttons_in_view & bit;
     buttons_in_view &= ~bit;
+    buttons_on_desktop &= ~bit;
     return !from_view;
   }
   constexpr int UNTIL_ACTIVE = 3;  // frames: down, up, and its field has the keys
   if (HasMouse(event.x, event.y)) {
     entering_field = UNTIL_ACTIVE;
+    buttons_on_desktop |= bit;
     return true;
   }
   buttons_in_view |= bit;
@@ -297,8 +308,8 @@ bool c_DesktopView::TakeButton(const SDL_MouseButtonEvent& event) {
 // Letters go into the field that is being typed into, all else to the view or to the dialog that asks.
 bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
   if (event.type == SDL_KEYUP || IsModifier(event.keysym.sym)) return false;
-  if (has_popup && event.keysym.sym == SDLK_ESCAPE) return true;
   s_WND* const asking = ModalDialog();
+  if (has_popup && (!asking || event.keysym.sym == SDLK_ESCAPE)) return true;
   const bool calls_off = asking && event.keysym.sym == SDLK_ESCAPE && !controls->HasTyped();
   if (IsTyping() && !calls_off) {
     if (asking || (IsForText(event.keysym) && !IsFunctionKey(event.keysym.sym))) return true;

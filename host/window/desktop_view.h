@@ -22,7 +22,7 @@ class c_DesktopView {
   ~c_DesktopView();
   c_DesktopView(const c_DesktopView&) = delete;
 
-  void ShowFrame(bool on) { has_frame = on; }
+  void ShowFrame(bool on);
   s_ViewPlace GetView() const;  // what is left for the picture
   bool Take(const SDL_Event&);  // true: the event was for the desktop
   bool IsBehindHands() const;   // what they do next is meant for what the next frames show
@@ -67,6 +67,7 @@ class c_DesktopView {
   std::vector<SDL_Scancode> pressed;  // since the last frame
   std::vector<SDL_Event> released;    // of those
   int buttons_in_view = 0;            // held since they went down there
+  int buttons_on_desktop = 0;         // or around it
   float top = 0, bottom = 0, tools_width = 0, panel_width = 380, shown_panel_width = 0;
   bool panel_left = false;
   u32 seen_popup = 0;

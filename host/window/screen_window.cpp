@@ -223,16 +223,16 @@ void c_ScreenWindow::SetIcon(const s_WindowPicture& picture) {
 
 // --- the mouse ---
 
+// Once it is free again, it is where it was caught.
 void c_ScreenWindow::CatchMouse(bool on) {
   if (on == static_cast<bool>(SDL_GetRelativeMouseMode())) return;
+  if (on) SDL_GetMouseState(&caught_at.x, &caught_at.y);
   SDL_SetRelativeMouseMode(on ? SDL_TRUE : SDL_FALSE);
   if (on) return;
-  s_WindowEvent back = {.kind = s_WindowEvent::e_Kind::move};
-  SDL_GetMouseState(&back.x, &back.y);
+  SDL_WarpMouseInWindow(window, caught_at.x, caught_at.y);
   const s_ViewPlace view = GetView();
-  back.x = ToPixels(back.x) - view.x;
-  back.y = ToPixels(back.y) - view.y;
-  events.push_back(back);
+  events.push_back(
+      {.kind = s_WindowEvent::e_Kind::move, .x = ToPixels(caught_at.x) - view.x, .y = ToPixels(caught_at.y) - view.y});
 }
 
 void c_ScreenWindow::SetCursor(e_WindowCursor kind, const s_WindowPicture& picture) {

@@ -54,6 +54,7 @@ class c_ScreenWindow final : public c_Window {
   c_ShownPicture shown;
   std::unique_ptr<c_DesktopView> desktop_view;  // null: never wanted
   SDL_Rect windowed = {};                       // where it stands when it does not fill the screen
+  SDL_Point caught_at = {};                     // the mouse
   bool touched = true;
   u32 last_key = 0;  // whose characters are coming
   std::deque<s_WindowEvent> events;

@@ -111,6 +111,7 @@ bool GAM_PlayLevel(const char* path) {
   return game.opens;
 }
 bool GAM_PlaysScene() { return true; }
+bool GAM_IsLevelLoading() { return false; }
 void GAM_Manager_F8pressed() {}
 void GAM_CmdLineJoin(u32, u32, const char*) { Note("join"); }
 std::string GAM_TakeNetFailure() { return std::exchange(game.net_failure, {}); }
@@ -143,6 +144,8 @@ bool ED_SCN_SaveAs(const std::string& path) {
 }
 void ED_UNSAVED_Keep() { Note("keep"); }
 std::string ED_UNSAVED_TakeNews() { return ""; }
+bool ED_UNSAVED_Open(const std::string&) { return true; }
+bool ED_MOUSE_CallOff() { return false; }
 
 namespace {
 

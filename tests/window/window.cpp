@@ -15,6 +15,8 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor/view/modes.h"
+#include "game/editor/view/view_rendering.h"
+#include "game/editor_tools/ai_array_commands.h"
 #include "game/exports.h"
 #include "game/frame/frame.h"
 #include "game/frame/menu_slots.h"
@@ -24,6 +26,7 @@
 #include "game/players/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/multiplayer_setup.h"
+#include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
 #include "game/weapons/weapon.h"
 #include "tests/drive/played_game.h"
@@ -348,6 +351,133 @@ TEST_F(EditedByHand, WhatIsDraggedMovesAtOnceAndGoesBackInOneStep) {
   drag(8);
   Command(XK_z);
   EXPECT_TRUE(Until([&] { return moved() == 0; }));
+}
+
+// One long move turns as far as several short ones.
+TEST_F(EditedByHand, TheRightButtonTurnsTheViewAndLettersFlyMeanwhile) {
+  ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
+  Frames(5);
+  const s_GAM_FreeCamera& eye = GAM_free_camera;
+  display.MoveTo(400, 400);
+  Frames(2);
+  for (const int moves : {1, 6}) {
+    const float before = eye.yaw;
+    display.Button(3, true);
+    for (int i = 0; i < moves; i++) {
+      display.MoveBy(60 / moves, 0);
+      if (moves > 1) Frames(1);
+    }
+    display.Button(3, false);
+    Frames(3);
+    EXPECT_NEAR(before - eye.yaw, 0.24f, 0.005f) << moves << " moves";
+  }
+  display.Button(3, true);
+  Frames(2);
+  const c_Vector3 place = eye.position;
+  display.Key(XK_w, true);
+  EXPECT_TRUE(Until([&] { return eye.position.Dist(place) > 1; }));
+  display.Key(XK_w, false);
+  display.Button(3, false);
+  Frames(2);
+  const float yaw = eye.yaw;
+  display.MoveBy(50, 0);
+  Frames(2);
+  EXPECT_EQ(eye.yaw, yaw) << "the mouse is free again";
+}
+
+TEST_F(EditedByHand, ATestGameEndsWhateverTheHandsHold) {
+  ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
+  Frames(5);
+  const auto plays_in_between = [&](const char* held) {
+    SCOPED_TRACE(held);
+    display.Press(XK_F8);
+    ASSERT_TRUE(Until([] { return Plays() && GAM_IsGameMode(); }, 60));
+    display.Button(1, false);
+    display.Button(3, false);
+    for (const KeySym key : {XK_w, XK_a, XK_1}) display.Press(key);
+    Frames(3);
+    display.Press(XK_F8);
+    ASSERT_TRUE(Until([] { return !GAM_IsGameMode() && !GAM_IsLevelLoading(); }, 60));
+    Frames(3);
+  };
+  const auto place = [] { return Find(CRATE)->pos->transform->position; };
+  ClickOn(Find(CRATE));
+  Frames(3);
+  const c_Vector3 before = place();
+  constexpr int POSITION_X = 1037;
+  Type(GetDlgItem(ED_GetDialogHwnd(), POSITION_X), {XK_minus, XK_6, XK_0});
+  plays_in_between("typing");
+  EXPECT_EQ(CrateX(), -60);
+  display.Press(XK_9);
+  Frames(3);
+  EXPECT_EQ(CrateX(), -60);
+  Command(XK_z);
+  EXPECT_TRUE(Until([&] { return place() == before; }));
+
+  display.Press(XK_m);
+  Frames(2);
+  float x = 0, y = 0;
+  ASSERT_TRUE(I3D_driver->ProjectPoint(ED_NOD_WorldPos(Find(CRATE)), &x, &y));
+  const auto drag = [&] {
+    display.MoveTo(static_cast<int>(x), static_cast<int>(y) + ViewTop());
+    display.Button(1, true);
+    Frames(2);
+    for (int i = 0; i < 5; i++) {
+      display.MoveBy(10, 0);
+      Frames(1);
+    }
+  };
+  drag();
+  const c_Vector3 dragged = place();
+  EXPECT_GT(dragged.Dist(before), 0.1f);
+  plays_in_between("a drag");
+  display.MoveBy(40, 0);
+  Frames(2);
+  EXPECT_EQ(place(), dragged) << "it no longer sticks to the mouse";
+  Command(XK_z);
+  EXPECT_TRUE(Until([&] { return place() == before; }));
+
+  drag();
+  display.Press(XK_Escape);
+  display.Button(1, false);
+  Frames(2);
+  EXPECT_EQ(place(), before) << "Esc calls it off";
+
+  display.Press(XK_s);
+  display.MoveTo(300, 300);
+  display.Button(1, true);
+  Frames(1);
+  display.MoveBy(200, 100);
+  Frames(1);
+  ASSERT_TRUE(ED_rubber_band.active);
+  plays_in_between("a rectangle");
+  EXPECT_FALSE(ED_rubber_band.active);
+
+  display.Button(3, true);
+  Frames(2);
+  const float yaw = GAM_free_camera.yaw;
+  plays_in_between("the view");
+  display.MoveBy(50, 0);
+  Frames(2);
+  EXPECT_EQ(GAM_free_camera.yaw, yaw);
+
+  GAM_ED_AIARRAY_Manager(AIA_COMMAND_CREATE_POLY, nullptr, nullptr);
+  const auto corners = [] {
+    return std::ranges::count_if(ED_ent_list.ent,
+                                 [](const auto& e) { return e && e->nod && e->nod->kind == UDK_AIA_VERTEX; });
+  };
+  const auto before_area = corners();
+  for (const auto& [corner_x, corner_y] : {std::pair{300, 500}, {500, 500}, {500, 600}}) {
+    display.MoveTo(corner_x, corner_y);
+    Frames(1);
+    display.Click();
+    Frames(2);
+  }
+  EXPECT_EQ(corners(), before_area + 3);
+  Command(XK_z);
+  EXPECT_TRUE(Until([&] { return corners() == before_area + 2; })) << "one corner is taken back";
+  plays_in_between("an area");
+  EXPECT_EQ(corners(), before_area) << "two of them are no area yet";
 }
 
 TEST_F(EditedByHand, TypingEndsWithEscTabAndCommands) {

@@ -3,7 +3,7 @@
 #include "game/ai/agent/measures.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/core/breadcrumb.h"
+#include "game/core/measured.h"
 
 void c_GM_pl_ai::Init(c_GM_player* owner) {
   *this = c_GM_pl_ai();

@@ -3,7 +3,6 @@
 #include <memory>
 #include <string>
 
-#include "engine/core/breadcrumbs.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/skeleton/animation_file.h"
@@ -22,10 +21,8 @@ c_ED_ANM_stg* GAM_ANM_LoadEvents(const char* animation) {
 
 static void Free(void* gone) {
   auto* const stream = static_cast<c_ske_stream*>(gone);
-  COM_EXCP_SetTxtPtrProc(0, "GMRAD");
   if (stream->events) c_ED_ANM_stg::Release(static_cast<c_ED_ANM_stg*>(stream->events), true);
   stream->events = nullptr;
-  COM_EXCP_SetTxtPtrProc(0, "GMRAD end");
   ISKE_ReleaseAnimData(stream);
 }
 

@@ -1,4 +1,5 @@
 #include "game/characters/anim/events.h"
+#include "game/ai/alerts.h"
 
 #include <limits>
 
@@ -42,7 +43,7 @@ void TouchSurface(c_GM_player& player, u32 event, c_Vector3 at, u32 flags, const
   s_sphere heard{player.pos, touch->noise};
   player.GetWorldBonePos(SKE_NECK, &heard.center);
   c_SNDEXT_SectorPtr* const sector = SNDEXT_CreateSectorPtrStatic(&heard.center);
-  GNT_players->AlertEnemiesInSphere(GNT_NOISE_MOTION, &heard, &player, sector);
+  AlertEnemiesInSphere(GNT_NOISE_MOTION, &heard, &player, sector);
   sector->Release();
 }
 }  // namespace

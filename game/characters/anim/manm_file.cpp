@@ -3,7 +3,6 @@
 
 #include "base/bytes.h"
 #include "base/numbers.h"
-#include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
 #include "engine/files/paths.h"
 #include "engine/files/text_lines.h"
@@ -14,7 +13,6 @@ namespace {
 constexpr u32 MAGIC = 0x4D4E414D;         // "MANM"
 constexpr u32 HEAD_SIZE[] = {0, 32, 52};  // of a track, by version
 constexpr i32 OLD_TICKS_PER_FRAME = 160;
-constexpr u32 FIRST_MARK = 8587000;
 constexpr float LARGEST_ANGLE = 10000;
 
 // One track's block. What is no number or does not fit makes it fail.
@@ -23,24 +21,17 @@ class c_TrackReader {
   c_TrackReader(const u8* block, u32 size, u32 file_version) : in(block, size), version(file_version) {}
 
   bool Read(s_MANM_Track* track) {
-    Mark(0);
     in.Skip(8);
     const u32 positions = in.U32(), rotations = in.U32(), scales = in.U32(), fovs = version == 2 ? in.U32() : 0;
     track->pos_kind = version == 2 ? in.U32() : MANM_POS_LINEAR;
     track->rot_kind = version == 2 ? in.U32() : MANM_ROT_SLERP;
     track->scale_kind = version == 2 ? in.U32() : MANM_SCALE_LINEAR;
     track->info = {Time(), Time(), version == 2 ? in.I32() : OLD_TICKS_PER_FRAME, in.I32()};
-    Mark(1);
     track->name = in.TextZ();
-    Mark(2);
     Vectors(track->pos_kind, {MANM_POS_LINEAR, MANM_POS_TCB, MANM_POS_HYBRID}, positions, &track->pos);
-    Mark(3);
     Rotations(track->rot_kind, rotations, &track->rot);
-    Mark(4);
     Vectors(track->scale_kind, {MANM_SCALE_LINEAR, MANM_SCALE_TCB, MANM_SCALE_HYBRID}, scales, &track->scale);
-    Mark(5);
     Keys(fovs, &track->fov, [this](s_MANM_FovKey* key) { key->fov = Number(); });
-    Mark(6);
     return !in.failed;
   }
 
@@ -49,11 +40,6 @@ class c_TrackReader {
     u32 linear, tcb, hybrid;
   };
 
-  // Notes for a crash report which step runs, and where in the block it began.
-  void Mark(u32 step) const {
-    COM_EXCP_SetProc(0, FIRST_MARK + step);
-    if (step) COM_EXCP_SetProc(step, static_cast<u32>(in.position));
-  }
   i32 Time() {
     const i64 tick = i64{in.I32()} * (version == 2 ? 1 : OLD_TICKS_PER_FRAME);
     in.failed |= tick != static_cast<i32>(tick);
@@ -147,7 +133,6 @@ bool c_MANM_Animation::LoadVersion(const char* path, u32 version) {
   in.Skip(4);
   bool whole = true;
   for (u32 i = 0; i < count; i++) {
-    COM_EXCP_SetProc(7, i);
     s_ByteReader head = in;
     head.Skip(4);
     const u32 size = head.U32();

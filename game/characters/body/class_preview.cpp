@@ -71,7 +71,6 @@ void GAM_PL_ClassPreview_Render() {
     character->anims.DoTick(dt, nullptr, 1);
     character->face.DoTick(dt);
   }
-  I3D_driver->BeginScene();
   character->UpdateSkeleton();
   character->Render(true, true);
   I3D_driver->EndScene();

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/core/breadcrumbs.h"
 #include "engine/input/input.h"
 #include "engine/physics/geometry.h"
 #include "engine/physics/water.h"
@@ -258,7 +257,6 @@ void Show(const I3D_CameraProp& camera) {
 void GAM_Camera_Update(float dt) {
   if (GAM_state == GAM_STATE_EDITOR && Orbit()) return;
   GAM_options.first_person = false;
-  COM_EXCP_SetProc(1, static_cast<u32>(GAM_options.GetViewMode()));
   KeepMode(dt);
   GAM_free_camera.lock_time -= dt;
   REN_GetVideoOpt()->cam_factor = 1;

@@ -38,9 +38,9 @@ void Look() {
     GAM_cursor_free = true;
     return;
   }
-  if (!mouse->hold) GAM_CUR_Capture(false);
+  if (!mouse->hold) GAM_CUR_Capture(GAM_state == GAM_STATE_EDITOR);  // in a game the host has it anyway
   GAM_cursor_free = false;
-  if (mouse->click2) return;  // part of the movement came before the button
+  if (mouse->click2 && GAM_state != GAM_STATE_EDITOR) return;  // part of the movement came before the button
   const float players_turn = 0.01f * INP_TURN_PER_COUNT * GAM_controls.mouse_sens;
   const float turn = GAM_state == GAM_STATE_EDITOR ? EDITOR_TURN : players_turn;
   GAM_free_camera.yaw -= static_cast<float>(mouse->dx) * turn;

@@ -7,6 +7,7 @@
 #include "engine/scene/node.h"
 #include "engine/skeleton/pose.h"
 #include "game/ai/agent.h"
+#include "game/ai/alerts.h"
 #include "game/ai/groups.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level/dangers.h"
@@ -149,7 +150,7 @@ void ChangePhase(c_GM_player* victim, s_Blow* blow) {
   const bool team_kill = CreditKill(victim, blow, !dead);
   if (victim->link.type == PL_LINK_NONE && !team_kill) victim->DropWeaponsOnDeath(!dead);
   c_Vector3 from;
-  if (attacker && attacker->GetWorldHeadPos(&from)) GNT_players->AlertNearPlayerHit(victim, attacker, &from);
+  if (attacker && attacker->GetWorldHeadPos(&from)) AlertNearPlayerHit(victim, attacker, &from);
   victim->Die(&blow->hit, false);
   if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Killed(GetNetPlayer(attacker));
 }

@@ -153,8 +153,7 @@ void c_GM_player::LieDown(bool sinks) {
   if (GetPhase() == e_GM_pl_phase::coma) CreateCorpseBody(pos, view.yaw);
 }
 
-void c_GM_player::DieFromMessage(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker,
-                                 u32 weapon) {
+void c_GM_player::TakeRemoteHit(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker, u32 weapon) {
   const e_GM_pl_phase before = GetPhase();
   const float damage = health.Now() - new_health;
   PainReaction(damage, push);

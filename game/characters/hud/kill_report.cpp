@@ -42,7 +42,7 @@ s_Report Describe(const c_GM_player& victim, u32 killer_id, bool no_teamkill, bo
     if (IsAi(victim)) *score = 0;
     return r;
   }
-  const c_GM_player* const killer = GNT_players->GetGMPlayer(killer_id);
+  const c_GM_player* const killer = GNT_players->FindGMPlayer(killer_id);
   if (!killer) {
     WTXT_Format(r.text, std::size(r.text), TEXT_DEATH, wide);
     r.console = FMT_Text("%s killed", name);

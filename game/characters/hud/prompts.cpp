@@ -83,8 +83,8 @@ bool c_GM_hud::IsCommandMenuOpen() const { return menus[HUD_MENU_COMMANDS].IsOpe
 void c_GM_hud::ShowTeamKillPrompt(u32 victim, u32 killer) {
   const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
   if (!own || own->id != victim || !own->character) return;
-  const c_GM_player* character = GNT_players->GetGMPlayer(killer);
-  if (GNT_players->CheckTeammates(own->character, character, false) != 1) return;
+  const c_GM_player* character = GNT_players->FindGMPlayer(killer);
+  if (GNT_players->CheckTeammates(own->character, character, false) == e_GNT_Mates::no) return;
   menus[HUD_MENU_TEAMKILL].Close();
   if (!character) return;
   c_GM_hud_menu source;
@@ -110,7 +110,7 @@ void c_GM_hud::TickTeamKill(float dt) {
     menus[HUD_MENU_TEAMKILL].Close();
   };
   team_kill.time -= dt;
-  if (!GNT_players->local_player || !GNT_players->GetGMPlayer(killer) || team_kill.time <= 0) return close();
+  if (!GNT_players->local_player || !GNT_players->FindGMPlayer(killer) || team_kill.time <= 0) return close();
   u32 index, value;
   if (!menus[HUD_MENU_TEAMKILL].GetChosen(&index, &value)) return;
   switch (index) {

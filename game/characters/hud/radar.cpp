@@ -76,7 +76,7 @@ void c_GM_hud_radar::ItemRemove(u32 id) {
 
 bool c_GM_hud_radar::MarkApplies(const s_Mark& mark) const {
   const c_GM_player* viewed = GNT_players->local_character;
-  const c_GM_player* caller = GNT_players->GetGMPlayer(mark.player);
+  const c_GM_player* caller = GNT_players->FindGMPlayer(mark.player);
   if (!viewed || !caller) return false;
   if (mark.kind == CMDMENU_MEDIC)
     return viewed->HasMedicSupplies(false) && caller->CanBeHealed() && caller->GetPhase() == e_GM_pl_phase::alive;
@@ -108,7 +108,7 @@ void c_GM_hud_radar::TickMarks(float dt) {
       marks.pop_back();
       continue;
     }
-    ItemAdd(GNT_players->GetGMPlayer(marks[i].player)->GetPos(), RADAR_NO_ICON, 0, RADAR_PULSING | RADAR_ALWAYS);
+    ItemAdd(GNT_players->FindGMPlayer(marks[i].player)->GetPos(), RADAR_NO_ICON, 0, RADAR_PULSING | RADAR_ALWAYS);
     i++;
   }
 }

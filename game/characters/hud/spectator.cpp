@@ -43,7 +43,7 @@ u32 c_GM_hud_spectator::GetPlayers(c_GM_player** out, u32 max) const {
 }
 
 void c_GM_hud_spectator::Validate() {
-  const auto get = [&] { return GNT_players->GetGMPlayer(watched); };
+  const auto get = [&] { return GNT_players->FindGMPlayer(watched); };
   if (mode == WATCH_THROUGH_EYES && !IsInSight(get(), mode)) mode = WATCH_FROM_BEHIND;
   if (mode != WATCH_FROM_BEHIND || IsInSight(get(), mode)) return;
   c_GM_player* players[MOST];
@@ -86,7 +86,7 @@ bool c_GM_hud_spectator::Flies(u32 direction) const {
 }
 
 void c_GM_hud_spectator::ApplyCamera() {
-  c_GM_player* const player = mode == WATCH_FREE ? nullptr : GNT_players->GetGMPlayer(watched);
+  c_GM_player* const player = mode == WATCH_FREE ? nullptr : GNT_players->FindGMPlayer(watched);
   GNT_players->local_character = mode == WATCH_THROUGH_EYES ? player : nullptr;
   if (mode == WATCH_FREE) {
     GAM_options.SetViewMode(GAM_VIEW_FREE);

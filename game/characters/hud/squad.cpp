@@ -107,7 +107,7 @@ bool c_GM_hud_squad::Render(const c_GM_player* viewed, float opacity, bool reduc
     x += 72;
   };
   for (const s_Hit& hit : hits)
-    if (c_GM_player* player = GNT_players->GetGMPlayer(hit.player)) draw(player, GetHitAlpha(hit.time));
+    if (c_GM_player* player = GNT_players->FindGMPlayer(hit.player)) draw(player, GetHitAlpha(hit.time));
   for (u32 i = 0; i < count; i++) {
     const u32 id = members[i]->GetNetID();
     const auto hit = std::find_if(hits.begin(), hits.end(), [&](const s_Hit& h) { return h.player == id; });

@@ -53,7 +53,7 @@ void c_GM_hud::SetWatchedVehicle(c_GM_vehicle* vehicle, float value) {
   watched.value = value;
 }
 
-c_GM_player* c_GM_hud::GetWatchedPlayer() const { return GNT_players->GetGMPlayer(watched.player); }
+c_GM_player* c_GM_hud::GetWatchedPlayer() const { return GNT_players->FindGMPlayer(watched.player); }
 
 c_GM_vehicle* c_GM_hud::GetWatchedVehicle(float* value) const {
   if (watched.vehicle && value) *value = watched.value;

@@ -11,7 +11,7 @@
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
-#include "game/core/breadcrumb.h"
+#include "game/core/measured.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
@@ -29,11 +29,8 @@ bool IsSane(const c_Vector3& p) {
 void UpdateNodes(c_GM_player* p) {
   for (s_NOD* nod : {p->model.far[0], p->model.far[1], p->model.body})
     if (nod) SPO_UpdateNodSPOWalker(nod, p->walkers.seen);
-  GAM_Mark(85629400u);
   if (p->model.head) SPO_UpdateNodSPOWalker(p->model.head, p->walkers.seen);
-  GAM_Mark(85629401u);
   ISKE_SetWalkerAttObjs(p->model.skel, p->walkers.seen);
-  GAM_Mark(85629402u);
 }
 
 // False when it stands where it was.

@@ -8,8 +8,8 @@
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
+#include "game/core/measured.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/level/level.h"
@@ -244,18 +244,13 @@ void c_GM_player::DoTick(float dt, u32 flags) {
   if (!GM_IsLocal(control)) return;
 
   s_GM_pl_input input;
-  GAM_Mark(32040001u);
   if (!FillInput(this, dt, flags, &input)) return;
   if (IsLocalHuman() && IsLocalPlayer()) TickLocalPlayer(this, dt, &input);
-  GAM_Mark(32040002u);
   const bool weapon_used = TickMovement(this, dt, &input);
   if (IsLiving(*this)) GAM_Measured(PROF_PLAYER_LIFE, [&] { TickLife(this, dt); });
-  GAM_Mark(32040003u);
   GAM_Measured(PROF_PLAYER_APPEARANCE, [&] { TickAppearance(this, dt, input); });
   TickDelayedSpeech(dt);
-  GAM_Mark(32040004u);
   GAM_Measured(PROF_WEAPONS, [&] { TickWeapons(dt, weapon_used && !IsOrdering(team_cmd) ? &input : nullptr); });
-  GAM_Mark(32040005u);
   GAM_Measured(PROF_PLAYER_REST, [&] {
     TickSpread(dt);
     DoTickUpforce(dt);

@@ -208,7 +208,7 @@ void c_GM_GenSpeech::PlayLater(u32 group, c_GM_player* speaker, float delay, c_G
 }
 
 void c_GM_GenSpeech::AnswerTo(const s_PendingAnswer& pending) {
-  c_GM_player* const speaker = GNT_players->GetGMPlayer(pending.speaker);
+  c_GM_player* const speaker = GNT_players->FindGMPlayer(pending.speaker);
   const c_GM_AiGroup* const group = speaker ? speaker->GetAIGroup() : nullptr;
   if (!group) return;
   const std::vector<u8>& allowed = pending.answer.voices;
@@ -231,9 +231,9 @@ static std::vector<T> TakeDue(std::vector<T>* queue, float dt) {
 void c_GM_GenSpeech::DoTick(float dt) {
   if (!GNT_game.IsRunning()) return;
   for (const s_Request& request : TakeDue(&requests, dt)) {
-    c_GM_player* const speaker = GNT_players->GetGMPlayer(request.speaker);
+    c_GM_player* const speaker = GNT_players->FindGMPlayer(request.speaker);
     if (speaker && speaker->GetPhase() == e_GM_pl_phase::alive)
-      Play(request.group, speaker, GNT_players->GetGMPlayer(request.addressee));
+      Play(request.group, speaker, GNT_players->FindGMPlayer(request.addressee));
   }
   for (const s_PendingAnswer& answer : TakeDue(&answers, dt)) AnswerTo(answer);
   TickPauses(dt);

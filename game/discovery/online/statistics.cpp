@@ -171,7 +171,7 @@ void c_GNT_GsStats::SignIn(s_GNT_SrvPlayer* player, i32 profile, const char* ans
 
 void c_GNT_GsStats::QueuePlayerStat(u32 player, const char* key, i32 value, bool humans_only) {
   if (!game_active) return;
-  const c_GM_player* const character = GNT_players->GetGMPlayer(player);
+  const c_GM_player* const character = GNT_players->FindGMPlayer(player);
   if (!humans_only || (character && character->IsHuman())) connection->Apply(player, ConcreteStatsUpdate(key, value));
 }
 

@@ -8,6 +8,7 @@
 #include "engine/scene/waypoints.h"
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/journal.h"
+#include "game/editor/selection/picking.h"
 #include "game/editor/selection/scene_memory.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
@@ -216,8 +217,10 @@ void ED_Paste() {
   const s_ED_View view = ED_GetView();
   const float x = view.width / 2 + view.cursor.x, y = view.height / 2 - view.cursor.y;
   const bool in_view = x >= 0 && y >= 0 && x < view.width && y < view.height;
-  c_Vector3 point;
-  if (!in_view || !ED_selection.PickScreenPoint(x, y, &point, nullptr, PICK_UNSELECTED)) return;
+  s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
+  ray.filter = PICK_UNSELECTED;
+  if (in_view) ray = ED_SEL_RayPickGround(ray);
+  if (!ray.nod) return;
   const s_ED_Unrecorded unrecorded;
-  ED_selection.SelMoveBy(point - Foot());
+  ED_selection.SelMoveBy(ray.point - Foot());
 }

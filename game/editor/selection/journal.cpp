@@ -6,6 +6,7 @@
 
 #include "engine/desktop/controls.h"
 #include "game/editor/selection/selection.h"
+#include "game/editor/test_game.h"
 #include "game/editor/view/modes.h"
 #include "game/scene/lighting.h"
 
@@ -61,6 +62,7 @@ void c_ED_scene::MarkSaved() {
 
 void c_ED_scene::MarkChanged() {
   flags |= JF_UI_CHANGED | JF_MODIFIED;
+  changes++;
   has_changed = true;
   pulls = EDIT_IsDragged() ? GetFocus() : nullptr;
 }
@@ -70,6 +72,15 @@ void c_ED_scene::MarkChanged() {
 void c_ED_scene::ForgetSettings() {
   flags |= JF_UI_CHANGED;
   memory.reset();
+  has_changed = false;
+}
+
+void c_ED_scene::TakeBack() {
+  if (!memory) return;
+  const s_ED_Unrecorded unrecorded;
+  const std::vector<s_ED_StateChange> since = ED_MEMORY_Compare(*memory, ED_MEMORY_Take());
+  if (!since.empty()) ED_MEMORY_Restore(since, &s_ED_StateChange::after, &s_ED_StateChange::before, &*memory);
+  under_way = {};
   has_changed = false;
 }
 
@@ -115,7 +126,7 @@ void c_ED_scene::RecordSettings() {
 
 bool c_ED_scene::ChangedFromSave() const { return ED_SCN_GetCleanStateHash() != clean_hash || (flags & JF_MODIFIED); }
 
-bool ED_SCN_ChangedFromSave() { return ED_scene.ChangedFromSave(); }
+bool ED_SCN_ChangedFromSave() { return ED_TESTGAME_IsAside() ? ED_TESTGAME_HasUnsaved() : ED_scene.ChangedFromSave(); }
 
 // ---- the lighting's share ----
 

@@ -68,6 +68,7 @@ class c_ED_scene {
   u32 flags = 0;
   std::vector<s_ED_Step> steps;
   size_t cursor = 0;    // the steps from here on were undone
+  u32 changes = 0;      // how often anything was changed
   s_ED_Step under_way;  // has no changes yet
 
   // Adds to the step under way. Returns the new flags, 0 for a type that is not kept. Selecting changes no scene.
@@ -79,6 +80,7 @@ class c_ED_scene {
   void MarkSaved();
   void MarkChanged();     // after whatever a scene file stores
   void ForgetSettings();  // the scene became another one by itself: nothing of that is a step
+  void TakeBack();        // whatever a scene file stores is as it was after the last step
   bool ChangedFromSave() const;
 
   void Undo();

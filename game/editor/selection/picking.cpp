@@ -13,6 +13,7 @@
 #include "engine/scene/search.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/settings.h"
+#include "game/editor/view/view_rendering.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
@@ -26,7 +27,23 @@ s_NOD* ShownFor(s_NOD* nod) {
   return nod->data ? static_cast<s_BES_LodNod*>(nod->data)->current : nullptr;
 }
 
-// The nodes of one entity that the view shows.
+// Leaves and the shade below things: their light is painted on, and nothing collides with them.
+bool IsLeafy(const s_NOD* nod) {
+  return nod->obj && nod->mesh && nod->obj->flags & I3D_OBJ_NO_LIGHTING && !(nod->flags & NF_LEVEL_COLLISION);
+}
+
+bool IsFlat(const s_NOD* nod) { return nod->mesh->max.z - nod->mesh->min.z < 0.01f; }
+
+// Shade is wider than what one sees of it.
+bool IsSeen(s_NOD* nod) { return REN_IsSeen(nod, ED_HiddenKinds()) && !(IsLeafy(nod) && IsFlat(nod)); }
+
+bool IsPlant(const s_NOD* nod) {
+  return (IsLeafy(nod) && !IsFlat(nod)) || std::ranges::any_of(nod->children, [](const s_NOD* child) {
+           return !(child->flags & NF_ENTITY) && IsPlant(child);
+         });
+}
+
+// The nodes of one entity that the view shows; what only takes room there has no look of its own.
 template <class Visit>
 void ForPickable(s_NOD* nod, const Visit& visit) {
   nod = ShownFor(nod);
@@ -92,6 +109,7 @@ void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick* ray) {
     float share = 0;
     c_Vector3 normal;
     if (!Meet(nod, *ray, &share, &normal) || !(share - AS_NEAR < ray->best)) return;
+    if (ray->only_seen && !IsSeen(nod)) return;
     ray->best = share;
     ray->nod = nod;
     ray->point = ray->start + ray->segment * share;
@@ -120,7 +138,7 @@ enum class e_Sought { anything, choice, ground };  // a choice: what the designe
 
 static bool Counts(const s_NOD* root, e_Sought sought, c_Vector3 eye) {
   if (sought == e_Sought::choice) return ED_NOD_MayChoose(root) && !IsAround(root, eye);
-  return sought == e_Sought::anything || !IsMark(root);
+  return sought == e_Sought::anything || !(IsMark(root) || root->kind == UDK_AIA_POLY || IsPlant(root));
 }
 
 template <class Visit>
@@ -193,7 +211,7 @@ std::vector<s_ED_SelItem> c_ED_Selection::PickAllAtScreen(float x, float y) {
     ForPickable(root, [&](s_NOD* nod) {
       float share = 0;
       c_Vector3 normal;
-      if (Meet(nod, ray, &share, &normal)) hits.emplace_back(share, nod);
+      if (Meet(nod, ray, &share, &normal) && IsSeen(nod)) hits.emplace_back(share, nod);
     });
   });
   std::ranges::stable_sort(hits, {}, &std::pair<float, s_NOD*>::first);

@@ -9,8 +9,9 @@
 struct s_ED_RayPick {
   c_Vector3 start, segment;
   u32 filter = PICK_ALL;
-  float best = FLT_MAX;  // share of the segment
-  s_NOD* nod = nullptr;  // null = no hit
+  bool only_seen = true;  // false: rooms, too, and whatever else is drawn for nobody
+  float best = FLT_MAX;   // share of the segment
+  s_NOD* nod = nullptr;   // null = no hit
   c_Vector3 point{}, normal{};
 };
 struct s_ED_RectPick {
@@ -23,7 +24,7 @@ struct s_ED_RectPick {
 
 s_ED_RayPick ED_SEL_RayAtScreen(float x, float y);    // from the camera through a pixel, 1000 metres deep
 s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray);   // the nearest hit of all entities
-s_ED_RayPick ED_SEL_RayPickGround(s_ED_RayPick ray);  // of those that things can stand on: no lights, people, sounds
+s_ED_RayPick ED_SEL_RayPickGround(s_ED_RayPick ray);  // of what things can stand on: no plants, lights, people, sounds
 void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick*);
 void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick*);
 

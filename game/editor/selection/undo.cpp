@@ -108,6 +108,7 @@ static void EndWhatIsUnderWay() {
 }
 
 void ED_Undo() {
+  if (ED_AIARRAY_TakeBackCorner()) return;
   EndWhatIsUnderWay();
   ED_scene.Undo();
   ED_WIN_FollowScene();

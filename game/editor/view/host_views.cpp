@@ -144,7 +144,6 @@ void GAM_set_I3D_Properties(s_GAM_Properties* properties) {
   GAM_properties = *properties;
   GAM_properties.fov = FIELD_OF_VIEW;
   GAM_free_camera.speed = GAM_properties.freecam_speed;
-  REN_DB_SetSize(GAM_properties.db_size);
   if (other_toolbar) ED_TB_Close();
 }
 

@@ -6,7 +6,9 @@
 #include "base/format.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/loop.h"
+#include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
+#include "game/characters/camera/camera.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection_properties.h"
@@ -135,6 +137,15 @@ void ED_MODE_Reset() {
   ED_mode = {};
   ED_ruler = {};
   pick = {};
+}
+
+void ED_MODE_LetGo() {
+  SetFocus(ED_MainWindow());  // a page takes what was typed into it when it loses the keys
+  ReleaseCapture();
+  ED_MOUSE_LetGo();
+  ED_AIARRAY_EndDrawing();
+  GAM_CUR_Release();
+  INP_ClearAllDevices();
 }
 
 void ED_MODE_BeginFrame() {

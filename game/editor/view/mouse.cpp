@@ -188,7 +188,9 @@ s_ED_SelItem PointAtTarget(const s_Mouse& mouse) {
     ED_selection.PickAtScreen(mouse.x, mouse.y, &marked, PICK_UNSELECTED);
     return marked;
   }
-  s_NOD* nod = ED_SEL_RayPickScene(ED_SEL_RayAtScreen(mouse.x, mouse.y)).nod;
+  s_ED_RayPick ray = ED_SEL_RayAtScreen(mouse.x, mouse.y);
+  ray.only_seen = false;
+  s_NOD* nod = ED_SEL_RayPickScene(ray).nod;
   while (nod && nod->kind != NK_SECTOR) nod = nod->parent;
   marked = ED_SEL_EntryOf(nod);
   return marked;
@@ -224,8 +226,12 @@ void TakeColour(const s_Mouse& mouse) {
   ED_PICK_Finish(bgr[2], bgr[1], bgr[0]);
 }
 
+void Plant(const s_Mouse& mouse) {
+  const s_ED_RayPick ground = ED_SEL_RayPickGround(ED_SEL_RayAtScreen(mouse.x, mouse.y));
+  if (ground.nod) ED_LIB_PlaceMarked(ground.point);
+}
+
 void Act(e_Event event, const s_Mouse& mouse) {
-  c_Vector3 point;
   switch (ED_mode.mode) {
     case MODE_SELECT:
       return SelectByMouse(event, mouse);
@@ -242,8 +248,7 @@ void Act(e_Event event, const s_Mouse& mouse) {
       if (const s_ED_SelItem target = PointAtTarget(mouse); target.entity && event == PRESSED) TakeTarget(target);
       return;
     case MODE_PLACEATOR:
-      if (event == PRESSED && ED_selection.PickScreenPoint(mouse.x, mouse.y, &point, nullptr, PICK_ALL))
-        ED_LIB_PlaceMarked(point);
+      if (event == PRESSED) Plant(mouse);
       return;
     case MODE_RULER:
       return Measure(event, mouse);
@@ -266,6 +271,23 @@ void ED_MOUSE_Event(int what, int x, int y, u32 keys) {
 }
 
 bool ED_MOUSE_IsHeldInView() { return held; }
+
+void ED_MOUSE_LetGo() {
+  ED_MOUSE_EndDrag();
+  ED_rubber_band.active = false;
+  held = false;
+  has_moved = true;  // so that the button's release selects nothing
+}
+
+bool ED_MOUSE_CallOff() {
+  if (!drag && !ED_rubber_band.active) return false;
+  ED_MOUSE_LetGo();
+  const size_t before = ED_scene.cursor;
+  ED_scene.RecordSettings();
+  if (ED_scene.cursor > before) ED_scene.Undo();
+  ED_WIN_FollowScene();
+  return true;
+}
 
 void ED_MOUSE_EndDrag() {
   drag.reset();

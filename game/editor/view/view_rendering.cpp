@@ -178,7 +178,7 @@ void ED_PROPTAB_ApplyLodPreview(bool apply) {
   }
 }
 
-static u32 HiddenKinds() {
+u32 ED_HiddenKinds() {
   constexpr std::pair<u32, u32> FLAGS_OF_SWITCHES[] = {{SHOW_BES, HIDE_OBJECTS},
                                                        {SHOW_DUMMY, HIDE_DUMMIES},
                                                        {SHOW_LIGHT, HIDE_LIGHTS},
@@ -204,10 +204,10 @@ static u32 HiddenKinds() {
 bool ED_view_is_plain = false;
 
 static void ScenePass(bool editor) {
-  if (!ED_ent_list.root_nod || (!editor && !COM_Tesmor_SNCRender())) return;
+  if (!ED_ent_list.root_nod) return;
   if (editor) ED_PROPTAB_ApplyLodPreview(true);
   const bool plain = !editor || ED_view_is_plain;
-  BES_RenderNOD(ED_ent_list.root_nod, plain ? HIDE_HELPERS | HIDE_SPECIAL_OBJECTS : HiddenKinds());
+  BES_RenderNOD(ED_ent_list.root_nod, plain ? HIDE_HELPERS | HIDE_SPECIAL_OBJECTS : ED_HiddenKinds());
 }
 
 static void OverlayPass(bool editor) {

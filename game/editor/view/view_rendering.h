@@ -25,6 +25,7 @@ struct s_ED_LodPreview {  // written by the properties page
 extern s_ED_LodPreview ED_lod_preview;
 void ED_PROPTAB_ApplyLodPreview(bool apply);  // false: the first selected object chooses its level by distance again
 
+u32 ED_HiddenKinds();  // e_REN_Hide: what the designer has switched off
 void ED_ENT_DrawSelected(const c_ED_entity&, s_NOD* sub);
 void ED_ENT_DrawBox(const c_ED_entity&, s_NOD* sub, u32 argb);
 void ED_DrawLine(c_Vector3 from, c_Vector3 to, u32 argb);

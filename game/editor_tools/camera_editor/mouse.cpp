@@ -79,7 +79,7 @@ c_Vector3 CursorDirection(const I3D_CameraProp& view) {
   ScreenToClient(I3D_driver->MainWindow(), &cursor);
   const float scale = std::tan(view.fov / 2) / (I3D_SpannedWidth(GAM_screen_width, GAM_screen_height) / 2);
   const float right = (cursor.x - GAM_screen_width / 2) * scale;
-  const float down = (cursor.y - I3D_driver->ViewOffsetY() - GAM_screen_height / 2) * scale;
+  const float down = (cursor.y - GAM_screen_height / 2) * scale;
   return Unit(view.dir.Cross(view.up) * right + view.dir - view.up * down);
 }
 

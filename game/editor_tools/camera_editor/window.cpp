@@ -278,7 +278,6 @@ void CAM_SetPlaying(bool on) {
 
 void GAM_CAM_Init() {
   GAM_CAM_Release();
-  InitTrackBarControl(I3D_driver->Instance());
   ShowWindow(CreateDialogParam(I3D_driver->Instance(), TEMPLATE, I3D_driver->MainWindow(), CAM_DlgProc, 0), SW_SHOW);
 }
 

@@ -206,7 +206,6 @@ void CalculateCollisions(const std::string& scene, size_t number, size_t count) 
   LG(LOG_INFO, "CC; computing: %s", scene);
   Caption("ColCalc [ %d / %d ] %s", number, count, scene);
   ED_scene_state.low_detail = 0;
-  COM_fpu_set();
   if (!ED_SCN_Open(scene.c_str())) return;
   for (const std::string& cache : Find(FMT_Text("%s\\ldt\\*.lcp", GAM_GetLevelSubDir()), false)) Delete(cache);
   GAM_StartGame(false, true, 0);  // as a test game, which leaves out the scripts

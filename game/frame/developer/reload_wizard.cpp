@@ -45,11 +45,9 @@ iptr WizardProc(s_WND* dialog, u32 message, uptr w, iptr l) {
 }
 
 void ReloadMaterials() {
-  COM_Mat_Reindex_Init();
   COM_ColMat_Release();
   COM_ColMat_InitFromIni();
   COL_OCT_Fill_ColMats();
-  COM_Mat_Reindex_Release();
 }
 
 }  // namespace

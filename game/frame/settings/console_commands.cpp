@@ -14,6 +14,7 @@
 #include "game/core/messages/sending.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
+#include "game/core/run.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
@@ -221,6 +222,7 @@ void PlayReplay(const s_CNS_exec* c) {
   CNS_Close(false);
   if (GM_manager.PlayReplay(std::move(film))) return;
   CNS_AddTxt("Play replay error");
+  if (GM_run.ends_in_editor) return;  // where there is no console
   GM_menus.OpenMain(0);
   CNS_Open();
 }

@@ -1,4 +1,5 @@
 // The list of a level's doors: made by the server, told to its clients, used by players.
+#include "game/ai/alerts.h"
 #include "game/level/physics/doors.h"
 
 #include <algorithm>
@@ -298,7 +299,7 @@ u32 c_GNT_Doors::Use(const c_Vector3& position, const c_Vector3& direction, floa
   door->SendAction(action, strength);
   if (user && user->control == e_GM_pl_control::local_human) {
     const s_sphere near{door->GetHandlePos(), HEARD_WITHIN};
-    GNT_players->AlertEnemiesInSphere(GNT_NOISE_MOTION, &near, user, nullptr);
+    AlertEnemiesInSphere(GNT_NOISE_MOTION, &near, user, nullptr);
   }
   return action;
 }

@@ -36,7 +36,6 @@ static bool Collide(u32 i, u32 j) {
 }
 
 void GAM_PHS_InitCollisionGroups() {
-  COM_Tesmor_SetMaxNumCollisionGroups(GROUPS);
   group_masks = {};
   u32 stops_characters = 0, found_by_shots = 0;
   for (u32 i = 0; i < GROUPS; i++) {
@@ -150,5 +149,4 @@ void GAM_PHS_Start(int mode, t_TesmorCb on_round) {
   Register(ED_ent_list.root_nod);
   GAM_PREP_AddConstraints(ED_ent_list.root_nod);
   COM_SIK_Initialize();
-  COM_Tesmor_SetPausingState(30, 225);
 }

@@ -145,7 +145,6 @@ void SettleOne(const s_Object& object, u32 number, u32 count) {
     COM_Tesmor_MakeItDynamic(group[i]);
     COM_Tesmor_WakeUp(group[i]);
   }
-  COM_Tesmor_SetExceptionHandler(nullptr);
   const s_NOD* entity = BES_GetParentEntity(object.nod);
   const u64 start = clk::Now();
   for (u32 step = 0; step < MOST_STEPS; step++) {

@@ -204,9 +204,8 @@ void c_GNT_Tesmor::ReceiveList(const s_MSG_Objects& m) {
   if (objects.empty() || m.entries.empty() || m.entries.front().id <= objects.back()->id) ReleaseAll();
   if (!HasRoom(m.entries.size())) return GNT_DropMessage();
   for (const s_GNT_TesmorObjEntry& entry : m.entries) {
-    c_GNT_TesmorObj& object = *objects.emplace_back(std::make_unique<c_GNT_TesmorObj>());
-    object.ReadEntry(entry, 0);
-    if (object.current) COM_Tesmor_SetObjectGravitySwapState(object.current, 0);
+    objects.push_back(std::make_unique<c_GNT_TesmorObj>());
+    objects.back()->ReadEntry(entry, 0);
   }
 }
 

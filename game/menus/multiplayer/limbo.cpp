@@ -76,7 +76,6 @@ class c_Pedestal {
   void Render() {
     if (!shown.kind) return;
     c_MANM_Animation* const both[] = {&moves[0], &moves[1]};
-    I3D_driver->BeginScene();
     GAM_PL_RenderPreview(shown, model.get(), both, {});
     I3D_driver->EndScene();
   }

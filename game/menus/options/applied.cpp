@@ -108,10 +108,9 @@ void GAM_OPT_ApplyItemAtOnce(e_OPT_Page page, const s_OPT_Table& table, u32 item
   if (GAM_OPT_GetItemState(page, table, item).applied_at_once) ApplyGamma(table.GetAt(item)->params[0].value.f);
 }
 
+// The renderer looks at pictures from all sides alike.
 void GAM_OPT_LimitAnisotropy(s_OPT_Table* table) {
-  const int best = I3D_driver->MaxAnisotropy();
-  const u32 choices = best <= 1 ? 1 : best <= 3 ? 2 : best < 8 ? 3 : 4;
-  if (s_OPT_Setting* const setting = table->Find("opt.gfx.anisotrop")) setting->LimitChoices(0, choices);
+  if (s_OPT_Setting* const setting = table->Find("opt.gfx.anisotrop")) setting->LimitChoices(0, 1);
 }
 
 void GAM_OPT_ApplyVideo(s_OPT_Table* table) {
@@ -133,9 +132,6 @@ void GAM_OPT_ApplyVideo(s_OPT_Table* table) {
   out->blood_dist2 = Square(30 * effects);
   out->blood_cooldown = 5.6f - 5 * effects;
 
-  constexpr int LEVELS[] = {1, 2, 4, 8};  // of the choices
-  const int choice = table->GetFirstValue("opt.gfx.anisotrop", 0);
-  I3D_driver->SetAnisotropy(LEVELS[std::clamp(choice, 0, 3)]);
   ApplyGamma(table->GetFirstValue(GAMMA, 0.5f));
 
   // The host reads this one before the game starts.

@@ -78,7 +78,7 @@ bool c_GNT_clnmain::_ProcessMsg(const u8* message, u32 length) {
   }
   const u8 type = message[0];
   GNT_CountMessage(GNT_STAT_CLN_RECEIVED, type, length);
-  COM_EXCP_SetProc(1, type);
+  COM_EXCP_SetProc(CRUMB_MESSAGE, type);
   replay->OnMessage(message, length);
   s_GNT_BitStream m(message, length);
   m.ReadBits(8);

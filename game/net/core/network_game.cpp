@@ -1,6 +1,5 @@
 #include "game/net/core/network_game.h"
 
-#include "engine/core/breadcrumbs.h"
 #include "engine/core/profiler.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
@@ -95,33 +94,26 @@ bool c_GNT_main::StartClient(const s_GNT_JoinRecord* join) {
 
 void c_GNT_main::DoTick(float dt, u32 flags) {
   PROF3_Begin(PROF_NETWORK);
-  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 1");
   stats->DoTick(dt);
   c_GNT_Delivery::SendAnswers();
   GNT_game.time += dt;
   GNT_doors.Tick(dt);
-  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 2");
   if (server) {
     server->DoTick(dt);
     PROF3_Begin(PROF_SERVER_FRAME);
     server->connection->DoTick();
     PROF3_End(PROF_SERVER_FRAME);
   }
-  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 3");
   if (client) {
     client->DoTick(dt, flags);
     PROF3_Begin(PROF_CLIENT_FRAME);
     client->connection->DoTick();
     PROF3_End(PROF_CLIENT_FRAME);
   }
-  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 4");
   GAM_dedicated_window.Tick(dt);
   GM_MP_voting.Tick(dt);
-  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 5");
   if (client && !client->results.on && !(flags & GNT_TICK_NO_PLAYERS) && dt != 0) client->TickPlayers(dt, flags);
-  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 6");
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.Tick(dt);
-  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main end");
   PROF3_End(PROF_NETWORK);
 }
 

@@ -24,7 +24,7 @@ static const char* GetModeKey(u32 side) {
 }
 
 static void CountSecond(const s_GNT_SrvPlayer& player) {
-  const c_GM_player* const character = GNT_players->GetGMPlayer(player.id);
+  const c_GM_player* const character = GNT_players->FindGMPlayer(player.id);
   const char* const mode = GetModeKey(player.info.side);
   if (!mode || !character || character->GetPhase() != e_GM_pl_phase::alive) return;
   const auto count = [&](const std::string& key) { GNT_main.stats->QueuePlayerStat(player.id, key.c_str(), 1, false); };

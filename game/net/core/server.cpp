@@ -4,12 +4,11 @@
 #include <utility>
 
 #include "engine/console/console.h"
-#include "engine/core/breadcrumbs.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/net/winsock.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
+#include "game/core/measured.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
@@ -147,37 +146,29 @@ void c_GNT_srvmain::SaveRankDb() {
 static bool AcceptsMessages() { return GAM_time.from_save || (!GAM_time.countdown && GAM_time.frames_of_level > 2); }
 
 void c_GNT_srvmain::DoTick(float dt) {
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 1");
   GNT_tesmor.ServerTick(dt);
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 2");
   for (const auto& client : clients) {
     client->UpdateView();
     if (!client->local) client->line.Tick(connection->GetLostPackets(client->id), dt);
   }
-  for (size_t i = 0; i < clients.size(); i++) KickHighPing(clients[i].get(), dt);
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 3");
+  for (size_t i = 0; i < clients.size(); i++) TickClient(clients[i].get(), dt);
   if (AcceptsMessages()) ConnectionTick(dt);
   TickWaitingShots(dt);
   ExcludeIdle(dt);
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 4");
   TickDrops(dt);
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 5");
   listeners->DoTick();
   for (s_Refused& r : refused) r.lines.Tick(dt / 60);
   std::erase_if(refused, [](const s_Refused& r) { return r.lines.spent <= 0; });
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 6");
   bans.Tick(dt);
   ping_timer += dt;
   if (ping_timer > PING_INTERVAL) {
     ping_timer = 0;
     SendPings();
   }
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 9");
   if (remote_console && !remote_console->DoTick()) {
     CNS_AddTxt("remcon: internal error, closing");
     remote_console.reset();
   }
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 10");
 }
 
 void c_GNT_srvmain::ConnectionTick(float) { Flush(); }
@@ -200,7 +191,7 @@ bool c_GNT_srvmain::Flush() {
   return received;
 }
 
-void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
+void c_GNT_srvmain::TickClient(s_GNT_SrvClient* client, float dt) {
   if (client->IsThrownOut()) {
     while (!client->players.empty()) RemoveSrvPlayer(client, client->players.front().get(), true);
     client->kick_timer -= dt;
@@ -213,10 +204,10 @@ void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
   client->allowance.Tick(dt);
   for (size_t i = 0; i < client->players.size(); i++) client->players[i]->DoTick(dt, client);
   CountRates(client, dt);
-  if (!client->local) CheckPing(client, dt);
+  if (!client->local) KickHighPing(client, dt);
 }
 
-void c_GNT_srvmain::CheckPing(s_GNT_SrvClient* client, float dt) {
+void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
   client->high_ping_check += dt;
   if (client->high_ping_check <= 10) return;
   const float passed = std::exchange(client->high_ping_check, 0);

@@ -246,9 +246,9 @@ class c_GNT_srvmain {
   void LogRefusal(u32 party, const char* name, const char* why);
   void OnNewClient(const s_NET_SrvEvent& event);
   void OnClientGone(const s_NET_SrvEvent& event);
-  void KickHighPing(s_GNT_SrvClient* client, float dt);
+  void TickClient(s_GNT_SrvClient* client, float dt);
   void CountRates(s_GNT_SrvClient* client, float dt);
-  void CheckPing(s_GNT_SrvClient* client, float dt);
+  void KickHighPing(s_GNT_SrvClient* client, float dt);
   void SendPings();
   void SendMap(u32 client);
   void SendGameState(u32 client);

@@ -133,8 +133,8 @@ bool c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   s_GNT_SrvClient* const owner_of_actor = actor ? FindClientOfPlayer(actor) : nullptr;
   if (!MaySend(*sender, owner_of_actor, type, actor))
     return (owner_of_actor || !sender->HadPlayer(actor)) && refuse();  // of the last map, or he has just left
-  COM_EXCP_SetProc(1, client);
-  COM_EXCP_SetProc(2, type);
+  COM_EXCP_SetProc(CRUMB_SENDER, client);
+  COM_EXCP_SetProc(CRUMB_MESSAGE, type);
   try {
     const u32 before = GNT_unknown_names;
     const bool taken = Handle(type, client, &m) && GNT_unknown_names == before;

@@ -55,7 +55,7 @@ void c_GNT_clnmain::Msg_Damage(const s_MSG_Damage& m) {
   GNT_CheckPlayer(m.killer);
   GNT_CheckWeapon(m.weapon);
   if (victim->health.Now() <= 0 && m.health > victim->health.Now()) return;  // a wound that his death has overtaken
-  victim->DieFromMessage(m.health, m.part, m.zone, m.push, m.killer, m.weapon);
+  victim->TakeRemoteHit(m.health, m.part, m.zone, m.push, m.killer, m.weapon);
   if (!m.killed) return;
   c_GM_player* const killer = FindGMPlayer(m.killer);
   if (killer && ((GNT_game.IsMultiplayer() && m.excused) || killer->IsEnemy(victim)))

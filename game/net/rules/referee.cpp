@@ -38,10 +38,10 @@ void GNT_CountHit(const c_GM_player& victim, const s_GM_pl_hit& hit, float damag
   const c_GM_player* const attacker = hit.attacker;
   if (!GNT_game.IsMpServer() || !attacker || attacker->control != e_GM_pl_control::remote_human) return;
   if (attacker == &victim) return;  // his own death pays for no friend's
-  const u32 relation = GNT_players->CheckTeammates(&victim, attacker, hit.excused);
-  s_GNT_SrvPlayer* const record = relation < 2 ? FindRecord(attacker) : nullptr;
+  const e_GNT_Mates mates = GNT_players->CheckTeammates(&victim, attacker, hit.excused);
+  s_GNT_SrvPlayer* const record = mates != e_GNT_Mates::excused ? FindRecord(attacker) : nullptr;
   const float full = victim.health.Full(), share = damage / full;
-  if (record) record->AddTeamDamage(relation ? share : -share, victim.health.Now() / full);
+  if (record) record->AddTeamDamage(mates == e_GNT_Mates::yes ? share : -share, victim.health.Now() / full);
 }
 
 i32 GNT_ScoreKill(const c_GM_player& victim, const s_GM_pl_hit& hit, u32 kind, bool in_coma) {
@@ -60,10 +60,10 @@ bool GNT_CountKill(const c_GM_player& victim, const s_GM_pl_hit& hit) {
   s_GNT_SrvPlayer* const record = killer != &victim ? FindRecord(killer) : nullptr;
   if (!record) return false;
   switch (GNT_players->CheckTeammates(&victim, killer, hit.excused)) {
-    case 0:
+    case e_GNT_Mates::no:
       record->AddKills(1);
-      return false;
-    case 1:
+      break;
+    case e_GNT_Mates::yes:
       if (s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(victim.GetNetID())) {
         client->punish_window = PUNISH_WINDOW;
         client->team_killer = killer->GetNetID();
@@ -71,10 +71,10 @@ bool GNT_CountKill(const c_GM_player& victim, const s_GM_pl_hit& hit) {
       }
       record->StatTeamKill(1);
       return true;
-    default:
+    case e_GNT_Mates::excused:
       record->StatForgivenTeamKill(1);
-      return false;
   }
+  return false;
 }
 
 void GNT_CountDeath(const c_GM_player& victim) {

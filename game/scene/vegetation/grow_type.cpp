@@ -70,7 +70,6 @@ bool c_GAM_GROW_type::AddModel(const std::string& file) {
   s_GAM_GROW_model& model = models.emplace_back();
   model.file = file;
   model.nod.reset(BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0));
-  XBES_Add_Scene(model.nod.get());
   BES_ReleaseNOD(loaded);
 
   s_bound box{};

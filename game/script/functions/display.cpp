@@ -94,7 +94,7 @@ void SC_Speech_SetProps(const s_SC_SpeechProps* props) {
 
 c_MANM_Animation* SC_MANM_Create(const char* file) {
   const std::string path = SC_Path(file);
-  COM_EXCP_SetTxtProc(2, path.c_str());
+  COM_EXCP_SetTxtProc(CRUMB_FILE, path.c_str());
   SC_PayForFile(path.c_str());
   return FS_FileExists(path.c_str()) ? new c_MANM_Animation(path.c_str()) : nullptr;
 }

@@ -41,7 +41,6 @@ c_GM_veh_shadow::c_GM_veh_shadow(s_NOD* vehicle, float height)
   COM_TEXPROJ_DisableSortingAndTriangleClipping(projector);
   COM_TEXPROJ_EnableOrtogonalProjection(projector);
   COM_TEXPROJ_DisableLimitAngle(projector);
-  COM_TEXPROJ_SetMappingMethod(projector, 1);
   COM_TEXPROJ_DisableNearPlaneClipping(projector);
   COM_TEXPROJ_SetProjectorFov(projector, size.x / 2 + MARGIN, size.y / 2 + MARGIN);
   COM_TEXPROJ_EnableOthoDistaiceSoftAlphaBlending(projector);

@@ -11,6 +11,7 @@
 #include "engine/render/effects.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
+#include "game/ai/alerts.h"
 #include "game/core/messages/sending.h"
 #include "game/core/retire.h"
 #include "game/core/running_game.h"
@@ -288,7 +289,7 @@ void c_GM_vehicle::TellListeners(float dt, float speed_before) {
   listeners_time = PERIOD;
   const float racing = Ratio(engine.rpm_smooth - engine.rpm_idle, engine.rpm_max - engine.rpm_idle, 0);
   const s_sphere heard{GM_PartPos(root), crashes ? CRASH : std::lerp(IDLING, RACING, std::clamp(racing, 0.0f, 1.0f))};
-  GNT_players->AlertEnemiesInSphere(GNT_NOISE_MOTION, &heard, driver, nullptr);
+  AlertEnemiesInSphere(GNT_NOISE_MOTION, &heard, driver, nullptr);
 }
 
 void c_GM_vehicle::PlayHorn(bool local) {
@@ -305,7 +306,7 @@ void c_GM_vehicle::PlayHorn(bool local) {
 // ---- on its roof, under water ----
 
 void c_GM_vehicle::CheckOverturn(float dt) {
-  if (!GNT_game.IsServer() || YY_RM_GetState_DisableSeats()) return;
+  if (!GNT_game.IsServer()) return;
   const float upright = GM_PartAxis(root, AXIS_Z).z;
   for (u32 i = 0; i < seats.size(); i++)
     if (seats[i].overturn > upright) KillOccupant(i, nullptr, 0);

@@ -107,19 +107,18 @@ TEST_F(Breadcrumbs, ACrashLeavesAReport) {
     const int quiet = open("/dev/null", O_WRONLY);
     dup2(quiet, STDERR_FILENO);
     COM_EXPC_SetGnetVersion(1000);
-    COM_EXCP_SetProc(0, 920001);
-    COM_EXCP_SetTxtPtrProc(0, "GAM_DoTick 1d");
-    COM_EXCP_SetTxtProc(1, std::string(1000, 'x').c_str());
-    COM_EXCP_SetTxtPtrProc(2, reinterpret_cast<const char*>(16));  // its text is gone
-    COM_EXCP_SetProc(99, 1);
-    raise(SIGSEGV);
+    COM_EXCP_SetTxtProc(CRUMB_LEVEL, std::string(1000, 'x').c_str());
+    COM_EXCP_SetProc(CRUMB_MESSAGE, 75);
+    COM_SetMessageBox([](const char*, bool) { return raise(SIGSEGV) == 0; });
+    COM_message("the program goes down inside this call");
     _exit(0);
   }
   int status = 0;
   waitpid(child, &status, 0);
   EXPECT_FALSE(WIFEXITED(status) && WEXITSTATUS(status) == 0);
-  EXPECT_EQ(Get(Written("crash.txt")),
-            "signal 11\nversion 1000\n0: 920001  GAM_DoTick 1d\n1: 0 " + std::string(255, 'x') + " \n2: 0  \n");
+  const std::string report = Get(Written("crash.txt"));
+  EXPECT_EQ(report.find("signal 11\nversion 1000\nlevel: " + std::string(255, 'x') + "\nmessage: 75\n"), 0u) << report;
+  EXPECT_NE(report.find("\n  COM_messageV  (libengine.so 0x"), report.npos) << report;
 }
 
 TEST_F(Profiler, SectionsAndCounters) {

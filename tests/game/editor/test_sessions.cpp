@@ -1,4 +1,9 @@
 // Whole pieces of work, by the menus and keys of the program, judged by what the scene file would hold.
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+
 #include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/loop.h"
@@ -165,26 +170,40 @@ TEST_F(Sessions, ATestGameBeginsAnewWithTheSceneAndNotWithItsFile) {
   EXPECT_TRUE(SceneIs(before));
   Press("Ctrl+Z");
   EXPECT_FALSE(SceneIs(before));
-  Press("Ctrl+Y");
+}
 
-  Press("F8");
-  Seconds(3);
-  Root("bed")->pos->SetPos(1, 2, 3);
-  ASSERT_TRUE(ED_SCN_Init("levels\\range\\range.sco", 1, 0));  // as a saved game of that level does
-  const std::string kept = "levels\\test\\yard_unsaved.sco";
-  EXPECT_EQ(ED_UNSAVED_TakeNews(), kept + "\n");
-  EXPECT_EQ(ED_UNSAVED_TakeNews(), "");
-  GAM_LeaveGame();
-  ASSERT_TRUE(ED_SCN_Open(YARD));
+TEST_F(Sessions, UnsavedWorkLiesInAFileOfItsOwnUntilItIsSaved) {
+  const char* const kept = "levels\\test\\yard_unsaved.sco";
   Step("menu Dummy");
-  Press("F8");
-  Seconds(3);
-  ASSERT_TRUE(ED_SCN_Init("levels\\range\\range.sco", 1, 0));
-  EXPECT_EQ(ED_UNSAVED_TakeNews(), "levels\\test\\yard_unsaved2.sco\n") << "what was kept earlier stays";
-  GAM_LeaveGame();
-  ASSERT_TRUE(ED_SCN_Open(kept.c_str()));
-  Frames(1);
-  EXPECT_TRUE(SceneIs(before));
+  Seconds(70);
+  EXPECT_TRUE(FS_FileExists(kept));
+  Press("Ctrl+S");
+  EXPECT_FALSE(FS_FileExists(kept));
+  EXPECT_EQ(ED_UNSAVED_TakeNews(), "");
+}
+
+class KilledEditor : public c_Designer {
+  void SetUp() override {}
+};
+
+TEST_F(KilledEditor, LosesOnlyTheLastMinute) {
+  const pid_t designer = fork();
+  if (!designer) {
+    Open();
+    Do("menu Dummy");
+    Frames(1);
+    WriteFile("before.bin", SceneBytes());
+    Seconds(70);
+    Do("menu Dummy");
+    kill(getpid(), SIGKILL);
+  }
+  int status = 0;
+  ASSERT_TRUE(waitpid(designer, &status, 0) == designer && WIFSIGNALED(status));
+  desk::Answer(IDYES);  // to go on with it
+  Open();
+  EXPECT_TRUE(SceneIs(ReadFile("before.bin")));
+  EXPECT_EQ(GAM_loaded_file, YARD);
+  EXPECT_TRUE(ED_SCN_ChangedFromSave());
 }
 
 TEST_F(Sessions, ATestGameHasItsPlayerAndWhoeverACommonScriptMakes) {

@@ -131,7 +131,7 @@ TEST_F(AiArray, AnAreaComesBackFromUnderAnotherOnesDrawing) {
   Frames(1);
   Press(1049);
   for (float x : {2.0f, 2.5f}) ClickAt({x, x * x / 3, 0});
-  for (int i = 0; i < 2; i++) ED_Undo();  // choosing it was a step, too
+  for (int i = 0; i < 4; i++) ED_Undo();  // each corner, the deletion, and choosing it was a step, too
   EXPECT_TRUE(SceneIs(before));
 
   ED_ChangeMode(MODE_SELECT, 1);

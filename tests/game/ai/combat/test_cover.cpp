@@ -1,6 +1,7 @@
 // Fighting from cover: when a soldier shows himself, whom he shoots at and with what.
 #include <set>
 
+#include "game/ai/alerts.h"
 #include "game/characters/commands/team_commands.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
@@ -22,7 +23,7 @@ TEST_F(Village, BehindALowWallHeHidesRisesToFireAndIsDrivenDownByShotsThatPass) 
   ASSERT_TRUE(Until([&] { return IsHurt(enemy) && shot.fire_phase == AI_FIRE_PAUSE; }, 20));
   EXPECT_FALSE(is_hidden());
   const c_Vector3 way = (AI_Raised(soldier->pos, 1.3f) - muzzle) * 2;
-  GNT_players->AlertNearShotLine(&muzzle, &way, enemy);
+  AlertNearShotLine(&muzzle, &way, enemy);
   Frames(2);
   EXPECT_EQ(shot.shoot_state, AI_SHOOT_CHOOSING);
   EXPECT_TRUE(Until(is_hidden, 1.5f));

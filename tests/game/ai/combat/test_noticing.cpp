@@ -1,4 +1,5 @@
 // How soldiers come to know of enemies, and where they look.
+#include "game/ai/alerts.h"
 #include "game/characters/damage/hit.h"
 #include "game/players/who_plays.h"
 #include "tests/game/ai/combat/village.h"
@@ -26,7 +27,7 @@ TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
   EXPECT_EQ(guard->ai->situation.KnowsAbout(enemy->gnt_player), 3u);
 
   const s_sphere noise{enemy->pos, 50};
-  GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, enemy, nullptr);
+  AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, enemy, nullptr);
   EXPECT_TRUE(Knows(guard, enemy));
   EXPECT_GT(guard->GetSpeechBusyTime(), 0) << "he calls it out";
 }
@@ -48,7 +49,7 @@ TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
   listener->ai->SetProps(&props);
   for (const auto& [distance, heard] : {std::pair{31.0f, false}, {29.0f, true}}) {
     const s_sphere noise{listener->pos - c_Vector3{distance, 0, 0}, 50};
-    GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, stands, nullptr);
+    AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, stands, nullptr);
     EXPECT_EQ(listener->ai->CountEnemies() != 0, heard) << "he hears 30 m far, the noise is at " << distance;
   }
 }
@@ -83,7 +84,7 @@ TEST_F(Village, AWoundTurnsItsVictimAndHisFallMakesThoseBesideHimSuspicious) {
   EXPECT_TRUE(Until([&] { return Faces(victim, enemy->pos, 0.35f); }, 3));
 
   enemy->ai->props.flags |= AI_PROP_UNNOTICEABLE;
-  GNT_players->AlertNearPlayerHit(victim, enemy, &enemy->pos);
+  AlertNearPlayerHit(victim, enemy, &enemy->pos);
   EXPECT_EQ(beside->ai->CountEnemies(), 0u);
   enemy->ai->props.flags &= ~AI_PROP_UNNOTICEABLE;
   hit.damage = 1000;

@@ -1,5 +1,6 @@
 #include <bit>
 
+#include "game/ai/alerts.h"
 #include "game/ai/level_services.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
@@ -29,8 +30,8 @@ TEST_F(Field, NoisesAlarmAndShotsThatPassSuppress) {
   c_GM_pl_ai& guard = *Soldier(RED, {8, -4, 0}, NORTH, AI_PROP_NO_SIGHT)->ai;
   c_GM_player* const enemy = Dummy(BLUE, {8, -16, 0});
   const s_sphere noise{enemy->pos, 50};
-  GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, nullptr, nullptr);
-  GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, GM_LocalCharacter(), nullptr);
+  AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, nullptr, nullptr);
+  AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, GM_LocalCharacter(), nullptr);
   EXPECT_EQ(guard.CountEnemies(), 0u);
 
   s_GM_explosion blast{
@@ -41,18 +42,18 @@ TEST_F(Field, NoisesAlarmAndShotsThatPassSuppress) {
   EXPECT_EQ(guard.situation.KnowsAbout(enemy->gnt_player), 2u) << "a blast is heard from far away";
   guard.situation.Forget(0xFF);
 
-  GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, enemy, nullptr);
+  AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, enemy, nullptr);
   EXPECT_EQ(guard.situation.KnowsAbout(enemy->gnt_player), 2u);
   EXPECT_TRUE(Until([&] { return guard.mode == AI_ALERT; }, 5));
   const s_sphere underfoot{guard.player->pos, 5};
-  GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &underfoot, enemy, nullptr);
+  AlertEnemiesInSphere(GNT_NOISE_SHOT, &underfoot, enemy, nullptr);
   Frames(2);
   EXPECT_EQ(guard.situation.known.count, 1u);
   EXPECT_EQ(guard.situation.suspects.count, 0u);
 
   Group(RED).stealth_mode = 1;
   const c_Vector3 from = guard.player->pos + c_Vector3{0.5f, -10, 1.2f}, way{0, 20, 0};
-  GNT_players->AlertNearShotLine(&from, &way, enemy);
+  AlertNearShotLine(&from, &way, enemy);
   EXPECT_NEAR(guard.situation.GetSuppression(), 4, 0.01);
   EXPECT_EQ(Group(RED).stealth_mode, 0u);
 }

@@ -1,4 +1,5 @@
-// Tells the characters that think on this machine of noises, shots and hits near them, and bodies of what touches them.
+#include "game/ai/alerts.h"
+
 #include "engine/physics/bodies.h"
 #include "engine/physics/shapes.h"
 #include "engine/scene/node.h"
@@ -12,29 +13,30 @@
 static constexpr u32 THINKERS = GNT_F_IN_PLAY | GNT_F_LOCAL_AI;
 static constexpr u32 MOST_ALERTED = 256;
 
-void c_GNT_Players::AlertEnemiesInSphere(e_GNT_Noise noise, const s_sphere* sphere, c_GM_player* source,
-                                         c_SNDEXT_SectorPtr* sector) {
+void AlertEnemiesInSphere(e_GNT_Noise noise, const s_sphere* sphere, c_GM_player* source, c_SNDEXT_SectorPtr* sector) {
   if (!source || AI_IsUnnoticeable(*source)) return;
   c_GM_player* near[MOST_ALERTED];
-  for (c_GM_player* const hearer : std::span(near, GetPlayersInSphere(near, MOST_ALERTED, THINKERS, sphere)))
+  for (c_GM_player* const hearer :
+       std::span(near, GNT_players->GetPlayersInSphere(near, MOST_ALERTED, THINKERS, sphere)))
     if (hearer != source && hearer->ai && !(noise == GNT_NOISE_BLAST && hearer->ai->situation.FindEntry(source)))
       hearer->ai->OnNoise(*sphere, source, sector);
 }
 
-void c_GNT_Players::AlertNearShotLine(const c_Vector3* start, const c_Vector3* delta, c_GM_player* shooter) {
+void AlertNearShotLine(const c_Vector3* start, const c_Vector3* delta, c_GM_player* shooter) {
   constexpr float REACH2 = 8 * 8;
   if (!shooter || delta->Length2() == 0) return;
   c_GM_player* near[MOST_ALERTED];
   for (c_GM_player* const hearer :
-       std::span(near, GetPlayersNearLine(near, MOST_ALERTED, THINKERS, start, delta, REACH2)))
+       std::span(near, GNT_players->GetPlayersNearLine(near, MOST_ALERTED, THINKERS, start, delta, REACH2)))
     if (hearer != shooter && hearer->ai) hearer->ai->OnShotLine(*start, *delta, shooter);
 }
 
-void c_GNT_Players::AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, const c_Vector3* from) {
+void AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, const c_Vector3* from) {
   s_sphere around{{}, 15};
   if (!attacker || AI_IsUnnoticeable(*attacker) || !victim->GetWorldHipsPos(&around.center)) return;
   c_GM_player* near[MOST_ALERTED];
-  for (c_GM_player* const witness : std::span(near, GetPlayersInSphere(near, MOST_ALERTED, THINKERS, &around)))
+  for (c_GM_player* const witness :
+       std::span(near, GNT_players->GetPlayersInSphere(near, MOST_ALERTED, THINKERS, &around)))
     if (witness != victim && witness != attacker && witness->ai)
       witness->ai->OnPlayerHit(victim, around.center, attacker, *from);
 }

@@ -1,0 +1,109 @@
+// Each way to start a game from the editor and each way to end it: the designer has the same scene afterwards, unsaved
+// changes and undo steps included.
+#include "engine/desktop/controls.h"
+#include "engine/net/winsock.h"
+#include "engine/scene/scene_events.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/core/running_game.h"
+#include "game/frame/frame.h"
+#include "game/frame/level_start.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/save_and_load.h"
+#include "game/level/save_format.h"
+#include "game/menus/screens.h"
+#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
+#include "tests/drive/multiplayer.h"
+#include "tests/game/editor/designer.h"
+
+class BorrowedScenes : public c_Designer {
+ protected:
+  static constexpr const char *OF_YARD = "saves\\yard.k3g", *OF_RANGE = "saves\\range.k3g";
+  struct s_Way {
+    const char* name;
+    std::function<void()> go;
+  };
+
+  static bool Plays() { return GAM_IsGameMode() && !GAM_IsLevelLoading() && GAM_ED_GetNumEntities() > 0; }
+  void Press(const char* keys) {
+    ED_FocusView();
+    Do(std::string("press ") + keys);
+    Frames(1);
+  }
+  void MakeSaves() {
+    Press("F8");
+    ASSERT_TRUE(Until(Plays));
+    Frames(5);
+    ASSERT_TRUE(GAM_SAV_Save(OF_YARD, nullptr));
+    ASSERT_TRUE(ED_SCN_Init("levels\\range\\range.sco", 1, 0));
+    ASSERT_TRUE(Until(Plays));
+    Frames(5);
+    ASSERT_TRUE(GAM_SAV_Save(OF_RANGE, nullptr));
+    Press("F8");
+    ASSERT_TRUE(Until([] { return GAM_state == GAM_STATE_EDITOR && !GAM_IsLevelLoading(); }));
+  }
+  static void Load(const char* save) {
+    desk::PickFile({save});
+    GAM_SAV_DoLoad();
+  }
+};
+
+TEST_F(BorrowedScenes, ComeBackAsTheyWere) {
+  WriteFile("ini\\mp\\settings\\mp_server.ini",
+            FMT_Text("[srv.ip]\nparam0 = str, %s\n[srv.port]\nparam0 = int, 0, 65535, 19950\n",
+                     ws::inet_ntoa(ws::htonl(TST_OwnAddress()))));
+  Do("menu Dummy");
+  Frames(2);
+  const std::string before = SceneBytes();
+  MakeSaves();
+  ASSERT_TRUE(SceneIs(before));
+
+  const s_Way starts[] = {
+      {"F8", [&] { Press("F8"); }},
+      {"a saved game of the scene", [] { Load(OF_YARD); }},
+      {"a saved game of another level", [] { Load(OF_RANGE); }},
+      {"a campaign", [] { GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, false); }},
+      {"several players",
+       [] {
+         desk::OnDialog("IDD_GM_MP2", [](s_WND* dialog) {
+           desk::Choose(dialog, 1379, LST_Find(GetDlgItem(dialog, 1379), "ford - dm"));
+           desk::Click(dialog, IDOK);
+         });
+         GM_MP_DebugStart(true);
+       }},
+  };
+  const s_Way ends[] = {
+      {"F8", [&] { Press("F8"); }},
+      {"the mission is won", [] { GM_manager.EndMission({.type = GM_END_AT_ONCE}); }},
+      {"a network error", [] { GNT_main.SetNetError(GNT_ERR_LEFT, 0); }},
+      {"a saved game of another level, then F8",
+       [&] {
+         GAM_SAV_Load(OF_RANGE);
+         Until(Plays);
+         Press("F8");
+       }},
+  };
+  for (const s_Way& start : starts)
+    for (const s_Way& end : ends) {
+      SCOPED_TRACE(FMT_Text("%s, %s", start.name, end.name));
+      const bool several = start.name == starts[4].name;
+      if (several && end.name == ends[1].name) continue;  // they have no mission
+      start.go();
+      ASSERT_TRUE(Until(Plays, 60));
+      if (s_NOD* const bed = Root("bed")) bed->pos->SetPos(1, 2, 3);
+      if (s_BES_Event* const rain = COM_EVLIST_Find("shower")) rain->value1 = FLT_MAX;  // as its script may
+      Frames(5);
+      EXPECT_TRUE(ED_SCN_ChangedFromSave()) << "who quits now is asked";
+      end.go();
+      ASSERT_TRUE(Until([] { return GAM_state == GAM_STATE_EDITOR && !GAM_IsLevelLoading(); }, 60));
+      Frames(2);
+      EXPECT_FALSE(GM_menus.IsAnyOpen());
+      EXPECT_TRUE(SceneIs(before));
+      EXPECT_TRUE(ED_SCN_ChangedFromSave());
+      EXPECT_EQ(GAM_loaded_file, YARD);
+    }
+  Press("Ctrl+Z");
+  EXPECT_FALSE(SceneIs(before)) << "what was done before can still be taken back";
+}
