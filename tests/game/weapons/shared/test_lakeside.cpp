@@ -158,7 +158,10 @@ TEST_F(SharedLakeside, AnItemsScriptTalksAcrossTheNetwork) {
         })");
     }),
               "");
-  server.Do([] { GM_items.Create({.type = talker, .pos = {0, -9, 1}, .data = {5, 6}}, 1); });
+  server.Do([id = ann.id] {
+    const c_Vector3 beside = GNT_players->FindGMPlayer(id)->pos + c_Vector3(1, 0, 1);
+    GM_items.Create({.type = talker, .pos = beside, .data = {5, 6}}, 1);
+  });
   Await(ann, "the item", [] { return ItemOfType(talker) != nullptr; });
   ann.Do([] { ItemOfType(talker)->SendScriptMsg("\x29", 1); });
   Await(
