@@ -17,6 +17,7 @@
 #include "engine/files/safe_file.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/render/screen_picture.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "game/ai/agent.h"
@@ -99,7 +100,7 @@ bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
   if (good) {
     const s_GAM_SAV_Header header = MakeHeader(words);
     std::vector<u8> picture(SAV_PICTURE_SIZE);
-    if (I3D_driver) I3D_driver->GrabPicture(SAV_PICTURE_W, SAV_PICTURE_H, picture.data());
+    REN_GrabScene(SAV_PICTURE_W, SAV_PICTURE_H, picture.data());
     good = fwrite_safe(&header, sizeof header, file) && fwrite_safe(picture.data(), SAV_PICTURE_SIZE, file);
     good = good && GAM_SAV_WriteBlocks(file);
     if (good)

@@ -166,6 +166,8 @@ class c_GM_pl_anims {
   u32 death_at_end = 0;  // the dead already lie
   u32 action_count = 0;
   s_GM_pl_animaction actions[ACTIONS];
+  float shot_time = 0;  // left of the moment in which the weapon stays up after a shot
+  float shot_aim = 0;   // how far it is up for that
 
   enum e_Flag : u32 { NO_IDLE_VARIATIONS = 1, NO_WALK_VARIATIONS = 2 };
 
@@ -175,6 +177,7 @@ class c_GM_pl_anims {
   void ResetState();  // the next state is shown at once
   bool _FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input);
   void ResetIdleTimers();        // after an action: the body keeps still for a while
+  void ShowShot();               // who shoots from the hip raises his weapon all the same, as others see it
   i32 GetCurrentAnimId() const;  // number of the database animation shown; -1 for others
 
   // Looking up animations; a character's own ones come first.
@@ -247,6 +250,7 @@ class c_GM_pl_anims {
   void DoTick_WalkVariation(float dt);
   u32 GetComaAnim();
   void DoTick_Coma(float dt);
+  void RaiseAfterShot(float dt);
   void Continue(const s_GM_pl_animstate& wanted, float dt, float speed);
   void Change(s_GM_pl_animstate&& wanted, float dt);
 };

@@ -8,7 +8,7 @@
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/level/level.h"
 #include "game/level/physics/doors.h"
 #include "game/net/rules/chat_line.h"
@@ -156,7 +156,7 @@ bool OfferVehicle(c_GM_player* p, u32* icon, s_GM_pl_prompt* prompt) {
     *prompt = {};
     return false;
   }
-  if (GNT_game.IsMultiplayer() && g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vehiclesdisabled", 0)) {
+  if (GNT_game.IsMultiplayer() && OPT_IsOn("srv.vehiclesdisabled")) {
     prompt->entries.clear();
     prompt->key_text = WTXT_Get(TEXT_NO_VEHICLES);
     *icon = PL_ICON_REFUSED;

@@ -183,6 +183,7 @@ class c_GM_vehicle {
   void StartEngineSounds();
   void TickEngineLevel(float dt);
   void TellListeners(float dt, float speed_before);
+  void WarnThoseAhead();
   void PlayEngineSound(u32 sound, u32 layer, u32 flags);
   void ApplyDrag(float dt);
   void UpdateWheelNodes();
@@ -202,6 +203,7 @@ class c_GM_vehicle {
   s_NOD* side_flag = nullptr;
   u32 side_shown = 0;
   float listeners_time = 0;  // until the computer's soldiers hear the engine again
+  u32 peril = 0;             // what they step aside for
   float overturn_time = 0, water_timer = 0, under_water_time = 0;
 };
 
