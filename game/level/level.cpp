@@ -350,6 +350,11 @@ void c_GM_Level::LoadGlobalsSnapshot(const s_SAV_Reader& in) {
   in.Block(globals_snapshot.data(), sizeof globals_snapshot);
 }
 
+static void LayoutMovingPeril(const auto& io, auto& peril) {
+  io(peril.id, peril.flags, peril.start, peril.velocity, peril.radius, peril.path);
+  io(peril.reach2, peril.life, peril.speech_group, peril.speech_friendly, peril.friendly);
+}
+
 void c_GM_Level::Save(const s_SAV_Writer& out) {
   SaveGlobalsSnapshot(out);
   for (const s_GM_AiSide& side : sides) {
@@ -362,10 +367,7 @@ void c_GM_Level::Save(const s_SAV_Writer& out) {
     out(object.range, object.text, object.size);
   }
   out(static_cast<u32>(moving_perils.size()), moving_peril_id);
-  for (const s_GM_AiMovingPeril& peril : moving_perils) {
-    out(peril.id, peril.flags, peril.start, peril.velocity, peril.radius, peril.path);
-    out(peril.reach2, peril.life, peril.speech_group, peril.speech_friendly, peril.friendly);
-  }
+  for (const s_GM_AiMovingPeril& peril : moving_perils) LayoutMovingPeril(out, peril);
   out(*command_menu, skip_enabled);
 }
 
@@ -388,8 +390,7 @@ void c_GM_Level::Load(const s_SAV_Reader& in) {
   in(moving_peril_id);
   for (u32 i = 0; i < count && !in.Failed(); i++) {
     s_GM_AiMovingPeril peril;
-    in(peril.id, peril.flags, peril.start, peril.velocity, peril.radius, peril.path);
-    in(peril.reach2, peril.life, peril.speech_group, peril.speech_friendly, peril.friendly);
+    LayoutMovingPeril(in, peril);
     peril.side = GM_SIDES;  // nobody's friend
     if (moving_perils.size() < GM_MOVING_PERILS) moving_perils.push_back(peril);
   }

@@ -12,12 +12,16 @@ namespace {
 
 c_GM_player* GetCharacter(const s_SAV_Reader& in) { return GNT_players->FindGMPlayer(in.Word()); }
 
+void LayoutLine(const auto& io, auto& item) {
+  io(item.text, item.subtitle, item.name_text, item.name, item.delay, item.duration, item.notice);
+  io(item.voice_mode, item.properties, item.range2, item.animation, item.flags, item.gesture);
+}
+
 void SaveItem(const s_SAV_Writer& out, const s_GM_SpeechItem& item) {
   out(item.id, item.batch, u8(item.author.type));
   if (item.author.type == AUTHOR_CHARACTER) out(item.author.player->GetNetID());
   if (item.author.type == AUTHOR_PLACE) out(item.author.pos);
-  out(item.text, item.subtitle, item.name_text, item.name, item.delay, item.duration, item.notice);
-  out(item.voice_mode, item.properties, item.range2, item.animation, item.flags, item.gesture);
+  LayoutLine(out, item);
   out(item.addressee ? item.addressee->GetNetID() : 0, u8(item.has_say_to));
   if (item.has_say_to) out(item.say_to);
 }
@@ -31,8 +35,7 @@ void LoadItem(const s_SAV_Reader& in, s_GM_SpeechItem* item) {
     item->author.type = type;
     in(item->author.pos);
   }
-  in(item->text, item->subtitle, item->name_text, item->name, item->delay, item->duration, item->notice);
-  in(item->voice_mode, item->properties, item->range2, item->animation, item->flags, item->gesture);
+  LayoutLine(in, *item);
   item->addressee = GetCharacter(in);
   in(say_to);
   item->has_say_to = say_to != 0;
