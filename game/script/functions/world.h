@@ -63,7 +63,7 @@ c_GM_Hideout* SC_GetRndHideout(const s_SC_Area* area, u32 flags, c_Vector3* pos)
 void SC_LoudShot_Add(const s_SC_Area* area, u32 value);
 // Does the same as SC_LoudShot_Add. `flags`: 1 only shots of the player, 2 each shot.
 void SC_LoudShot_AddEx(const s_SC_Area* area, u32 value, u32 flags);
-// The level script hears no more of shots that have this `value`. 0: there are none.
+// Takes back the first SC_LoudShot_Add with this `value`. 0: there is none.
 int SC_LoudShot_Remove(u32 value);
 // The level script hears no more of any shots.
 void SC_LoudShot_ReleaseAll();
