@@ -30,7 +30,7 @@ constexpr s_RecordRemark RECORD_REMARKS[] = {
      "changing seats, 9 taking a mounted gun, 10 leaving it, 11 binoculars, 12 shooting."},
     {"s_SC_PC_CmdMenu",
      "`count` lines of your own, each with the number of its `text`. `medic_range` and `ammo_range`: how far calls for "
-     "help go."},
+     "help go. `flags`: 1 he can call a medic, 2 ask for ammunition."},
     {"s_SC_P_PC_MainTask",
      "`rate`: how fast he checks a place, 1 as fast as soldiers, 0 not at all; `radius`: only with a comrade that "
      "near, 0 also alone; the place lies within `half_angle` (radians) of the middle of his view."},
@@ -80,6 +80,9 @@ constexpr s_RecordRemark RECORD_REMARKS[] = {
     {"s_SC_P_Ai_Medik",
      "He goes to those whose share of health is below the ratio, within the radius, if the way is no longer than its "
      "limit."},
+    {"s_SC_VehicleInit",
+     "`script_nod`: the object itself; `root`: its part that drives; `flag`: where its side's flag hangs, or 0; "
+     "`icon`: its picture on the map; `horn`: a sound; `shadow`: how far below it one falls, in metres."},
     {"s_SC_VehicleSeatInit",
      "`kind`: 0 plain, 1 fires what he has in his hands, 2 drives, 3 serves the gun `mwp`. `flags`: 1 his arms are "
      "away, 2 he has no weapon, 4 he sees himself, 8 not for the player, 16 nobody sees him, 32 he turns round and "
