@@ -22,7 +22,7 @@
 #include "game/core/movie.h"
 #include "game/core/retire.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/server_info.h"
 #include "game/editor/frame_calls.h"
@@ -218,6 +218,6 @@ bool GAM_DoTickMP(float* pause, float cpu_percent) {
   constexpr float FRAMES_PER_SECOND = 100;  // of a server that spares the processor
   if (GNT_game.IsMultiplayer()) GAM_DoTick(false, nullptr);
   GAM_dedicated_window.SetCpuLoad(cpu_percent);
-  if (pause) *pause = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.cpufriendly", 0) ? FRAMES_PER_SECOND : 0;
+  if (pause) *pause = OPT_IsOn("srv.cpufriendly") ? FRAMES_PER_SECOND : 0;
   return GAM_dedicated_window.GetHandle() || GAM_dedicated_window.started_from_menu;
 }
