@@ -242,7 +242,7 @@ const s_EXPORT EXPORTS[] = {
     ROW(GAM_InitSoundTest),
     TOOL(GAM_ReloadFiles, "Reload files..."),
     TOOL(GM_PLSINFO_SelectPlayerProps, "Test game|Player information..."),
-    TOOL(GM_PlayersDamageSettings, "Damage settings..."),
+    TOOL(GM_PlayersDamageSettings, "Damage settings, without effect..."),
     ROW(GAM_HasLocalPlayer),
     ROW(GM_CreateDefaultPlayer),
     TOOL(GAM_VAR_Start, "Test game|Record a vehicle"),

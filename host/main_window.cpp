@@ -21,6 +21,7 @@
 #include "game/core/host_menu.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
+#include "game/core/settings/known_settings.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/file_dialogs.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
@@ -215,8 +216,7 @@ void SwitchGridPlane(u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - HOST_FIRST_G
 
 // The first number that earlier runs have left free.
 std::string NewScreenshotFile() {
-  u32 as_bitmap = 1;
-  GAM_GetOptGenItemData("opt.gen.screenshotformat", &as_bitmap);
+  const bool as_bitmap = OPT_GetInt("opt.gen.screenshotformat") != 0;
   for (u32 number = 1;; number++) {
     const std::string file = FMT_Text("screens\\screen_%d.%s", number, as_bitmap ? "bmp" : "jpg");
     if (!FS_FileExists(file.c_str())) return file;
@@ -312,7 +312,7 @@ constexpr s_ITEM ITEMS[] = {
     {WINDOW, HOST_PAGE_PLACE, "Page: Place many", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_LIGHTMAPS, "Page: Lightmaps", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_SCENE, "Page: Scene: sun, light and fog", ED_WIN_TAB_ShowHide},
-    {WINDOW, HOST_PAGE_HELP, "Page: Help", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_HELP, "Page: Help: groups of things, ruler", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_LOG, "Page: Log", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_DATABASE, "Page: Database", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_SCENE_PROPS, "Page: Scene properties", ED_WIN_TAB_ShowHide},

@@ -18,7 +18,7 @@
 #include "engine/input/input.h"
 #include "engine/input/key_names.h"
 #include "engine/render/soft_driver.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/frame/menu_slots.h"
 
 namespace {
@@ -32,7 +32,7 @@ struct s_Size {
 
 // The chosen one of "1280x720, 1920x1080, ..."
 s_Size ChosenResolution() {
-  const s_OPT_Setting* const setting = g_OPT_VideoSettings.Find("opt.gfx.resolution");
+  const s_OPT_Setting* const setting = OPT_Find("opt.gfx.resolution");
   if (!setting || setting->params.empty()) return {};
   const s_OPT_Param& param = setting->params[0];
   if (param.value.u >= param.choices.size()) return {};
@@ -90,13 +90,13 @@ bool c_Screen::Open(const std::string& library, const s_WindowWish& wish, std::s
     wanted.width = chosen.width;
     wanted.height = chosen.height;
   }
-  wanted.full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0) != 0;
+  wanted.full_screen = OPT_IsOn("opt.gfx.fullscreen");
   window.reset(open(wanted, reason, sizeof reason));
   if (!window) {
     *why = reason;
     return false;
   }
-  seen_resolution = g_OPT_VideoSettings.GetFirstValue("opt.gfx.resolution", 0);
+  seen_resolution = OPT_GetInt("opt.gfx.resolution");
   seen_full_screen = wanted.full_screen;
   const c_Texture icon(driver, "g\\textures\\icon.tga");
   window->SetIcon(icon.picture);
@@ -167,13 +167,13 @@ void c_Screen::FitPicture(bool as_editor) {
 
 // Takes over what has changed on the options page since the last frame.
 void c_Screen::ApplySettings() {
-  const i32 resolution = g_OPT_VideoSettings.GetFirstValue("opt.gfx.resolution", 0);
-  const bool full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0) != 0;
+  const i32 resolution = OPT_GetInt("opt.gfx.resolution");
+  const bool full_screen = OPT_IsOn("opt.gfx.fullscreen");
   if (std::exchange(seen_full_screen, full_screen) != full_screen) window->SetFullScreen(full_screen);
   if (window->IsFullScreen() != seen_full_screen) {  // Alt+Enter has changed it
     seen_full_screen = !seen_full_screen;
     const t_OPT_Value value{.i = seen_full_screen};
-    if (s_OPT_Setting* const setting = g_OPT_VideoSettings.Find("opt.gfx.fullscreen")) setting->SetValues(&value);
+    if (s_OPT_Setting* const setting = OPT_Find("opt.gfx.fullscreen")) setting->SetValues(&value);
   }
   if (std::exchange(seen_resolution, resolution) == resolution) return;
   if (const s_Size chosen = ChosenResolution(); chosen.width) window->SetSize(chosen.width, chosen.height);

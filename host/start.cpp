@@ -16,6 +16,7 @@
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
+#include "engine/desktop/window_data.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/files/registry.h"
@@ -240,9 +241,10 @@ static std::string ForPeople(std::string text) {
   return text;
 }
 
-// A designer reads in his view what others find in the log.
+// A designer reads in his view what others find in the log. That stands still while a dialog waits for him.
 static bool ShowMessage(const char* text, bool is_question) {
   if (is_question) return MessageBox(nullptr, text, "Editor", MB_YESNO) == IDYES;
+  if (ModalDialog()) return !MessageBox(nullptr, ForPeople(text).c_str(), "Editor", MB_OK);
   OSI_Set("%s", ForPeople(text));
   return false;
 }

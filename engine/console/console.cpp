@@ -20,6 +20,7 @@ namespace {
 constexpr size_t KEPT_LINES = 4096, KEPT_COMMANDS = 100, MAX_WAITING = 256;
 constexpr size_t LINE_CHARS = CNS_LINE_SIZE - 1;
 constexpr u32 FONT = 2;
+constexpr float MARGIN = 4;
 constexpr u32 CLIENT_LINES_A_SECOND = 10;
 
 enum e_CHAR : u32 { BACKSPACE = '\b', TAB = '\t', ENTER = '\r', ESCAPE = 27, CONSOLE_KEY = '`' };
@@ -196,13 +197,18 @@ void CNS_Render(float dt) {
       {0, 0, 0, 1, dark}, {width, 0, 0, 1, dark}, {0, bottom, 0, 1, dark}, {width, bottom, 0, 1, dark}};
   I3D_driver->Draw(quad, 2, I3D_FMT_SCREEN, I3D_TRISTRIP, 0, I3D_MODE_PLAIN, 1, 1);
 
-  float y = bottom - line_height;
-  const std::string shown = "> " + console.typed.substr(0, console.caret) + "_" + console.typed.substr(console.caret);
-  I3D_driver->Text(4, y, FONT, 1, 1, 0xFFFFFFFF, shown.c_str());
+  // What is wider than the screen goes on below.
+  const size_t fit = std::max(1.0f, (width - 2 * MARGIN) / I3D_driver->TextWidth(FONT, 1, "M"));
+  float y = bottom;
+  const auto write = [&](const std::string& line, u32 colour) {
+    for (size_t row = line.empty() ? 1 : (line.size() + fit - 1) / fit; row-- > 0;) {
+      y -= line_height;
+      I3D_driver->Text(MARGIN, y, FONT, 1, 1, colour, line.substr(row * fit, fit).c_str());
+    }
+  };
+  write("> " + console.typed.substr(0, console.caret) + "_" + console.typed.substr(console.caret), 0xFFFFFFFF);
   const size_t newest = console.lines.size() - std::min<size_t>(console.scrolled, console.lines.size());
-  y -= line_height;
-  for (size_t i = newest; i-- > 0 && y >= 0; y -= line_height)
-    I3D_driver->Text(4, y, FONT, 1, 1, 0xFFC0D0C0, console.lines[i].c_str());
+  for (size_t i = newest; i-- > 0 && y >= line_height;) write(console.lines[i], 0xFFC0D0C0);
 }
 
 void CNS_KeyDown(u32 virtual_key) {

@@ -5,6 +5,7 @@
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/window_data.h"
+#include "engine/input/input.h"
 
 namespace {
 
@@ -114,6 +115,12 @@ void RunModal(s_WND* dlg) {
 
 }  // namespace
 
+s_WND* ModalDialog() {
+  const auto is_asking = [](const s_WND* wnd) { return wnd->is_dialog && wnd->modal && !wnd->ended; };
+  const auto found = std::find_if(desktop.order.rbegin(), desktop.order.rend(), is_asking);
+  return found == desktop.order.rend() ? nullptr : *found;
+}
+
 iptr DialogBoxParam(void*, const char* templ, s_WND* owner, DLGPROC proc, iptr param) {
   const s_TEMPLATE* found = FindDialog(templ);
   if (!found) return -1;
@@ -123,6 +130,7 @@ iptr DialogBoxParam(void*, const char* templ, s_WND* owner, DLGPROC proc, iptr p
   RunModal(dlg);
   const iptr result = dlg->result;
   DestroyWindow(dlg);
+  INP_Clear(1);  // the keys that were pressed in it are not meant for whoever goes on
   if (IsWindow(focus)) SetFocus(focus);
   return result;
 }

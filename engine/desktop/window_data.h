@@ -146,6 +146,7 @@ bool IsShown(const s_WND* wnd);  // it and all that it lies in
 RECT ScreenRect(const s_WND* wnd);
 POINT ClientOrigin(const s_WND* wnd);
 s_WND* DialogOf(s_WND* wnd);  // itself or the dialog that it lies in
+s_WND* ModalDialog();         // the one that all else waits for; null: none
 s_WND* ControlAt(s_WND* wnd, POINT screen);
 void CopyOut(const std::string& text, char* out, int size);
 

@@ -9,35 +9,51 @@
 #include "base/box.h"
 #include "base/bytes.h"
 #include "base/numbers.h"
-#include "engine/files/block_writer.h"
 
+struct s_NOD;
+
+// Puts values at the end of a block. Its reader takes exactly what was written.
 struct s_SAV_Writer {
   static constexpr bool reading = false;
+  s_ByteWriter* bytes = nullptr;
+
+  explicit s_SAV_Writer(s_ByteWriter& to) : bytes(&to) {}
 
   template <class... T>
   void operator()(const T&... values) const {
     (Value(values), ...);
   }
-  void Value(const std::string& text) const { GAM_SAV_ExtendStr(text.empty() ? nullptr : text.c_str()); }
-  void Value(const std::u16string& text) const { GAM_SAV_ExtendStrU(text.empty() ? nullptr : text.c_str()); }
+  // The number of characters with the terminating zero, then the characters; null writes 0.
+  template <class C>
+  void Text(const C* text) const {
+    const size_t count = text ? std::char_traits<C>::length(text) + 1 : 0;
+    Value(static_cast<u32>(count));
+    Block(text, count * sizeof(C));
+  }
+  template <class C>
+  void Value(const std::basic_string<C>& text) const {
+    Text(text.empty() ? nullptr : text.c_str());
+  }
   void Value(bool value) const { Value(u32{value}); }
   template <class T>
   void Value(const T& value) const {
     static_assert(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>);
-    GAM_SAV_Extend(&value, sizeof value);
+    Block(&value, sizeof value);
   }
+  void Block(const void* data, size_t size) const { bytes->Block(data, size); }  // as it lies
   // The length of a list, whose entries the caller lays out after it.
   template <class T>
   void Size(const std::vector<T>& list, u32) const {
     Value(static_cast<u32>(list.size()));
   }
-  void Bytes(const std::vector<u8>& bytes) const {
-    Size(bytes, 1);
-    GAM_SAV_Extend(bytes.data(), static_cast<u32>(bytes.size()));
+  void Bytes(const std::vector<u8>& list) const {
+    Size(list, 1);
+    Block(list.data(), list.size());
   }
 };
 
-inline constexpr s_SAV_Writer GAM_SAV_Put;
+// The number of its entity, then its own id only when the entity has a number.
+void GAM_SAV_ExtendNod(const s_SAV_Writer& out, s_NOD* nod);
 
 // Looks at bytes that others hand down and judge when all is read: what lies beyond their end reads as 0. Numbers that
 // are not finite become 0.

@@ -107,7 +107,7 @@ void TEF_Load() {
     const std::string key = FMT_Text("%u", type);
     char name[32] = {}, look[32] = {};
     if (!read || !COM_IFB_GetGroupKeyNthParam(&ini, "effects", key.c_str(), 0, name, sizeof name) || !*name) {
-      Fill(type, FMT_Text("effect %u", type), LookOfNumber(type));
+      Fill(type, LookOfNumber(type).name, LookOfNumber(type));
       continue;
     }
     COM_IFB_GetGroupKeyNthParam(&ini, "effects", key.c_str(), 1, look, sizeof look);

@@ -54,9 +54,9 @@ void COM_FLR_Release(u32 id) {
 }
 void COM_FLRs_ReleaseAfterLevel() { flares.clear(); }
 
-void COM_FLRs_Save() {
-  GAM_SAV_Put(last_flare, static_cast<u32>(flares.size()));
-  for (const s_Flare& f : flares) GAM_SAV_Put(f.id, f.init);
+void COM_FLRs_Save(const s_SAV_Writer& out) {
+  out(last_flare, static_cast<u32>(flares.size()));
+  for (const s_Flare& f : flares) out(f.id, f.init);
 }
 
 void COM_FLRs_Load(const s_SAV_Reader& in) {

@@ -20,11 +20,6 @@ struct s_Corner {
   u32 baked = 0;
 };
 
-struct s_Lights {
-  std::array<const s_ShadeLight*, MOST_LIGHTS> light;
-  u32 n = 0;
-};
-
 u32 Middle(u32 a, u32 b) { return (a & b) + ((a ^ b) >> 1 & 0x7F7F7F7F); }
 
 s_Corner Middle(const s_Corner& a, const s_Corner& b) {
@@ -33,25 +28,24 @@ s_Corner Middle(const s_Corner& a, const s_Corner& b) {
 }
 
 // Looks at the edge alone, so that the triangles on both its sides decide alike and no gap opens between them.
-bool TooLong(const s_Lights& lights, const c_Vector3& a, const c_Vector3& b) {
+bool TooLong(t_Lamps lights, const c_Vector3& a, const c_Vector3& b) {
   const c_Vector3 along = b - a;
   const float length2 = along.Length2();
   if (length2 < SHORTEST * SHORTEST) return false;
-  for (u32 i = 0; i < lights.n; i++) {
-    const s_ShadeLight& light = *lights.light[i];
-    const float longest = std::max(light.radius * EDGE_OF_RADIUS, SHORTEST);
+  for (const s_ShadeLight* light : lights) {
+    const float longest = std::max(light->radius * EDGE_OF_RADIUS, SHORTEST);
     if (length2 < longest * longest) continue;
     // The middle of a large triangle can be lit while its edges are not: reach as far as the edge is long.
-    const float reach = light.radius + std::sqrt(length2) * 0.6f;
-    const float t = std::clamp((light.pos - a).Dot(along) / length2, 0.0f, 1.0f);
-    if (light.pos.Dist2(a + along * t) < reach * reach) return true;
+    const float reach = light->radius + std::sqrt(length2) * 0.6f;
+    const float t = std::clamp((light->pos - a).Dot(along) / length2, 0.0f, 1.0f);
+    if (light->pos.Dist2(a + along * t) < reach * reach) return true;
   }
   return false;
 }
 
 class c_Refiner {
  public:
-  c_Refiner(const s_Lights& l, s_I3D_Item* to, std::vector<u32>* light) : lights(l), out(to), baked(light) {}
+  c_Refiner(t_Lamps l, s_I3D_Item* to, std::vector<u32>* light) : lights(l), out(to), baked(light) {}
 
   void Triangle(const s_Corner& a, const s_Corner& b, const s_Corner& c, int splits) {
     const bool room = splits < MOST_SPLITS && out->pos.size() < MOST_CORNERS;
@@ -91,7 +85,7 @@ class c_Refiner {
       baked->push_back(k->baked);
     }
   }
-  const s_Lights& lights;
+  const t_Lamps lights;
   s_I3D_Item* out;
   std::vector<u32>* baked;
 };
@@ -109,25 +103,35 @@ s_Corner CornerOf(const s_I3D_Item& item, size_t i, const c_Matrix& world, const
   return c;
 }
 
-bool IsCoarse(const I3D_mesh& mesh, const c_Matrix& world, const s_Lights& lights) {
+bool IsCoarse(const s_I3D_Item& item, size_t triangle, const c_Matrix& world, t_Lamps lights) {
+  c_Vector3 p[3];
+  for (size_t k = 0; k < 3; k++) GAM_MAT_TransformPoint(&p[k], item.pos[item.idx[triangle + k]], world);
+  return TooLong(lights, p[0], p[1]) || TooLong(lights, p[1], p[2]) || TooLong(lights, p[2], p[0]);
+}
+
+bool IsCoarse(const I3D_mesh& mesh, const c_Matrix& world, t_Lamps lights) {
   for (const s_I3D_Item& item : mesh.items)
-    for (size_t i = 0; i + 2 < item.idx.size(); i += 3) {
-      c_Vector3 p[3];
-      for (size_t k = 0; k < 3; k++) GAM_MAT_TransformPoint(&p[k], item.pos[item.idx[i + k]], world);
-      for (size_t k = 0; k < 3; k++)
-        if (TooLong(lights, p[k], p[(k + 1) % 3])) return true;
-    }
+    for (size_t i = 0; i + 2 < item.idx.size(); i += 3)
+      if (IsCoarse(item, i, world, lights)) return true;
   return false;
 }
 
 }  // namespace
 
+std::vector<bool> LDE_CoarseCorners(const s_I3D_Item& item, const c_Matrix& world, t_Lamps lights) {
+  std::vector<bool> coarse(item.pos.size());
+  for (size_t i = 0; i + 2 < item.idx.size(); i += 3)
+    if (IsCoarse(item, i, world, lights))
+      for (size_t k = 0; k < 3; k++) coarse[item.idx[i + k]] = true;
+  return coarse;
+}
+
 s_ShownMesh LDE_Refine(const I3D_obj& obj, const c_Matrix& world) {
   static thread_local I3D_mesh mesh;
   static thread_local std::vector<u32> baked;
-  s_Lights lights;
-  lights.n = SHD_Reaching(SHD_WorldSphere(obj, world), &obj, lights.light.data(), MOST_LIGHTS);
-  if (!lights.n || obj.flags & I3D_OBJ_NO_LIGHTING || !IsCoarse(*obj.mesh, world, lights))
+  std::array<const s_ShadeLight*, MOST_LIGHTS> reaching;
+  const t_Lamps lights(reaching.data(), SHD_Reaching(SHD_WorldSphere(obj, world), &obj, reaching.data(), MOST_LIGHTS));
+  if (lights.empty() || obj.flags & I3D_OBJ_NO_LIGHTING || !IsCoarse(*obj.mesh, world, lights))
     return {obj.mesh, &obj.baked};
 
   size_t at = 0;

@@ -128,9 +128,9 @@ static void LayoutMomentLight(const auto& io, auto& m) {
   io(m.id, m.left, l.colour, l.radius, l.const_f, l.linear_f, l.flags, l.position);
 }
 
-void COM_ExLights_Save() {
-  GAM_SAV_Put(last_light_id, static_cast<u32>(moment_lights.size()));
-  for (const s_MomentLight& m : moment_lights) LayoutMomentLight(GAM_SAV_Put, m);
+void COM_ExLights_Save(const s_SAV_Writer& out) {
+  out(last_light_id, static_cast<u32>(moment_lights.size()));
+  for (const s_MomentLight& m : moment_lights) LayoutMomentLight(out, m);
 }
 
 void COM_ExLights_Load(const s_SAV_Reader& in) {

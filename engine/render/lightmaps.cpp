@@ -13,6 +13,7 @@
 #include "engine/physics/level_faces.h"
 #include "engine/physics/shapes.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/render/light_detail.h"
 #include "engine/render/scene_view.h"
 #include "engine/render/shading.h"
 #include "engine/scene/node.h"
@@ -98,12 +99,14 @@ void CollectLights(const s_NOD* nod) {
   for (const s_NOD* child : nod->children) CollectLights(child);
 }
 
+// Where faces are too large to hold the light of lamps, the lamps go on shining.
 std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_scene_lighting& outside) {
   std::vector<u32> out;
   const s_lig_scene_lighting scene = SHD_LightOn(obj, outside);
   const s_ShadeLight* reaching[32];
   const u32 n = SHD_Reaching(SHD_WorldSphere(obj, world), &obj, reaching, 32);
-  for (const s_I3D_Item& item : obj.mesh->items)
+  for (const s_I3D_Item& item : obj.mesh->items) {
+    const std::vector<bool> coarse = LDE_CoarseCorners(item, world, {reaching, n});
     for (size_t i = 0; i < item.pos.size(); i++) {
       c_Vector3 point, normal = GAM_MAT_TransformVector(i < item.nrm.size() ? item.nrm[i] : c_Vector3{0, 0, 1}, world);
       GAM_MAT_TransformPoint(&point, item.pos[i], world);
@@ -112,12 +115,13 @@ std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_
       c_Vector3 light = scene.colour1 * (obj.lgt_b * (0.85f + 0.25f * normal.z));
       const float facing = -normal.Dot(scene.dir);
       if (facing > 0) light += scene.colour2 * (obj.lgt_a * facing * Sunlight(point, scene.dir));
-      for (u32 k = 0; k < n; k++) {
+      for (u32 k = 0; k < n && !coarse[i]; k++) {
         const c_Vector3 more = SHD_At(*reaching[k], point, normal);
         if (more.Length2() > 0.0001f && !Blocked(point, (reaching[k]->pos - point) * 0.98f)) light += more;
       }
-      out.push_back(SHD_Pack(light));
+      out.push_back(coarse[i] ? SHD_Pack(light) & SHD_WITHOUT_LAMPS : SHD_Pack(light));
     }
+  }
   return out;
 }
 

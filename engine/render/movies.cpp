@@ -82,7 +82,7 @@ void COM_Video_DoRender(s_VIDEO* v) {
   const float time = v->Time();
   size_t now = 0;
   while (now + 1 < v->scenes.size() && time >= v->scenes[now].end) now++;
-  REN_DrawWholePicture(v->scenes[now].picture);
+  REN_DrawFillingPicture(v->scenes[now].picture);
 }
 
 void COM_Video_Release(s_VIDEO* v) {

@@ -1,7 +1,8 @@
-// Painting one triangle into one tile, several pixels at a time. Both ways give the same picture.
+// Painting one triangle into one tile, several pixels at a time, and smoothing what was painted.
 #pragma once
 
 #include "engine/render/shapes.h"
+#include "engine/render/smoothing.h"
 
 struct s_Canvas {
   u32* colour;    // 0xFFRRGGBB
@@ -21,9 +22,12 @@ struct s_TileDepth {
 // `area` lies inside the tile and the state's clip.
 using t_PaintTriangle = void (*)(const s_Canvas&, s_TileDepth*, const s_Area& area, const s_RasterState&,
                                  const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterVtx& c);
-t_PaintTriangle PNT_BestForThisMachine();
 
-void PNT_TriangleSse2(const s_Canvas&, s_TileDepth*, const s_Area&, const s_RasterState&, const s_RasterVtx&,
-                      const s_RasterVtx&, const s_RasterVtx&);
-void PNT_TriangleAvx2(const s_Canvas&, s_TileDepth*, const s_Area&, const s_RasterState&, const s_RasterVtx&,
-                      const s_RasterVtx&, const s_RasterVtx&);
+// What a kind of processor does; all give the same picture.
+struct s_Painter {
+  t_PaintTriangle triangle;
+  void (*find_edges)(const s_Smoothing&, u32 first_row, u32 last_row);  // of the whole picture, before it is smoothed
+  void (*smooth)(const s_Smoothing&, u32 first_row, u32 last_row);
+};
+extern const s_Painter PNT_SSE2, PNT_AVX2;
+const s_Painter& PNT_BestForThisMachine();

@@ -7,9 +7,7 @@
 #pragma GCC target("avx2")
 #define LANES 8
 #include "engine/render/painting_lanes.h"
+#include "engine/render/smoothing_lanes.h"
 
-void PNT_TriangleAvx2(const s_Canvas& canvas, s_TileDepth* depth, const s_Area& area, const s_RasterState& state,
-                      const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterVtx& c) {
-  PaintTriangle(canvas, depth, area, state, a, b, c);
-}
+const s_Painter PNT_AVX2 = {PaintTriangle, FindEdges, SmoothRows};
 #pragma GCC pop_options

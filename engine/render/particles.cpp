@@ -219,12 +219,12 @@ static void LayoutLasting(const auto& io, auto& l) {
   io(l.type, l.offset, l.left, l.interval, l.wait, l.size, l.factor, l.node_space, l.layer);
 }
 
-void COM_PtcExt_Save() {
-  GAM_SAV_Put(static_cast<u32>(lasting.size()));
+void COM_PtcExt_Save(const s_SAV_Writer& out) {
+  out(static_cast<u32>(lasting.size()));
   for (const s_Lasting& l : lasting) {
-    GAM_SAV_Put(l.bound);
-    GAM_SAV_ExtendNod(l.nod);
-    LayoutLasting(GAM_SAV_Put, l);
+    out(l.bound);
+    GAM_SAV_ExtendNod(out, l.nod);
+    LayoutLasting(out, l);
   }
 }
 

@@ -27,7 +27,7 @@ struct s_TEXPROJ {
 
 namespace {
 
-constexpr u32 MOST_FACES = 500;
+constexpr u32 MOST_WATER = 500;        // faces
 constexpr float LIMIT_COSINE = -0.1f;  // flatter faces take no picture
 constexpr float PLANE_DISTANCE = 0.05f;
 
@@ -102,17 +102,10 @@ void Project(s_TEXPROJ* t, const c_cface& face, bool is_water = false) {
   }
 }
 
-std::vector<const c_cface*> FacesNear(const c_Vector3& centre, float radius) {
-  std::vector<const c_cface*> faces(MOST_FACES);
-  const s_sphere around{centre, radius};
-  faces.resize(std::min(COL_OCT_GetFaces_Low(&around, faces.data(), MOST_FACES), MOST_FACES));
-  return faces;
-}
-
 std::vector<const c_cface*> WaterNear(const c_Vector3& centre, float radius) {
-  std::vector<const c_cface*> faces(MOST_FACES);
+  std::vector<const c_cface*> faces(MOST_WATER);
   const s_sphere around{centre, radius};
-  faces.resize(WAT_OCT_GetFaces(&around, faces.data(), MOST_FACES));
+  faces.resize(WAT_OCT_GetFaces(&around, faces.data(), MOST_WATER));
   return faces;
 }
 
@@ -174,7 +167,7 @@ bool COM_TEXPROJ_Run(s_TEXPROJ* t) {
   t->surface = over_water ? share * depth : std::numeric_limits<float>::max();
   if (over_water)
     for (const c_cface* face : WaterNear(middle, radius)) Project(t, *face, true);
-  for (const c_cface* face : FacesNear(middle, radius)) {
+  for (const c_cface* face : COM_TEXPROJ_GetFaces({middle, radius})) {
     if (t->made.size() >= t->max_faces) break;
     Project(t, *face);
   }
@@ -212,7 +205,7 @@ void COM_TPR_calculate(s_TPR_Request* r) {
   t.orthogonal = true;
   t.half_w = r->size;
   t.half_h = r->size;
-  for (const c_cface* face : FacesNear(r->target, r->size * 1.5f)) {
+  for (const c_cface* face : COM_TEXPROJ_GetFaces({r->target, r->size * 1.5f})) {
     if (r->made == r->limit) break;
     if (std::fabs((r->target - face->v[0]).Dot(face->n)) > PLANE_DISTANCE || t.dir.Dot(face->n) > r->facing) continue;
     s_Corner c[3];
@@ -228,7 +221,7 @@ u32 COM_ExplMapper_Init(const s_sphere* sphere) {
   blast.vertices.clear();
   if (!sphere || !(sphere->radius > 0)) return 0;
   const std::vector<const c_cface*> water = WaterNear(sphere->center, sphere->radius);
-  for (const c_cface* face : FacesNear(sphere->center, sphere->radius)) {
+  for (const c_cface* face : COM_TEXPROJ_GetFaces(*sphere)) {
     const float distance = (sphere->center - face->v[0]).Dot(face->n);
     if (distance < -0.1f || distance > sphere->radius) continue;
     c_Vector3 side = face->n.Cross(std::fabs(face->n.z) > 0.9f ? c_Vector3{0, 1, 0} : c_Vector3{0, 0, 1});
@@ -252,3 +245,12 @@ u32 COM_ExplMapper_Init(const s_sphere* sphere) {
 
 void COM_ExplMapper_FillFaces(s_I3D_VtxMap* out) { std::copy(blast.vertices.begin(), blast.vertices.end(), out); }
 void COM_ExplMapper_Release() { blast.vertices.clear(); }
+
+std::vector<const c_cface*> COM_TEXPROJ_GetFaces(const s_sphere& around) {
+  std::vector<const c_cface*> faces(512);
+  for (;;) {
+    const u32 room = static_cast<u32>(faces.size()), found = COL_OCT_GetFaces_Low(&around, faces.data(), room);
+    faces.resize(found < room ? found : size_t{room} * 2);
+    if (found < room) return faces;
+  }
+}

@@ -1,11 +1,14 @@
 // Pictures projected onto the level's faces: foot shadows, bullet marks, scorches.
 #pragma once
 
+#include <vector>
+
 #include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
 #include "engine/render/i3d_driver.h"
 
+struct c_cface;
 struct s_TEXPROJ;  // a projector
 struct s_TP_Tri;   // a triangle it made
 
@@ -47,3 +50,5 @@ void COM_TPR_calculate(s_TPR_Request*);
 u32 COM_ExplMapper_Init(const s_sphere*);
 void COM_ExplMapper_FillFaces(s_I3D_VtxMap*);
 void COM_ExplMapper_Release();
+
+std::vector<const c_cface*> COM_TEXPROJ_GetFaces(const s_sphere&);  // of the level, all that it touches

@@ -77,7 +77,7 @@ void PaintClear(const s_Canvas& canvas, const s_Area& tile, const s_ClearArea& c
 
 }  // namespace
 
-c_Raster::c_Raster(u32 w, u32 h, t_PaintTriangle painter) : paint_triangle(painter) { Resize(w, h); }
+c_Raster::c_Raster(u32 w, u32 h, const s_Painter& used) : painter(used) { Resize(w, h); }
 
 void c_Raster::Resize(u32 w, u32 h) {
   if (w == width && h == height) return;
@@ -86,9 +86,10 @@ void c_Raster::Resize(u32 w, u32 h) {
   height = h;
   const u32 groups = (w + MAX_LANES - 1) / MAX_LANES;
   canvas.pitch = groups * MAX_LANES;
-  colour.assign(size_t{groups} * h, {});
+  colour.assign(size_t{groups} * h + 2, {});
+  smoothed.clear();
   depth.assign(size_t{groups} * h, {});
-  canvas.colour = colour.data()->pixel;
+  canvas.colour = colour[1].pixel;
   canvas.depth = reinterpret_cast<float*>(depth.data()->pixel);
   std::fill_n(canvas.colour, size_t{canvas.pitch} * h, 0xFF000000);
   tile_columns = (w + TILE - 1) / TILE;
@@ -191,7 +192,7 @@ void c_Raster::PaintTile(u32 tile) {
         if (shape.kind == s_Shape::line)
           PaintLine(canvas, area, state, a, b);
         else
-          paint_triangle(canvas, &depth_of_tile, area, state, a, b, list.corners[shape.corner[2]]);
+          painter.triangle(canvas, &depth_of_tile, area, state, a, b, list.corners[shape.corner[2]]);
       }
     }
   }
@@ -213,6 +214,25 @@ void c_Raster::Finish() {
   Start();
   workers.Finish();
 }
+
+void c_Raster::SmoothEdges() {
+  Finish();
+  constexpr size_t ROWS_AROUND = EDGE_REACH + 1;
+  const size_t pitch = (width / EDGE_MARGIN + 3) * EDGE_MARGIN, first = ROWS_AROUND * pitch + EDGE_MARGIN;
+  if (smoothed.empty()) {
+    smoothed.resize(colour.size());
+    edges_below.assign(pitch * (height + 2 * ROWS_AROUND), 0);
+    edges_right = edges_below;
+  }
+  const s_Smoothing smoothing{canvas.colour, smoothed[1].pixel,   canvas.pitch,        width,
+                              height,        &edges_below[first], &edges_right[first], pitch};
+  ForRows([&](u32 from, u32 to) { painter.find_edges(smoothing, from, to); });
+  ForRows([&](u32 from, u32 to) { painter.smooth(smoothing, from, to); });
+  std::swap(colour, smoothed);
+  canvas.colour = colour[1].pixel;
+}
+
+const u32* c_Raster::Scene() const { return smoothed.empty() ? nullptr : smoothed[1].pixel; }
 
 void c_Raster::NoteFront() {
   Finish();

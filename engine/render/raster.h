@@ -13,7 +13,7 @@
 
 class c_Raster {
  public:
-  c_Raster(u32 w, u32 h, t_PaintTriangle = PNT_BestForThisMachine());
+  c_Raster(u32 w, u32 h, const s_Painter& = PNT_BestForThisMachine());
   void Resize(u32 w, u32 h);  // a new size begins black
 
   void SetViewport(u32 x, u32 y, u32 w, u32 h);
@@ -24,8 +24,10 @@ class c_Raster {
   // Shapes made by all cores at once; they lie in the order of their numbers.
   void MakeShapes(u32 lists, const std::function<void(u32 list, c_Shapes&)>& make);
 
-  void Start();   // paints what was collected, while the caller goes on
-  void Finish();  // waits until everything is painted
+  void Start();              // paints what was collected, while the caller goes on
+  void Finish();             // waits until everything is painted
+  void SmoothEdges();        // of all that was collected until now
+  const u32* Scene() const;  // what SmoothEdges found at its last call, in rows as long as the picture's; null: nothing
   // Paints what was collected and remembers what stands in front, for Hides.
   void NoteFront();
   bool Hides(const c_Vector3& centre, float radius) const;  // the whole ball lies behind it, or beside the picture
@@ -47,11 +49,12 @@ class c_Raster {
   c_Shapes& NewList();
   void PaintTile(u32 tile);
 
-  std::vector<s_Group> colour, depth;
+  std::vector<s_Group> colour, depth, smoothed;  // colours have a group more at each end
+  std::vector<u8> edges_below, edges_right;
   std::vector<float> front;  // depth of the farthest pixel in each block, as NoteFront saw it
   s_Canvas canvas;
   u32 tile_columns = 0, tile_rows = 0;
-  t_PaintTriangle paint_triangle;
+  const s_Painter& painter;
   std::vector<std::unique_ptr<c_Shapes>> collected, painted;  // lists are kept and filled again
   u32 ncollected = 0, npainted = 0;
   bool list_open = false;  // the last one collected can still grow

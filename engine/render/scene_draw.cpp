@@ -300,6 +300,7 @@ bool REN_IsSeen(s_NOD* nod, u32 hide) {
 // Leaves out the plants towards that point, and a little way to all sides, where a leaf would fill the picture.
 void REN_LookThroughLeaves(const I3D_CameraProp& camera, const c_Vector3& at) {
   constexpr float BEFORE_IT = 0.75f, NEAR_BY = 1.2f, ASIDE = 0.7f;
+  SKN_LeaveOutWhoIsAt(camera.pos);
   const c_Vector3 right = camera.dir.Cross(camera.up) * ASIDE, up = camera.up * (ASIDE * 0.6f);
   clear_ways = {(at - camera.pos) * BEFORE_IT};
   for (const c_Vector3& side : {right + up, right - up, up - right, -right - up, right, -right, up, -up})

@@ -1,7 +1,11 @@
-// Pictures that are the whole screen: of a movie, or behind a bar that fills. Square ones are painted for 4:3.
+// Pictures that are the whole screen.
 #pragma once
 
 #include "engine/render/i3d_driver.h"
 
-void REN_DrawWholePicture(I3D_TEX);    // black at the sides of a wide screen; without a picture all is black
-void REN_DrawFillingPicture(I3D_TEX);  // keeps its shape: where the screen has another, edges go
+// Of a movie, or behind a bar that fills. It keeps its shape: where the screen has another, edges go. Square ones are
+// painted for 4:3. Without a picture all is black.
+void REN_DrawFillingPicture(I3D_TEX);
+
+// What is shown now, without what was drawn over the scene: scaled, rows top down, blue, green and red of each pixel.
+void REN_GrabScene(u32 w, u32 h, u8* bgr);

@@ -317,6 +317,22 @@ bool COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* es, c
   return found;
 }
 
+u32 SHD_GetLightFromBehind(const c_SPO_Walker& w, s_LightFromBehind* out, u32 most) {
+  constexpr float REACH = 2.5f;  // metres
+  u32 n = 0;
+  for (const c_SPO_Portal* p : portals) {
+    if (n == most) break;
+    if (!p->open || !p->sector) continue;
+    const float away = std::max(p->centre.Dist(w.pos) - p->radius * 0.7f, 0.0f), share = 0.5f * (1 - away / REACH);
+    if (share <= 0) continue;
+    if (w.sector == p->sector)
+      out[n++] = {Behind(*p), share};
+    else if (!p->bes->twin && w.sector == Behind(*p))
+      out[n++] = {p->sector, share};
+  }
+  return n;
+}
+
 bool COM_SPO_SectorInteriorIsVisible(const c_SPO_Sector* s) { return !s || s->visible; }
 
 bool COM_SPO_ItemIsVisible(const c_SPO_Walker* w) {

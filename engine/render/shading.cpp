@@ -118,13 +118,30 @@ s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector* sector) {
   return InSector(light, sector);
 }
 
+// Who walks through a door does not change his colour from one step to the next.
+static s_lig_scene_lighting OnWalker(const c_SPO_Walker& walker, const s_lig_scene_lighting& outside) {
+  const s_lig_scene_lighting own = InSector(outside, walker.sector);
+  s_LightFromBehind holes[4];
+  const u32 n = SHD_GetLightFromBehind(walker, holes, std::size(holes));
+  float sum = 0;
+  for (u32 i = 0; i < n; i++) sum += holes[i].share;
+  s_lig_scene_lighting light = own;
+  for (u32 i = 0; i < n; i++) {
+    const s_lig_scene_lighting behind = InSector(outside, holes[i].sector);
+    for (auto part : {&s_lig_scene_lighting::colour1, &s_lig_scene_lighting::dir, &s_lig_scene_lighting::colour2})
+      light.*part += (behind.*part - own.*part) * (holes[i].share / std::max(sum, 1.0f));
+  }
+  return light;
+}
+
 s_lig_scene_lighting SHD_LightOn(const I3D_obj& obj, const s_lig_scene_lighting& outside) {
-  s_lig_scene_lighting light = InSector(outside, obj.walker    ? obj.walker->sector
-                                                 : obj.sectors ? obj.sectors->sector
-                                                               : nullptr);
+  s_lig_scene_lighting light =
+      obj.walker ? OnWalker(*obj.walker, outside) : InSector(outside, obj.sectors ? obj.sectors->sector : nullptr);
   light.dir.Normalize();
   return light;
 }
+
+static u32 MissingLamps(u32 baked) { return 255 - (baked >> 24); }
 
 void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& world, std::vector<u32>* out) {
   const c_PROF3_SharedScope measured(PROF_DRAW_LIGHTS);
@@ -136,11 +153,12 @@ void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& wo
   const s_sphere sphere = SHD_WorldSphere(obj, world);
   u32 n = SHD_Reaching(sphere, &obj, reaching.data(), MOST_LIGHTS);
   const bool baked = shown.baked->size() == total;
-  if (baked)
+  const bool lamps_shine = baked && std::ranges::any_of(*shown.baked, MissingLamps);
+  if (baked && !lamps_shine)
     n = static_cast<u32>(
         std::remove_if(reaching.begin(), reaching.begin() + n, [](const s_ShadeLight* l) { return l->lasting; }) -
         reaching.begin());
-  if (baked && !n) {
+  if (baked && !lamps_shine && !n) {
     *out = *shown.baked;
     return;
   }
@@ -168,7 +186,9 @@ void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& wo
       if (n) {
         c_Vector3 point;
         GAM_MAT_TransformPoint(&point, item.pos[i], world);
-        for (u32 k = 0; k < n; k++) light += SHD_At(*reaching[k], point, normal);
+        const float missing = baked ? static_cast<float>(MissingLamps((*shown.baked)[at])) / 255 : 1;
+        for (u32 k = 0; k < n; k++)
+          light += SHD_At(*reaching[k], point, normal) * (reaching[k]->lasting ? missing : 1.0f);
       }
       (*out)[at] = SHD_Pack(light);
     }

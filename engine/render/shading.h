@@ -11,6 +11,7 @@ class I3D_obj;
 struct I3D_mesh;
 struct c_SPO_Sector;
 struct s_I3D_LightExt;
+struct c_SPO_Walker;
 struct s_lig_light;
 struct s_lig_scene_lighting;
 
@@ -41,6 +42,15 @@ struct s_ShownMesh {
 // Light of every vertex, item after item, as the renderer takes it.
 void SHD_Object(const I3D_obj&, const s_ShownMesh&, const c_Matrix& world, std::vector<u32>* out);
 u32 SHD_Pack(const c_Vector3& light);
+// Baked light says in its uppermost byte how much of the lamps' light is in it; the lamps add the rest.
+constexpr u32 SHD_WITHOUT_LAMPS = 0x00FFFFFF;
 s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector*);  // the sector's own light, else the scene's
 s_lig_scene_lighting SHD_LightOn(const I3D_obj&, const s_lig_scene_lighting& outside);  // in its sector; unit direction
 bool SHD_HelpLightOn();
+
+// Light comes through open holes near by: up to half of it is that of the room behind, null for the open air.
+struct s_LightFromBehind {
+  const c_SPO_Sector* sector = nullptr;
+  float share = 0;
+};
+u32 SHD_GetLightFromBehind(const c_SPO_Walker&, s_LightFromBehind* out, u32 most);

@@ -1,6 +1,8 @@
 #include "engine/render/skinned.h"
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 #include <vector>
 
 #include "engine/render/face_features.h"
@@ -21,6 +23,7 @@ struct s_Character {
   std::vector<s_REN_HandPart> hands;
 };
 std::vector<s_Character> bodies;
+std::optional<c_Vector3> left_out;  // whoever stands here
 
 // Takes a point from the bone at rest to where the bone is now. Both are turned half around: local -y is the front.
 c_Matrix BoneMove(const c_ske_skelet& skelet, u32 bone) {
@@ -141,8 +144,15 @@ void DrawCharacter(const s_Character& c, bool in_front) {
   DrawCarried(*c.body.iske, in_front);
 }
 
+bool IsLeftOut(const c_ISKE& iske) {
+  constexpr float ASIDE = 0.5f, ABOVE = 1;
+  if (!left_out) return false;
+  const c_Vector3 away = *left_out - iske.bound_centre;
+  return std::hypot(away.x, away.y) < ASIDE && std::fabs(away.z) < ABOVE;
+}
+
 bool CharacterVisible(const s_Character& c) {
-  if (!Posed(c.body)) return false;
+  if (!Posed(c.body) || IsLeftOut(*c.body.iske)) return false;
   if (!(c.body.iske->bound_radius > 0)) return true;
   const s_sphere around{c.body.iske->bound_centre, c.body.iske->bound_radius + 0.5f};
   return REN_sphere_visible(&around);
@@ -158,9 +168,12 @@ void SKN_ForgetNode(const s_NOD* nod) {
     if (c.head.nod == nod) c.head = {};
 }
 
+void SKN_LeaveOutWhoIsAt(const c_Vector3& point) { left_out = point; }
+
 void SKN_DrawQueued() {
   for (const s_Character& c : bodies)
     if (CharacterVisible(c)) DrawCharacter(c, false);
+  left_out.reset();
 }
 
 void BES_RenderNOD_iske(s_NOD* body, c_ISKE* body_iske, s_NOD* head, c_ISKE* head_iske, void* hands) {

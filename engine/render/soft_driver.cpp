@@ -15,6 +15,7 @@
 #include "engine/render/particles.h"
 #include "engine/render/picture_files.h"
 #include "engine/render/scene_draw.h"
+#include "engine/render/screen_picture.h"
 #include "engine/render/spanned_width.h"
 #include "engine/scene/node.h"
 
@@ -163,10 +164,14 @@ void c_SoftDriver::Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float)
 
 void c_SoftDriver::DrawParticles(int layer) { PTC_Render(layer); }
 
-// A blow to the head: the picture doubles towards its middle.
 void c_SoftDriver::AfterScene() {
-  if (effect_strength <= 0 || !raster_on) return;
-  Finish();
+  if (!raster_on) return;
+  raster.SmoothEdges();
+  if (effect_strength > 0) DoubleScene();
+}
+
+// A blow to the head: the picture doubles towards its middle.
+void c_SoftDriver::DoubleScene() {
   before_effect.resize(size_t{raster.width} * raster.height);
   raster.ForRows([&](u32 first, u32 last) {
     for (u32 y = first; y < last; y++)
@@ -404,20 +409,33 @@ bool c_SoftDriver::SaveScreenshot(const char* path) {
   return PIC_Save(path, Picture().data(), raster.width, raster.height);
 }
 
-void c_SoftDriver::GrabPicture(u32 w, u32 h, u8* bgr) {
-  const std::vector<u32> picture = Picture();
+// Each small pixel is the mean of what it covers.
+static void Shrink(const u32* picture, u32 pitch, u32 width, u32 height, u32 w, u32 h, u8* bgr) {
   for (u32 y = 0; y < h; y++)
     for (u32 x = 0; x < w; x++) {
-      // The mean of what the small pixel covers.
-      const u32 x0 = static_cast<u32>(u64{x} * raster.width / w), y0 = static_cast<u32>(u64{y} * raster.height / h);
-      const u32 x1 = std::max(x0 + 1, static_cast<u32>(u64{x + 1} * raster.width / w));
-      const u32 y1 = std::max(y0 + 1, static_cast<u32>(u64{y + 1} * raster.height / h));
+      const u32 x0 = static_cast<u32>(u64{x} * width / w), y0 = static_cast<u32>(u64{y} * height / h);
+      const u32 x1 = std::max(x0 + 1, static_cast<u32>(u64{x + 1} * width / w));
+      const u32 y1 = std::max(y0 + 1, static_cast<u32>(u64{y + 1} * height / h));
       u32 sum[3] = {};
       for (u32 sy = y0; sy < y1; sy++)
         for (u32 sx = x0; sx < x1; sx++)
-          for (u32 i = 0; i < 3; i++) sum[i] += picture[size_t{sy} * raster.width + sx] >> (i * 8) & 255;
+          for (u32 i = 0; i < 3; i++) sum[i] += picture[size_t{sy} * pitch + sx] >> (i * 8) & 255;
       for (u32 i = 0; i < 3; i++) *bgr++ = static_cast<u8>(sum[i] / ((x1 - x0) * (y1 - y0)));
     }
+}
+
+void c_SoftDriver::GrabPicture(u32 w, u32 h, u8* bgr) {
+  Shrink(Picture().data(), raster.width, raster.width, raster.height, w, h, bgr);
+}
+
+void c_SoftDriver::GrabScene(u32 w, u32 h, u8* bgr) {
+  const u32* const scene = raster.Scene();
+  if (!scene) return GrabPicture(w, h, bgr);
+  Shrink(scene, static_cast<u32>(raster.Row(1) - raster.Row(0)), raster.width, raster.height, w, h, bgr);
+}
+
+void REN_GrabScene(u32 w, u32 h, u8* bgr) {
+  if (auto* const driver = dynamic_cast<c_SoftDriver*>(I3D_driver)) driver->GrabScene(w, h, bgr);
 }
 
 HBITMAP c_SoftDriver::GrabBitmap(u32 w, u32 h) {

@@ -140,6 +140,7 @@ class c_SoftDriver : public I3D_Driver {
 
   bool SaveScreenshot(const char* path) override;
   void GrabPicture(u32 w, u32 h, u8* bgr) override;
+  void GrabScene(u32 w, u32 h, u8* bgr);
   HBITMAP GrabBitmap(u32 w, u32 h) override;
 
   void SceneCounts(u32* objects, u32* lights) override;
@@ -166,6 +167,7 @@ class c_SoftDriver : public I3D_Driver {
   };
   s_PixelArea ToPixels(u32 x, u32 y, u32 w, u32 h) const;  // from units; what lies on the screen
   void UpdateView();
+  void DoubleScene();
   s_RasterState State(u32 mode) const;
   s_RasterState ItemState(const s_I3D_MeshDraw&, const s_SoftTexture* picture) const;
   void TakeScreenVertices(const void* v, u32 n, u32 fmt);

@@ -101,16 +101,11 @@ void COM_ScrEmitor_ReleaseCheck() {
   g_next_emitter = 1;
 }
 
-void COM_ScrEmitor_Save() {
+void COM_ScrEmitor_Save(const s_SAV_Writer& out) {
   const u32 count = static_cast<u32>(g_emitters.size());
-  GAM_SAV_Extend(&g_next_emitter, sizeof g_next_emitter);
-  GAM_SAV_Extend(&count, sizeof count);
+  out(g_next_emitter, count);
   for (const auto& [id, e] : g_emitters) {
-    GAM_SAV_Extend(&e->id, sizeof e->id);
-    GAM_SAV_Extend(&e->pos, sizeof e->pos);
-    GAM_SAV_Extend(&e->value, sizeof e->value);
-    GAM_SAV_Extend(&e->flags, sizeof e->flags);
-    GAM_SAV_Extend(&e->sound, sizeof e->sound);
+    out(e->id, e->pos, e->value, e->flags, e->sound);
   }
 }
 

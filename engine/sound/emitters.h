@@ -6,6 +6,7 @@
 
 class c_SNDEXT_SectorPtr;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 constexpr u32 SCR_EMITTER_DOPPLER = 1;  // the frequency follows the movement
 
@@ -26,5 +27,5 @@ void COM_ScrEmitor_Remove(u32 id);                                       // its 
 float COM_ScrEmitor_GetFreqMult(c_ScrEmitor*, const c_Vector3* camera);  // 0.5..2
 void COM_ScrEmitors_DoTick();                                            // measures the speed
 void COM_ScrEmitor_ReleaseCheck();                                       // level end: frees and logs what scripts left
-void COM_ScrEmitor_Save();
+void COM_ScrEmitor_Save(const s_SAV_Writer& out);
 void COM_ScrEmitor_Load(const s_SAV_Reader& in);

@@ -253,21 +253,18 @@ void COM_MusicMng_DoTick(float dt) {
 void COM_MusicMng_Release() { g_lists.clear(); }
 
 // Lists that fade out are left out: they would come back silent and never end.
-void COM_MusicMng_Save() {
+void COM_MusicMng_Save(const s_SAV_Writer& out) {
   const auto count = static_cast<u32>(std::count_if(g_lists.begin(), g_lists.end(), [](auto& l) { return !l.ends; }));
-  GAM_SAV_Extend(&count, sizeof count);
+  out(count);
   for (const s_List& list : g_lists) {
     if (list.ends) continue;
-    GAM_SAV_Extend(&list.id, sizeof list.id);
-    GAM_SAV_ExtendStr(list.path.c_str());
-    GAM_SAV_Extend(&list.track, sizeof list.track);
-    GAM_SAV_Extend(&list.elapsed, sizeof list.elapsed);
-    GAM_SAV_Extend(&list.volume.target, sizeof list.volume.target);
+    out(list.id);
+    out.Text(list.path.c_str());
+    out(list.track, list.elapsed, list.volume.target);
   }
   for (const s_List& list : g_lists) {
     if (list.ends) continue;
-    GAM_SAV_Extend(&list.place.entity, sizeof list.place.entity);
-    GAM_SAV_Extend(&list.place.nod, sizeof list.place.nod);
+    out(list.place.entity, list.place.nod);
   }
 }
 

@@ -7,6 +7,7 @@
 
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 void SNDS_Music_PauseAll();
 void SNDS_Music_UnPauseAll();
@@ -21,6 +22,6 @@ float COM_MusicMng_GetUserParam(u32 id, u32 index);  // 0 when unknown
 void COM_MusicMng_SetVolumeFadeAll(float volume, float seconds, bool stop_at_end);
 void COM_MusicMng_DoTick(float dt);
 void COM_MusicMng_Release();  // level end: all ids invalid
-void COM_MusicMng_Save();
+void COM_MusicMng_Save(const s_SAV_Writer& out);
 // `find` knows nodes by the entity they belong to and their number in it.
 void COM_MusicMng_Load(const s_SAV_Reader& in, const std::function<s_NOD*(u32 entity, u64 id)>& find);

@@ -281,17 +281,13 @@ bool COM_SndExt_GetRoom(s_SNDS_Environment* out) {
   return out->a || out->b;
 }
 
-u32 COM_SndExt_Save(u8* buf, u32 size) {
-  const u32 bytes = sizeof(s_Saved);
-  if (!buf || size < sizeof bytes + bytes) return 0;
+void COM_SndExt_Save(const s_SAV_Writer& out) {
   s_Saved saved;
   for (u32 i = 0; i < SND_PLAYERS; i++) saved.script[i] = g_factors[i].script.target;
   saved.hearable = SNDS_GetHearableRatio();
   SNDS_GetEnvironment(&saved.environment);
   saved.script_room = g_script_room;
-  std::copy_n(reinterpret_cast<const u8*>(&bytes), sizeof bytes, buf);
-  std::copy_n(reinterpret_cast<const u8*>(&saved), bytes, buf + sizeof bytes);
-  return sizeof bytes + bytes;
+  out(u32{sizeof saved}, saved);
 }
 
 void COM_SndExt_Load(const s_SAV_Reader& in) {

@@ -4,6 +4,7 @@
 #include "engine/sound/sounds.h"
 
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_SND_Player : u32 {
   SND_WORLD = 0,
@@ -51,5 +52,5 @@ void COM_SndExt_ClearEarWheeze();
 void COM_SndExt_EndOwner(const void* owner);         // all that was played with this owner
 void COM_SndExt_SetRoom(const s_SNDS_Environment&);  // a script's, in place of the level's rooms; 0 and 0: theirs
 bool COM_SndExt_GetRoom(s_SNDS_Environment*);        // false: the level's rooms count
-u32 COM_SndExt_Save(u8* buf, u32 size);              // bytes written
+void COM_SndExt_Save(const s_SAV_Writer& out);
 void COM_SndExt_Load(const s_SAV_Reader& in);

@@ -22,6 +22,7 @@ struct c_ske_stream;
 struct s_GM_pl_animstate;
 struct s_GM_pl_input;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_GM_pl_ai_mode : u32 {
   AI_PEACE = 0,
@@ -174,7 +175,7 @@ class c_GM_pl_ai {
   int GetStatus(s_SC_P_AI_status* out) const;
 
   // --- agent/save.cpp ---
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   // False: the record is damaged, the mind is fresh, and nothing after it can be read.
   bool Load(const s_SAV_Reader& in);
   static bool Skip(const s_SAV_Reader& in);  // the record of a character that is gone

@@ -56,12 +56,11 @@ s_sphere s_GM_area::GetEnclosingSphere() const {
   return Enclose(*this, [](const c_BoxOriented& box) { return std::hypot(box.half_x, box.half_y, box.half_z); });
 }
 
-void s_GM_area::Save() const {
-  const u32 sphere_count = static_cast<u32>(spheres.size()), box_count = static_cast<u32>(boxes.size());
-  GAM_SAV_Extend(&sphere_count, sizeof sphere_count);
-  for (const s_sphere& sphere : spheres) GAM_SAV_Extend(&sphere, sizeof sphere);
-  GAM_SAV_Extend(&box_count, sizeof box_count);
-  for (const c_BoxOriented& box : boxes) GAM_SAV_Put(box);
+void s_GM_area::Save(const s_SAV_Writer& out) const {
+  out.Size(spheres, sizeof(s_sphere));
+  for (const s_sphere& sphere : spheres) out(sphere);
+  out.Size(boxes, sizeof(c_BoxOriented));
+  for (const c_BoxOriented& box : boxes) out(box);
 }
 
 void s_GM_area::Load(const s_SAV_Reader& in) {

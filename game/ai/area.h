@@ -6,6 +6,7 @@
 #include "base/box.h"
 
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 struct s_GM_area {
   std::vector<s_sphere> spheres;
@@ -16,6 +17,6 @@ struct s_GM_area {
   bool IntersectsSphere(const s_sphere& sphere) const;
   void GetBoundingSphere(s_sphere* out) const;  // the corners of boxes stick out of it
   s_sphere GetEnclosingSphere() const;          // holds them too
-  void Save() const;                            // into the current save block
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 };

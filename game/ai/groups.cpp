@@ -226,7 +226,7 @@ static void Layout(const IO& io, c_GM_AiGroup& group) {
      group.speech_timer);
 }
 
-void c_GM_AiGroup::Save() const { Layout(s_GM_AiWriter{}, const_cast<c_GM_AiGroup&>(*this)); }
+void c_GM_AiGroup::Save(const s_SAV_Writer& out) const { Layout(s_GM_AiWriter{out}, const_cast<c_GM_AiGroup&>(*this)); }
 
 void c_GM_AiGroup::Load(const s_SAV_Reader& in) {
   FakeDanger_ReleaseAll();

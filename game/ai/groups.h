@@ -16,6 +16,7 @@ class c_GM_player;
 class c_GNT_player;
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_GM_AiGroupFlag : u32 { AI_GROUP_NO_SHARE = 1 };  // s_SC_AI_GroupProps::flags
 
@@ -56,7 +57,7 @@ class c_GM_AiGroup {
   void ClearMoveOrders() { move_orders.clear(); }
   void OnMemberKill(c_GM_player* victim);  // a member has brought an enemy into coma or killed him
   void DoTick(float dt);
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 
   // --- level/perils.cpp. Adding answers an id; removing answers 0 for an unknown one. ---

@@ -14,6 +14,7 @@ struct c_OctTree;
 struct s_GM_area;
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_GM_HideoutKind : u32 { HIDE_POINT = 1, HIDE_LINE = 2, HIDE_CIRCLE = 3, HIDE_EXTENDED = 4 };
 constexpr u32 HIDE_SAMPLES = 32;  // along a shape, and directions in a mask
@@ -102,7 +103,7 @@ class c_GM_Hideout {
   void GetFacingRange(const c_Vector3* points, u32 count, float* low, float* high) const;
 
   // How saved games name a hideout, or none. One that is not found reads as null.
-  static void SaveRef(const c_GM_Hideout* hideout);
+  static void SaveRef(const s_SAV_Writer& out, const c_GM_Hideout* hideout);
   static c_GM_Hideout* LoadRef(const s_SAV_Reader& in);
 };
 

@@ -6,6 +6,7 @@
 
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 class c_GM_player;
 
 enum e_GM_AI_Mode : u32 { AI_MODE_PEACE = 1, AI_MODE_ALERT = 2, AI_MODE_BATTLE = 3 };
@@ -15,7 +16,7 @@ void GM_AI_DoTick(float dt);  // before the characters: what their thinking shar
 
 void GM_AI_OnLevelStart();
 // Blocks of saved games: 10 blockers, 11 loud-shot areas, 21 the queue of thinkers.
-void GM_AI_SaveBlock(u32 block);
+void GM_AI_SaveBlock(u32 block, const s_SAV_Writer& out);
 void GM_AI_LoadBlock(u32 block, const s_SAV_Reader& in);
 
 // A shot (0) or a blast (1), for the areas in which scripts listen. The shooter may be null.

@@ -10,6 +10,7 @@ class c_GM_player;
 struct s_GM_area;
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_AI_props;
 
 // Drawn polygons that scripts make obstacles of: a closed gate, a barricade.
@@ -18,7 +19,7 @@ class c_GM_AiBlockers {
   static u32 Add(s_NOD* polygon, const c_Vector3* offset);  // its id, 0 for a broken one; `offset` may be null
   static bool Remove(u32 id);
   static void ReleaseAll();
-  static void Save();
+  static void Save(const s_SAV_Writer& out);
   static void Load(const s_SAV_Reader& in);
 };
 
@@ -31,9 +32,9 @@ class c_GM_LoudShots {
   static bool Remove(u32 value);                                 // true = there was one
   static void ReleaseAll();
   static void OnShot(const c_Vector3& at, c_GM_player* shooter, u32 kind);
-  static void Save();
+  static void Save(const s_SAV_Writer& out);
   static void Load(const s_SAV_Reader& in);
-  static void SaveFlags();  // of the areas in their order, in a block of their own
+  static void SaveFlags(const s_SAV_Writer& out);  // of the areas in their order, in a block of their own
   static void LoadFlags(const s_SAV_Reader& in);
 };
 
@@ -62,7 +63,7 @@ struct s_GM_AiTickets {
   void DoTick(float dt);
   static void GetRates(s_SC_AI_props* out);
   static void SetRates(const s_SC_AI_props* props);
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 };
 extern GM_OfLevel<s_GM_AiTickets, GM_SavedIn<SAV_AI>> GM_ai_tickets;

@@ -67,6 +67,7 @@ struct s_GNT_SrvClient;
 struct s_ISKE_LineQuery;
 struct s_MSG_StartStatus;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_PC_Control;
 struct s_SC_P_Interaction;
 struct s_SC_P_PC_MainTask;
@@ -210,7 +211,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void DoTick_Dead(float dt, u32 flags);
   void DoTick_Remote(s_GNT_RemoteState* state, float dt);
   void DoTick_Timers(float dt);
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false = broken
   void FinishLoad();
   bool ReadProperties(const s_COM_IFB* ini);
@@ -424,7 +425,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
   bool DoTick_BarMove(float dt, const s_GM_pl_input* input);
   bool FillBarrierAnimState(s_GM_pl_animstate* out) const;  // false = crosses none
-  void SaveBarrierAnim() const;
+  void SaveBarrierAnim(const s_SAV_Writer& out) const;
   void LoadBarrierAnim(const s_SAV_Reader& in);
   c_ske_stream* GetLinkAnim(const s_GM_pl_animref& ref) const;
   bool StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,

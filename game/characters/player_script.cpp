@@ -288,21 +288,21 @@ void c_GM_PL_script_list::ForgetPlayer(const c_GNT_player* player) {
 
 // ---- saved games ----
 
-void c_GM_PL_script::Save() const {
-  GAM_SAV_Put(state);
-  GAM_SAV_ExtendStr(name.c_str());
-  GAM_SAV_ExtendStr(nod ? nod->dev_name : nullptr);
-  GAM_SAV_Put(player ? player->id : 0, interval, elapsed);
+void c_GM_PL_script::Save(const s_SAV_Writer& out) const {
+  out(state);
+  out.Text(name.c_str());
+  out.Text(nod ? nod->dev_name : nullptr);
+  out(player ? player->id : 0, interval, elapsed);
   std::vector<u8> globals(MOST_GLOBALS);
   u32 size = MOST_GLOBALS;
   if (!handle || !SCR_SaveScriptGlobals(handle, globals.data(), &size)) size = 0;
-  GAM_SAV_Put(size);
-  if (size) GAM_SAV_Extend(globals.data(), size);
+  out(size);
+  if (size) out.Block(globals.data(), size);
 }
 
-void c_GM_PL_script_list::Save() const {
-  GAM_SAV_Put(static_cast<u32>(scripts.size()));
-  for (const auto& script : scripts) script->Save();
+void c_GM_PL_script_list::Save(const s_SAV_Writer& out) const {
+  out(static_cast<u32>(scripts.size()));
+  for (const auto& script : scripts) script->Save(out);
 }
 
 bool c_GM_PL_script::Load(const s_SAV_Reader& in) {

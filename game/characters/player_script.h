@@ -12,6 +12,7 @@ class c_GNT_player;
 struct s_GAM_PlScriptEvent;
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_Plscr_info;
 
 enum e_GM_PlScriptEvent : u32 {
@@ -61,7 +62,7 @@ class c_GM_PL_script {
   bool DeliverMessages();                                         // true = there were some
   void Tick(float dt);
   void GetInfo(s_SC_Plscr_info* out) const;
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false = broken
 
   void _Call_ScriptInit();
@@ -96,7 +97,7 @@ class c_GM_PL_script_list {
   void Restart();              // after a multiplayer map restart
   void ForgetPlayer(const c_GNT_player* player);
   void Release();
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false = broken
 
   std::vector<std::unique_ptr<c_GM_PL_script>> scripts;  // the newest first

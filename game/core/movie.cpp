@@ -5,7 +5,7 @@
 #include "engine/input/input.h"
 #include "engine/render/movies.h"
 #include "engine/sound/players.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 
 c_GM_BinkMovie GM_movie;
 
@@ -16,7 +16,7 @@ bool c_GM_BinkMovie::Play(const char* file) {
   video = COM_Video_Init(file);
   if (!video) return false;
   COM_SndExt_PausePlayers();
-  if (!g_OPT_GeneralSettings.GetFirstValue("opt.gen.subtitles", 0)) return true;
+  if (!OPT_IsOn("opt.gen.subtitles")) return true;
   std::string texts = file;
   COM_TXT_CutFilenameExtension(texts.data());
   subtitles = COM_VideoBST_Init((std::string(texts.c_str()) + ".bst").c_str());

@@ -24,7 +24,7 @@ struct s_GM_LivingValue {
   void* value;
   void (*begin_anew)(void*);
   u32 block;  // of its own in saved games, 0 = none
-  void (*save)(void*);
+  void (*save)(void*, const s_SAV_Writer&);
   void (*load)(void*, const s_SAV_Reader&);
 };
 
@@ -64,7 +64,7 @@ template <class T, e_GM_Span SPAN, class SAVED>
 class t_GM_Lives : public T {
  public:
   t_GM_Lives() {
-    GM_AddToSpan({SPAN, this, Renew, SAVED::block, [](void* value) { LayOut(GAM_SAV_Put, value); },
+    GM_AddToSpan({SPAN, this, Renew, SAVED::block, [](void* value, const s_SAV_Writer& out) { LayOut(out, value); },
                   [](void* value, const s_SAV_Reader& in) { LayOut(in, value); }});
   }
   template <class... A>

@@ -6,6 +6,7 @@
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "game/core/running_game.h"
+#include "game/core/settings/known_settings.h"
 #include "game/discovery/enumeration_errors.h"
 #include "game/discovery/internet_listener.h"
 #include "game/discovery/lan_enumerator.h"
@@ -51,15 +52,15 @@ static void AddSettings(KeyValueDictionary* keys) {
 
 static KeyValueDictionary DescribeServer() {
   KeyValueDictionary keys;
-  const i32 most_clients = Settings().GetFirstValue("srv.maxclns", 0);
-  keys.SetString("hostname", Settings().GetFirstValue("srv.name", ""));
-  keys.SetInt("hostport", Settings().GetFirstValue("srv.port", 0));
+  const i32 most_clients = OPT_GetInt("srv.maxclns");
+  keys.SetString("hostname", OPT_GetText("srv.name"));
+  keys.SetInt("hostport", OPT_GetInt("srv.port"));
   keys.SetUnsigned("gamever", GNT_GAME_VERSION);
   keys.SetUnsigned("uver", 100);
   keys.SetInt("maxclients", most_clients);
-  if (*Settings().GetFirstValue("srv.password", "")) keys.SetUnsigned("password", 1);
+  if (*OPT_GetText("srv.password")) keys.SetUnsigned("password", 1);
   if (GNT_game.dedicated) keys.SetUnsigned("dedic", 1);
-  if (Settings().GetFirstValue("srv.vietnammode", 0)) keys.SetUnsigned("vietnam", 1);
+  if (OPT_IsOn("srv.vietnammode")) keys.SetUnsigned("vietnam", 1);
   AddSettings(&keys);
   AddMap(&keys, static_cast<u32>(most_clients));
   AddClients(&keys);
@@ -74,11 +75,11 @@ void c_GNT_SrvListeners::CreateIfMissing() {
 }
 
 void c_GNT_SrvListeners::Create() {
-  const char* const own = Settings().GetFirstValue("srv.ip", "");
+  const char* const own = OPT_GetText("srv.ip");
   const u32 address = ws::inet_addr(own);
   const bool is_bound = address && address != ws::BAD_ADDRESS;
   const KeyValueDictionary keys = DescribeServer();
-  const u16 game_port = static_cast<u16>(Settings().GetFirstValue("srv.port", 0));
+  const u16 game_port = static_cast<u16>(OPT_GetInt("srv.port"));
   try {
     lan = std::make_unique<KrenListener>(game_port, LAN_FIRST_PORT, is_bound ? address : 0, keys);
   } catch (const EnumerationException& error) {

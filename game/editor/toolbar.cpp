@@ -53,7 +53,7 @@ void ChooseAxis() {
   ED_ChangeAxis(AXIS);
   if (ED_mode.mode != MODE_ROTATE || AXIS == UNIFORM || !IsShiftHeld()) return;
   ED_mode.rotate_axis = FIRST_OWN_AXIS + AXIS;
-  OSI_Set("RotAxe: L%c", "XYZ"[AXIS]);
+  OSI_Set("Rotation axis: its own %c", "XYZ"[AXIS]);
   ED_GetModeName();
 }
 
@@ -296,7 +296,7 @@ void ED_ChangeAxis(u32 kind) {
   static constexpr const char* NAMES[] = {"X", "Y", "Z", "Uniform"};
   if (ED_mode.mode == MODE_ROTATE && kind < 3) {
     ED_mode.rotate_axis = kind;
-    OSI_Set("RotAxe: %s", NAMES[kind]);
+    OSI_Set("Rotation axis: %s", NAMES[kind]);
   } else if (ED_mode.mode == MODE_SCALE && kind < 4) {
     ED_mode.scale_axis = (kind + 1) % 4;
     OSI_Set("Scale mode: %s", NAMES[kind]);

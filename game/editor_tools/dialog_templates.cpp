@@ -169,7 +169,7 @@ static const s_DialogRows rows{
       number         1106 at most so much longer; seconds
 
       group          1111 waypoint
-      check          1065 is a circle
+      check          1065 is a circle; round a tree or a rock: soldiers hide on its far side. Else only this spot hides them, close to a wall
       number         1122 radius; metres
       combo          1138 stances allowed
 
@@ -247,7 +247,7 @@ static const s_DialogRows rows{
       check          1243 ways lead only down its slope; of a walkable one
       check          1245 blocks only when a script says so; of a hole
 
-      group          1398 sound sector
+      group          1398 sound sector; a place sounds like the room of the nearest marker, or of the includer that it is in
       text           1431 counts
       combo          1409 preset
       combo          1410 reverberation | none
@@ -258,7 +258,7 @@ static const s_DialogRows rows{
       check          3213 is indoors
       check          3728 holds whatever lies in no other sector
 
-      group          1417 sound portal
+      group          1417 sound portal; half of an opening, linked to its room. The other half stands at the same place, turned round and linked to the other room
       text           1430 counts
       combo          1427 preset
       number         1422 radius of its sound; metres
@@ -271,7 +271,7 @@ static const s_DialogRows rows{
      +button         4232 as well
       button         4423 select all portals of its sector
 
-      group          7123 sound occluder
+      group          7123 sound occluder; its box muffles what comes from and goes to other rooms
       number         7127 share of the sound that gets through
       number         7125 value for the sound system; without effect here
 
@@ -445,6 +445,7 @@ static const s_DialogRows rows{
 
     {"IDD_ED_ANIMEDITOR", R"(
       title       Animations
+      note        Plays the game's animations. What can be changed are events: steps and impacts, their sounds and their dust
       list   1124 animations; number of events, *: no events file, !: changed since that was saved | None yet: "Add" takes some from the game's files
       text   1433 path of the animation
       button 1041 add
@@ -649,7 +650,8 @@ static const s_DialogRows rows{
 
     // Camera editor, page "Keys".
     {"#199", R"(
-      button 1038 add a key here
+      button 1047 key from the view; puts the camera of the chosen frame where you have flown to
+     +button 1038 key on the path; where it leads through at the chosen frame
      +button 1046 remove the key
       button 1182 pass it smoothly
      +button 1184 as a corner
@@ -793,6 +795,7 @@ static const s_DialogRows rows{
     // Damage.
     {"#233", R"(
       title       Damage
+      note        The game doesn't use these values
       group     0 kept, but without effect here
       check  1050 on
       track  7888 factor 1; 333 is as usual, 1000 three times that

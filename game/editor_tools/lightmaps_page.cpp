@@ -15,6 +15,7 @@
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/panel/panel_pages.h"
+#include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/toolbar.h"
 #include "game/editor_tools/tool_windows.h"
@@ -23,13 +24,13 @@
 #include "game/scene/special_objects.h"
 #include "game/scene/vegetation/vegetation.h"
 
-c_ED_ShadowCasters::c_ED_ShadowCasters() : built(GAM_state != GAM_STATE_GAME) {
+c_ED_LevelFaces::c_ED_LevelFaces() : built(GAM_state != GAM_STATE_GAME) {
   if (!built) return;
   COL_BuildOCT_from_NOD_1(ED_ent_list.root_nod);
   COL_BuildOCT_from_NOD_2(nullptr, COL_FILES_TRUSTED, nullptr);
 }
 
-c_ED_ShadowCasters::~c_ED_ShadowCasters() {
+c_ED_LevelFaces::~c_ED_LevelFaces() {
   if (!built) return;
   COL_Release();
   WAT_Release();
@@ -56,7 +57,7 @@ std::string Folder() { return FMT_Text("%s\\ldt", GAM_GetLevelSubDir()); }
 // One use of the generator, which must not see the light that shines from the editor's camera.
 struct s_Run {
   s_BES_LM_calc calc;
-  const c_ED_ShadowCasters casters;
+  const c_ED_LevelFaces faces;
 
   s_Run() {
     COM_REN_SetHelpLight(false);
@@ -106,6 +107,36 @@ bool ED_LM_DeleteFiles() {
   return true;
 }
 
+// ---- what the folder held, for the journal ----
+
+using t_Light = decltype(ED_scene.light_states)::value_type;
+
+t_Light ReadLight() {
+  t_Light light;
+  std::vector<s_FS_Entry> entries;
+  FS_List(Folder().c_str(), &entries);
+  for (const s_FS_Entry& entry : entries)
+    if (!entry.folder && !entry.name.ends_with(".lcp"))
+      FS_ReadAll((Folder() + "\\" + entry.name).c_str(), &light[entry.name]);
+  return light;
+}
+
+// Whatever changes the light while one of these lives is a step that can be taken back.
+struct s_LightStep {
+  s_LightStep() {
+    if (ED_scene.light_states.empty()) ED_scene.light_states.push_back(ReadLight());
+  }
+  ~s_LightStep() {
+    ED_scene.light_state = static_cast<u32>(ED_scene.light_states.size());
+    ED_scene.light_states.push_back(ReadLight());
+    ED_scene.MarkChanged();
+  }
+  s_LightStep(const s_LightStep&) = delete;
+  s_LightStep& operator=(const s_LightStep&) = delete;
+};
+
+// ---- the page's work ----
+
 void ED_LM_DeleteLMs(bool all) {
   for (const s_ED_SelItem& entry : Entries(all))
     BES_NOD_LM_Delete(entry.Node(), !entry.nod, entry.entity, Folder().c_str());
@@ -118,6 +149,7 @@ void ED_LM_Compute(bool all, bool shadow_maps) {
   s_Run run;
   for (const s_ED_SelItem& entry : lit) run.AddLit(entry);
   if (!run.calc.nobject) return COM_message("No valid object selected");
+  const s_LightStep step;
   run.AddObstacle(ED_ent_list.root_nod, true);
   u8 long_info[1020] = {}, short_info[255] = {};
   run.calc.info1020 = long_info;
@@ -167,8 +199,10 @@ iptr ED_LM_SelectByNameDlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
 }
 
 void Delete(bool all) {
-  if (ED_AskYesNo(ED_MainWindow(), all ? "Delete all LMs?" : "Delete selected LMs?", "Delete") && ED_LM_DeleteFiles())
-    ED_LM_DeleteLMs(all);
+  if (!ED_AskYesNo(ED_MainWindow(), all ? "Delete all LMs?" : "Delete selected LMs?", "Delete") || !ED_LM_DeleteFiles())
+    return;
+  const s_LightStep step;
+  ED_LM_DeleteLMs(all);
 }
 
 void Command(u32 id) {
@@ -183,6 +217,19 @@ void Command(u32 id) {
 }
 
 }  // namespace
+
+void ED_LM_RestoreLight(u32 state) {
+  if (state == ED_scene.light_state || state >= ED_scene.light_states.size()) return;
+  ED_scene.light_state = state;
+  const t_Light& wanted = ED_scene.light_states[state];
+  ED_LM_DeleteLMs(true);
+  const std::string folder = Folder() + "\\";
+  for (const auto& [name, bytes] : ReadLight())
+    if (!wanted.contains(name)) FS_Delete((folder + name).c_str());
+  for (const auto& [name, bytes] : wanted) ED_WriteFile(folder + name, bytes);
+  ED_ent_list.LoadAllLM(true);
+  COM_SHM_Load(Folder().c_str());
+}
 
 iptr ED_LM_DlgProc(s_WND* page, u32 msg, uptr w, iptr) {
   if (msg == WM_INITDIALOG) {

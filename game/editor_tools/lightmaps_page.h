@@ -1,15 +1,19 @@
 // Light that is computed once and kept in the level's folder "ldt".
 #pragma once
 
-// The engine casts its shadow rays against the level's faces, which only a running game has. In the editor they exist
-// while one of these lives.
-class c_ED_ShadowCasters {
+#include "base/types.h"
+
+// Shadow rays and bodies meet the level's faces, which only a running game has. In the editor they exist while one of
+// these lives.
+class c_ED_LevelFaces {
  public:
-  c_ED_ShadowCasters();
-  ~c_ED_ShadowCasters();
-  c_ED_ShadowCasters(const c_ED_ShadowCasters&) = delete;
-  c_ED_ShadowCasters& operator=(const c_ED_ShadowCasters&) = delete;
+  c_ED_LevelFaces();
+  ~c_ED_LevelFaces();
+  c_ED_LevelFaces(const c_ED_LevelFaces&) = delete;
+  c_ED_LevelFaces& operator=(const c_ED_LevelFaces&) = delete;
 
  private:
   bool built = false;
 };
+
+void ED_LM_RestoreLight(u32 state);  // one of the journal's

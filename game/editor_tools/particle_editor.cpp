@@ -100,7 +100,9 @@ void GAM_InitParticleEditor() {
   if (editor.speed == 0) editor = {.speed = 1};
   I3D_driver->SetCaption(GAM_GetAppWindowName());
   if (GAM_state == GAM_STATE_PARTICLE_EDITOR)
-    OSI_Set("Enter chooses an effect, Space shows it where x, y and z are 0, Backspace repeats it, Esc ends");
+    OSI_Set(
+        "Shows effects, ini\\teff.ini names them: Enter chooses one, Space shows it where x, y and z are 0, Backspace "
+        "repeats it, Esc ends");
 }
 
 void GAM_ParticleEditor_DoTick(float dt) {

@@ -171,7 +171,7 @@ void ED_SceneCentrator() {
   if (!first || !first->pos) return COM_message("Please select something first");
   c_Vector3 offset = -ED_NOD_WorldPos(first);
   if (!COM_question("Run Scene Centrator?")) return;
-  if (!COM_question("Move in Z axe too?")) offset.z = 0;
+  if (!COM_question("Move in Z axis too?")) offset.z = 0;
   const std::string path = FMT_Text("%s\\scenemove.txt", GAM_GetLevelSubDir());
   if (!ED_WriteTextFile(path, FMT_Text("Scene moved by:\n%2.2f\n%2.2f\n%2.2f", offset.x, offset.y, offset.z))) return;
 
@@ -185,7 +185,7 @@ void ED_SceneCentrator() {
 
 void ED_FillDirMultFromSHM() {
   constexpr u32 ALL_LIGHTS = 255;
-  const c_ED_ShadowCasters casters;
+  const c_ED_LevelFaces faces;
   const auto fill = [](s_NOD* nod) {
     if (!IsMesh(nod)) return;
     const c_Vector3 place = ED_NOD_WorldPos(nod);

@@ -57,7 +57,8 @@ constexpr s_Setting SETTINGS[] = {{1123, 1092, &s_ED_SndSingle::setting1, 1, 100
 
 void Import(const s_ED_SndDb& db) {
   SNDS_UnloadSoundDatabase(ED_SND_LEVEL_SLOT);
-  if (!ED_SCN_ImportSoundDatabase(db, ED_SND_GetFolder().c_str(), ED_SND_LEVEL_SLOT)) COM_message("");
+  if (!ED_SCN_ImportSoundDatabase(db, ED_SND_GetFolder().c_str(), ED_SND_LEVEL_SLOT))
+    COM_message("The level's sounds cannot be loaded");
 }
 
 // The sound stands at the listener, at its full volume.
@@ -279,7 +280,7 @@ void c_SoundEditor::Play(int button, u32 id) {
   OnTimer();
   if (stops) return;
   Import(db);
-  if (!preview.Play(id, EDITOR_PLAY_FLAGS)) return COM_message("");
+  if (!preview.Play(id, EDITOR_PLAY_FLAGS)) return COM_message("This sound cannot be played");
   stop_button = button;
   SetDlgItemText(page.window, button, "Stop");
 }
@@ -292,7 +293,7 @@ void c_SoundEditor::OnTimer() {
 void c_SoundEditor::Save() {
   constexpr const char* QUESTION =
       "There is any single sound without 'File' specified or\nthere is any multisound without any 'Sound' "
-      "specified.\nThis sound will not be saved and therefore loosed.\n\nSave anyway?";
+      "specified.\nThis sound will not be saved and therefore lost.\n\nSave anyway?";
   if (!ED_SND_IsDbComplete(db) && !ED_AskYesNo(page.window, QUESTION, "ERROR")) return;
   if (!ED_SND_SaveDb(ED_SND_GetDbFile().c_str(), db))
     return ED_ErrorBox(page.window, "ERROR: Cannot write changes to 'snd.dat' file.");

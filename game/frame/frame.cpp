@@ -22,7 +22,7 @@
 #include "game/core/movie.h"
 #include "game/core/retire.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/server_info.h"
 #include "game/editor/frame_calls.h"
@@ -81,15 +81,8 @@ void TickLevelStart() {
 // ---- steps of a frame ----
 
 void ReadInput(bool active) {
-  const float dt = GAM_time.real_dt;
-  if (GM_menus.IsAnyOpen()) {
-    if (active && GM_menus.PassesKeys())
-      INP_Check(dt, INP_MODE_GAME);
-    else
-      INP_ClearAllDevices();
-  } else if (active) {
-    INP_Check(dt, CNS_IsOpen() && CNS_IsIngame() ? INP_MODE_CONSOLE : INP_MODE_GAME);
-  }
+  if (GM_menus.IsAnyOpen() && !(active && GM_menus.PassesKeys())) return INP_ClearAllDevices();
+  if (active) INP_Check(GAM_time.real_dt, CNS_IsOpen() && CNS_IsIngame() ? INP_MODE_CONSOLE : INP_MODE_GAME);
 }
 
 // A level that is loaded plays some frames unseen, until all in it stands where it belongs.
@@ -225,6 +218,6 @@ bool GAM_DoTickMP(float* pause, float cpu_percent) {
   constexpr float FRAMES_PER_SECOND = 100;  // of a server that spares the processor
   if (GNT_game.IsMultiplayer()) GAM_DoTick(false, nullptr);
   GAM_dedicated_window.SetCpuLoad(cpu_percent);
-  if (pause) *pause = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.cpufriendly", 0) ? FRAMES_PER_SECOND : 0;
+  if (pause) *pause = OPT_IsOn("srv.cpufriendly") ? FRAMES_PER_SECOND : 0;
   return GAM_dedicated_window.GetHandle() || GAM_dedicated_window.started_from_menu;
 }

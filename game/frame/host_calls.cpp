@@ -21,20 +21,25 @@ bool GAM_GetOptGenItemData(const char* name, u32* out) {
   return true;
 }
 
+// Over a menu the console's keys come here; in the game they are read with the other keys, which must not find this
+// one.
+static void ToggleConsole() {
+  if (CNS_IsOpen())
+    CNS_Close(false);
+  else
+    CNS_Open(true);
+  INP_ClearAllDevices();
+}
+
 void GAM_KeyDown(int key) {
+  if (INP_ScanFromVk(static_cast<u32>(key)) == KEY_F12 && GM_menus.IsAnyOpen()) return ToggleConsole();
   if (CNS_IsOpen()) CNS_KeyDown(static_cast<u32>(key));
 }
 
-// The key left of the 1 opens and closes the console over a menu, and Esc closes it; in the game they are read with the
-// other keys.
 void GAM_WM_Char(int ch) {
   constexpr int GRAVE = '`', ESCAPE = 27;
-  const bool toggles = GM_menus.IsAnyOpen() && (ch == GRAVE || (ch == ESCAPE && CNS_IsOpen()));
-  if (toggles && CNS_IsOpen())
-    CNS_Close(false);
-  else if (toggles)
-    CNS_Open(true);
-  else if (CNS_IsOpen())
+  if (GM_menus.IsAnyOpen() && (ch == GRAVE || (ch == ESCAPE && CNS_IsOpen()))) return ToggleConsole();
+  if (CNS_IsOpen())
     CNS_KeyPressed(static_cast<u32>(ch));
   else
     GM_MP_chat_line.OnChar(ch);

@@ -282,7 +282,7 @@ void GAM_ShowLoadedLevel(const std::string& path) {
 void GAM_LeaveGame() {
   if (GAM_state != GAM_STATE_GAME) return;
   GAM_WriteDueSave();
-  GAM_VAR_Destroy();
+  GAM_VAR_End();
   ReturnToScene(false);
 }
 

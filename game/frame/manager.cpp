@@ -18,7 +18,7 @@
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
@@ -118,16 +118,16 @@ bool c_GM_Manager::ReportNetError() {
 
 void c_GM_Manager::ApplyTextureOptions() {
   if (!g_OPT_VideoSettings.changed) return;
-  GAM_OPT_ApplyVideo(&g_OPT_VideoSettings);  // the console changes them too
-  const auto is_on = [](const char* name) { return g_OPT_VideoSettings.GetFirstValue(name, 1) != 0; };
-  if (g_OPT_VideoSettings.Find("opt.gfx.texmanager")) {
-    const bool wanted = is_on("opt.gfx.texmanager");
+  GAM_OPT_ApplyVideo();  // the console changes them too
+  if (OPT_Find("opt.gfx.texmanager")) {
+    const bool wanted = OPT_GetInt("opt.gfx.texmanager") != 0;
     if (wanted != I3D_driver->TexManagerOn()) I3D_driver->SwitchTexManager(wanted);
   }
-  constexpr const char* HIGH[] = {"opt.gfx.texcharactershigh", "opt.gfx.texequipmenthigh", "opt.gfx.texweaponshigh",
-                                  "opt.gfx.texmachineshigh",   "opt.gfx.texlightmapshigh", "opt.gfx.texscenehigh"};
+  constexpr s_OPT_NameOf<bool> HIGH[] = {"opt.gfx.texcharactershigh", "opt.gfx.texequipmenthigh",
+                                         "opt.gfx.texweaponshigh",    "opt.gfx.texmachineshigh",
+                                         "opt.gfx.texlightmapshigh",  "opt.gfx.texscenehigh"};
   s_I3D_TexQuality low;
-  for (size_t i = 0; i < std::size(HIGH); i++) low.w[i + 1] = !is_on(HIGH[i]);
+  for (size_t i = 0; i < std::size(HIGH); i++) low.w[i + 1] = !OPT_IsOn(HIGH[i]);
   I3D_driver->SetTexQuality(&low);
   g_OPT_VideoSettings.ClearChanged();
 }
@@ -234,6 +234,9 @@ void c_GM_Manager::PlayScene() {
 }
 
 void GAM_Manager_F8pressed() {
+  const bool has_tool = GAM_state == GAM_STATE_ANIM_EDITOR || GAM_state == GAM_STATE_PARTICLE_EDITOR ||
+                        GAM_state == GAM_STATE_SOUND_TEST;
+  if (has_tool) return OSI_Set("F8 plays the scene once this tool is closed");
   if (GAM_state == GAM_STATE_EDITOR) return GM_manager.PlayScene();
   GM_menus.CloseMain();  // the game may have been paused
   GM_manager.EndGame();

@@ -21,6 +21,7 @@ struct s_GAM_SAV_Header;
 struct s_GNET_Film;
 struct s_GNT_JoinRecord;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_MissionEnd;
 
 enum e_GM_ManagerMode : u32 {
@@ -124,7 +125,7 @@ class c_GM_Manager : public c_GM_GameFlow,
   bool FindNewestSave(std::string* out, bool same_level) const;  // of this run
   std::string GetNewSavePath() const;
   std::string GetMissionSavePath(u32 number) const;
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
   void LoadRun(const s_SAV_Reader& in);
   void OnLoaded(const s_GAM_SAV_Header& save);

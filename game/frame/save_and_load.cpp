@@ -12,12 +12,12 @@
 #include "engine/core/messages.h"
 #include "engine/desktop/choosers.h"
 #include "engine/files/block_fields.h"
-#include "engine/files/block_writer.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/render/screen_picture.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "game/ai/agent.h"
@@ -100,14 +100,13 @@ bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
   if (good) {
     const s_GAM_SAV_Header header = MakeHeader(words);
     std::vector<u8> picture(SAV_PICTURE_SIZE);
-    if (I3D_driver) I3D_driver->GrabPicture(SAV_PICTURE_W, SAV_PICTURE_H, picture.data());
+    REN_GrabScene(SAV_PICTURE_W, SAV_PICTURE_H, picture.data());
     good = fwrite_safe(&header, sizeof header, file) && fwrite_safe(picture.data(), SAV_PICTURE_SIZE, file);
     good = good && GAM_SAV_WriteBlocks(file);
     if (good)
       good = fclose_safe(file);
     else
       fcancel_safe(file);
-    GAM_SAV_Release();
   }
   if (!good) COM_message("GAM_SAV_Save [ %s ] failed", name);
   return good;

@@ -110,17 +110,17 @@ bool c_GM_Manager::FindNewestSave(std::string* out, bool same_level) const {
 }
 
 // An earlier version reads the kind of the run here, and knows three.
-void c_GM_Manager::Save() const {
+void c_GM_Manager::Save(const s_SAV_Writer& out) const {
   const u32 kind = std::min<u32>(GM_run.kind, GM_RUN_MISSION);
-  GAM_SAV_Put(mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, kind);
+  out(mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, kind);
   if (kind == GM_RUN_CAMPAIGN) {
-    GAM_SAV_Put(position);
-    GAM_SAV_ExtendStr(campaign.definition.c_str());
+    out(position);
+    out.Text(campaign.definition.c_str());
   }
-  GAM_SAV_Put(friendly_fire);
+  out(friendly_fire);
   char level[LEVEL_NAME] = {};
   FMT_8(level, sizeof level, "%s", GAM_GetLevelPath());
-  GAM_SAV_Put(level);
+  out(level);
 }
 
 void c_GM_Manager::Load(const s_SAV_Reader& in) {

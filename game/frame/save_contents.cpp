@@ -54,18 +54,18 @@ constexpr u32 GLASS_STATE = 1 << 20;  // bytes
 
 // ---- glass ----
 
-void SaveGlass() {
+void SaveGlass(const s_SAV_Writer& out) {
   std::vector<u8> bytes(GLASS_STATE);
-  s_GNT_BitStream out(bytes.data(), GLASS_STATE);
-  if (GM_level.destructibles) GM_level.destructibles->Save(&out);
-  GAM_SAV_Extend(bytes.data(), out.GetByteLength());
+  s_GNT_BitStream panes(bytes.data(), GLASS_STATE);
+  if (GM_level.destructibles) GM_level.destructibles->Save(&panes);
+  out.Block(bytes.data(), panes.GetByteLength());
 }
 
 // ---- small ones ----
 
-void SaveGlobals() {
-  GAM_SAV_Put(static_cast<u32>(sizeof GAM_script_globals));
-  GAM_SAV_Extend(GAM_script_globals.data(), sizeof GAM_script_globals);
+void SaveGlobals(const s_SAV_Writer& out) {
+  out(static_cast<u32>(sizeof GAM_script_globals));
+  out.Block(GAM_script_globals.data(), sizeof GAM_script_globals);
 }
 
 void LoadGlobals(const s_SAV_Reader& in) {
@@ -74,9 +74,9 @@ void LoadGlobals(const s_SAV_Reader& in) {
   if (values) memcpy(GAM_script_globals.data(), values, std::min<size_t>(size, sizeof GAM_script_globals));
 }
 
-void SaveCamera() {
-  GAM_SAV_Put(GAM_options.view_mode, GAM_options.free_camera_collides);
-  GAM_SAV_Put(GAM_free_camera.position, GAM_free_camera.yaw, GAM_free_camera.pitch);
+void SaveCamera(const s_SAV_Writer& out) {
+  out(GAM_options.view_mode, GAM_options.free_camera_collides);
+  out(GAM_free_camera.position, GAM_free_camera.yaw, GAM_free_camera.pitch);
 }
 
 void LoadCamera(const s_SAV_Reader& in) {
@@ -87,25 +87,20 @@ void LoadCamera(const s_SAV_Reader& in) {
   GAM_options.pause = false;
 }
 
-void SaveSounds() {
-  std::vector<u8> bytes(SAV_SCRATCH);
-  GAM_SAV_Extend(bytes.data(), COM_SndExt_Save(bytes.data(), SAV_SCRATCH));
-}
-
 template <class IO>
 void LayoutVisibility(const IO& io) {
   io(GAM_scene_visibility.far_clip, GAM_scene_visibility.fog_start, GAM_scene_visibility.fog_end);
 }
 
-void SaveLevelPath() {
+void SaveLevelPath(const s_SAV_Writer& out) {
   const std::string path = GAM_SAV_GetCurrentLevel();
-  GAM_SAV_Extend(path.data(), static_cast<u32>(path.size()));
+  out.Block(path.data(), static_cast<u32>(path.size()));
 }
 
-void SaveEffects() {
-  COM_PtcExt_Save();
-  COM_FLRs_Save();
-  COM_ExLights_Save();
+void SaveEffects(const s_SAV_Writer& out) {
+  COM_PtcExt_Save(out);
+  COM_FLRs_Save(out);
+  COM_ExLights_Save(out);
 }
 
 void LoadEffects(const s_SAV_Reader& in) {
@@ -118,22 +113,23 @@ void LoadEffects(const s_SAV_Reader& in) {
 
 struct s_Block {
   u32 id;
-  void (*save)();
+  void (*save)(const s_SAV_Writer& out);
   void (*load)(const s_SAV_Reader& in);  // null: read by who reads the file
 };
+#define SAVE(call) [](const s_SAV_Writer& out) { call; }
 #define LOAD(call) [](const s_SAV_Reader& in) { call; }
 
 const s_Block BLOCKS[] = {
-    {SAV_MANAGER, [] { GM_manager.Save(); }, LOAD(GM_manager.Load(in))},
-    {SAV_RUN, [] { GAM_SAV_LayoutRun(GAM_SAV_Put, GM_run); }, LOAD(GM_manager.LoadRun(in))},
+    {SAV_MANAGER, SAVE(GM_manager.Save(out)), LOAD(GM_manager.Load(in))},
+    {SAV_RUN, SAVE(GAM_SAV_LayoutRun(out, GM_run)), LOAD(GM_manager.LoadRun(in))},
     {SAV_LEVEL_PATH, SaveLevelPath, nullptr},
     {SAV_ENTITY_NAMES, GAM_SAV_SaveEntityNames, GAM_SAV_LoadEntityNames},
     {SAV_GLOBALS, SaveGlobals, LoadGlobals},
     {SAV_CAMERA, SaveCamera, LoadCamera},
-    {SAV_INSERTED, [] { GAM_inserted_objects.Save(); }, LOAD(GAM_inserted_objects.Load(in))},
+    {SAV_INSERTED, SAVE(GAM_inserted_objects.Save(out)), LOAD(GAM_inserted_objects.Load(in))},
     {SAV_SCRIPT_NUMBERS, GAM_SAV_SaveScriptNumbers, GAM_SAV_LoadScriptNumbers},
     {SAV_EMITTERS, COM_ScrEmitor_Save, COM_ScrEmitor_Load},
-    {SAV_LEVEL_SCRIPT, [] { GM_level_script.Save(); }, LOAD(GM_level_script.LoadSave(in))},
+    {SAV_LEVEL_SCRIPT, SAVE(GM_level_script.Save(out)), LOAD(GM_level_script.LoadSave(in))},
     {SAV_GLASS, SaveGlass,
      [](const s_SAV_Reader& in) {
        const u32 size = static_cast<u32>(in.Left());
@@ -144,63 +140,70 @@ const s_Block BLOCKS[] = {
     {SAV_GONE_BODIES, GAM_SAV_SaveGoneBodies, GAM_SAV_LoadGoneBodies},
     {SAV_BODIES, GAM_SaveTesmorObjectStates, GAM_LoadTesmorObjectStates},
     {SAV_NODE_CHANGES, GAM_SAV_SaveNodeChanges, GAM_SAV_LoadNodeChanges},
-    {SAV_MOUNTED_WEAPONS, [] { GM_mwps.Save(); }, LOAD(GM_mwps.Load(in))},
-    {SAV_VEHICLES, [] { GM_vehicles.Save(); }, LOAD(GM_vehicles.Load(in))},
-    {SAV_EMPTY, [] {}, [](const s_SAV_Reader&) {}},
-    {SAV_AI_BLOCKERS, [] { GM_AI_SaveBlock(SAV_AI_BLOCKERS); }, LOAD(GM_AI_LoadBlock(SAV_AI_BLOCKERS, in))},
-    {SAV_LOUD_SHOTS, [] { GM_AI_SaveBlock(SAV_LOUD_SHOTS); }, LOAD(GM_AI_LoadBlock(SAV_LOUD_SHOTS, in))},
-    {SAV_LEVEL, [] { GM_level.Save(); }, LOAD(GM_level.Load(in))},
-    {SAV_AI, [] { GM_AI_SaveBlock(SAV_AI); }, LOAD(GM_AI_LoadBlock(SAV_AI, in))},
-    {SAV_ITEMS, [] { GM_items.Save(); }, LOAD(GM_items.Load(in))},
-    {SAV_DOORS, [] { GNT_doors.Save(); }, LOAD(GNT_doors.Load(in))},
-    {SAV_PRELOADED, [] { GAM_plb_db.Save(); }, LOAD(GAM_plb_db.Load(in))},  // characters wear them
-    {SAV_NETWORK, [] { GNT_main.Save(); }, LOAD(GNT_main.Load(in); in.Take(in.Left()); GAM_SAV_GiveScriptNumbers())},
-    {SAV_PLAYER_SCRIPTS, [] { GM_PL_scripts.Save(); }, LOAD(GM_PL_scripts.Load(in))},
-    {SAV_PLAYERS, [] { GNT_main.SaveAi(); }, LOAD(GNT_main.LoadAi(in); in.Take(in.Left()))},
-    {SAV_SPEECH, [] { GM_Speech.Save(); }, LOAD(GM_Speech.Load(in))},
-    {SAV_DETECTORS, [] { GM_player_detectors.Save(); }, LOAD(GM_player_detectors.Load(in))},
+    {SAV_MOUNTED_WEAPONS, SAVE(GM_mwps.Save(out)), LOAD(GM_mwps.Load(in))},
+    {SAV_VEHICLES, SAVE(GM_vehicles.Save(out)), LOAD(GM_vehicles.Load(in))},
+    {SAV_EMPTY, [](const s_SAV_Writer&) {}, [](const s_SAV_Reader&) {}},
+    {SAV_AI_BLOCKERS, SAVE(GM_AI_SaveBlock(SAV_AI_BLOCKERS, out)), LOAD(GM_AI_LoadBlock(SAV_AI_BLOCKERS, in))},
+    {SAV_LOUD_SHOTS, SAVE(GM_AI_SaveBlock(SAV_LOUD_SHOTS, out)), LOAD(GM_AI_LoadBlock(SAV_LOUD_SHOTS, in))},
+    {SAV_LEVEL, SAVE(GM_level.Save(out)), LOAD(GM_level.Load(in))},
+    {SAV_AI, SAVE(GM_AI_SaveBlock(SAV_AI, out)), LOAD(GM_AI_LoadBlock(SAV_AI, in))},
+    {SAV_ITEMS, SAVE(GM_items.Save(out)), LOAD(GM_items.Load(in))},
+    {SAV_DOORS, SAVE(GNT_doors.Save(out)), LOAD(GNT_doors.Load(in))},
+    {SAV_PRELOADED, SAVE(GAM_plb_db.Save(out)), LOAD(GAM_plb_db.Load(in))},  // characters wear them
+    {SAV_NETWORK, SAVE(GNT_main.Save(out)), LOAD(GNT_main.Load(in); in.Take(in.Left()); GAM_SAV_GiveScriptNumbers())},
+    {SAV_PLAYER_SCRIPTS, SAVE(GM_PL_scripts.Save(out)), LOAD(GM_PL_scripts.Load(in))},
+    {SAV_PLAYERS, SAVE(GNT_main.SaveAi(out)), LOAD(GNT_main.LoadAi(in); in.Take(in.Left()))},
+    {SAV_SPEECH, SAVE(GM_Speech.Save(out)), LOAD(GM_Speech.Load(in))},
+    {SAV_DETECTORS, SAVE(GM_player_detectors.Save(out)), LOAD(GM_player_detectors.Load(in))},
     {SAV_GIVEN_SCRIPTS, GAM_SAV_SaveGivenScripts, GAM_SAV_LoadGivenScripts},
     {SAV_OBJECT_SCRIPTS,
-     [] {
-       GAM_SAV_NOD_ScriptsSave(ED_ent_list.root_nod, 0);
-       GAM_SAV_Put(u32{0});
+     [](const s_SAV_Writer& out) {
+       GAM_SAV_NOD_ScriptsSave(out, ED_ent_list.root_nod, 0);
+       out(u32{0});
      },
      GAM_SAV_EntScriptsLoad},
-    {SAV_LADDERS, [] { GNT_ladders.Save(); }, LOAD(GNT_ladders.Load(in))},
-    {SAV_HEARTBEAT, [] { GM_Heartbeat.Save(); }, LOAD(GM_Heartbeat.Load(in))},
-    {SAV_HUD, [] { GM_hud.Save(); }, LOAD(GM_hud.Load(in))},
-    {SAV_SOUNDS, SaveSounds, COM_SndExt_Load},
-    {SAV_LIGHTING, [] { GAM_light_switch.Save(); }, LOAD(GAM_light_switch.Load(in))},
-    {SAV_GLOBALS_SNAPSHOT, [] { GM_level.SaveGlobalsSnapshot(); }, LOAD(GM_level.LoadGlobalsSnapshot(in))},
-    {SAV_SCRIPT_HELPERS, [] { GAM_script_helpers.Save(); }, LOAD(GAM_script_helpers.LoadSave(in))},
-    {SAV_VISIBILITY, [] { LayoutVisibility(GAM_SAV_Put); }, LayoutVisibility<s_SAV_Reader>},
-    {SAV_PHYSICS_OBJECTS, [] { GAM_phs_objects.Save(); }, LOAD(GAM_phs_objects.Load(in))},
-    {SAV_MUSIC, COM_MusicMng_Save,
-     LOAD(COM_MusicMng_Load(in, [](u32 entity, u64 id) { return ED_ent_list.GetSubEntity(entity, id); }))},
+    {SAV_LADDERS, SAVE(GNT_ladders.Save(out)), LOAD(GNT_ladders.Load(in))},
+    {SAV_HEARTBEAT, SAVE(GM_Heartbeat.Save(out)), LOAD(GM_Heartbeat.Load(in))},
+    {SAV_HUD, SAVE(GM_hud.Save(out)), LOAD(GM_hud.Load(in))},
+    {SAV_SOUNDS, COM_SndExt_Save, COM_SndExt_Load},
+    {SAV_LIGHTING, SAVE(GAM_light_switch.Save(out)), LOAD(GAM_light_switch.Load(in))},
+    {SAV_GLOBALS_SNAPSHOT, SAVE(GM_level.SaveGlobalsSnapshot(out)), LOAD(GM_level.LoadGlobalsSnapshot(in))},
+    {SAV_SCRIPT_HELPERS, SAVE(GAM_script_helpers.Save(out)), LOAD(GAM_script_helpers.LoadSave(in))},
+    {SAV_VISIBILITY, LayoutVisibility<s_SAV_Writer>, LayoutVisibility<s_SAV_Reader>},
+    {SAV_PHYSICS_OBJECTS, SAVE(GAM_phs_objects.Save(out)), LOAD(GAM_phs_objects.Load(in))},
+    {SAV_MUSIC, COM_MusicMng_Save, LOAD(COM_MusicMng_Load(in, GAM_SAV_FindNod))},
     {SAV_SCRIPT_FLAGS, GAM_SAV_SaveScriptFlags, GAM_SAV_LoadScriptFlags},
-    {SAV_LOUD_SHOT_FLAGS, [] { GM_AI_SaveBlock(SAV_LOUD_SHOT_FLAGS); }, LOAD(GM_AI_LoadBlock(SAV_LOUD_SHOT_FLAGS, in))},
+    {SAV_LOUD_SHOT_FLAGS, SAVE(GM_AI_SaveBlock(SAV_LOUD_SHOT_FLAGS, out)),
+     LOAD(GM_AI_LoadBlock(SAV_LOUD_SHOT_FLAGS, in))},
     {SAV_MORE_OF_WEAPONS, GM_WEAP_SaveMore, GM_WEAP_LoadMore},
     {SAV_MORE_OF_PLAYERS, GM_PL_SaveMore, GM_PL_LoadMore},
-    {SAV_VOICES, [] { GM_Speech.SaveVoices(); }, LOAD(GM_Speech.RestartVoices(in))},
+    {SAV_VOICES, SAVE(GM_Speech.SaveVoices(out)), LOAD(GM_Speech.RestartVoices(in))},
     {SAV_HUD_TEXTS, GM_HUD_SaveTexts, GM_HUD_LoadTexts},
     {SAV_EFFECTS, SaveEffects, LoadEffects},
 };
+#undef SAVE
 #undef LOAD
+
+// A block: its number, its size with these 8 bytes, and what its owner writes.
+bool WriteBlock(FILE* file, u32 id, auto save) {
+  s_ByteWriter block;
+  const s_SAV_Writer out{block};
+  out(id, u32{0});
+  save(out);
+  const u32 size = static_cast<u32>(block.bytes.size());
+  memcpy(block.bytes.data() + sizeof id, &size, sizeof size);
+  return fwrite(block.bytes.data(), size, 1, file) == 1;
+}
 
 }  // namespace
 
 bool GAM_SAV_WriteBlocks(FILE* file) {
   for (const s_Block& block : BLOCKS) {
     if (block.id == SAV_LEVEL_SCRIPT && !GM_level_script.script) continue;
-    GAM_SAV_Begin(block.id);
-    block.save();
-    if (!GAM_SAV_End(file)) return false;
+    if (!WriteBlock(file, block.id, block.save)) return false;
   }
-  for (const s_GM_LivingValue& value : GM_GetSavedValues()) {
-    GAM_SAV_Begin(value.block);
-    value.save(value.value);
-    if (!GAM_SAV_End(file)) return false;
-  }
+  for (const s_GM_LivingValue& value : GM_GetSavedValues())
+    if (!WriteBlock(file, value.block, [&](const s_SAV_Writer& out) { value.save(value.value, out); })) return false;
   return true;
 }
 

@@ -14,6 +14,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
+#include "game/characters/speech/speech.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
@@ -232,10 +233,12 @@ void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
   if (mode == GM_MODE_SINGLE && state != GM_SP_PLAYING) return;  // a late call would end the next level
   end = next;
   if (end_type == next.type) return;  // scripts may say it in every tick, and it comes to its end all the same
-  if (next.type == GM_END_FAILED)
+  if (next.type == GM_END_FAILED) {
     quick_load_offer = -1;
-  else if (GM_run.kind == GM_RUN_CAMPAIGN)
+    GM_Speech.RemoveAll(false, true);  // nobody has orders for the dead
+  } else if (GM_run.kind == GM_RUN_CAMPAIGN) {
     KeepProgress();
+  }
   end_type = next.type;
   end_time = 0;
 }

@@ -73,7 +73,7 @@ bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
   DropBackBuffer();
   if (key.key == 'A' && key.mods & GUI_MOD_CONTROL) {
     caret = text.size();
-    is_marked = !text.empty();
+    Mark();
     return true;
   }
   if (key.key == GUI_KEY_BACKSPACE && is_marked) {

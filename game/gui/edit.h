@@ -13,6 +13,10 @@ class c_GUI_EditBox : public c_GUI_Control {
   }
   void SetText(const char16_t* new_text) override;
   void SetTextA(const char* new_text);
+  void Mark() {  // all of it: what is typed takes its place
+    is_marked = !text.empty();
+    DropBackBuffer();
+  }
 
   // Cut to size - 1 and ended; the length written.
   u32 GetTextA(char* out, u32 size) const;

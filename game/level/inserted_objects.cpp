@@ -106,18 +106,18 @@ void c_GAM_InsertedBES_list::Clear() {
   }
 }
 
-void c_GAM_InsertedBES_list::Save() const {
-  GAM_SAV_Put(static_cast<u32>(items.size()));
+void c_GAM_InsertedBES_list::Save(const s_SAV_Writer& out) const {
+  out(static_cast<u32>(items.size()));
   for (const auto& item : items) {
     const s_NOD* const nod = item->nod;
-    GAM_SAV_Put(static_cast<u32>(std::max(ED_GetEntityIndexOfNod(nod->parent), 0)), nod->parent->id);
-    GAM_SAV_ExtendStr(item->file.c_str());
-    GAM_SAV_Put(static_cast<u32>(item->no_entity));
+    out(static_cast<u32>(std::max(ED_GetEntityIndexOfNod(nod->parent), 0)), nod->parent->id);
+    out.Text(item->file.c_str());
+    out(static_cast<u32>(item->no_entity));
     if (!item->no_entity) {
-      GAM_SAV_Put(nod->entity, *nod->pos->transform, u32{nod->obj_script != nullptr});
+      out(nod->entity, *nod->pos->transform, u32{nod->obj_script != nullptr});
     }
-    GAM_SAV_Put(u32{!item->name.empty()});
-    if (!item->name.empty()) GAM_SAV_ExtendStr(item->name.c_str());
+    out(u32{!item->name.empty()});
+    if (!item->name.empty()) out.Text(item->name.c_str());
   }
 }
 

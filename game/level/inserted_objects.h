@@ -9,6 +9,7 @@
 
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 constexpr const char* GAM_MARKER = "?";  // in place of a file: the box that marks what is missing
 
@@ -26,7 +27,7 @@ class c_GAM_InsertedBES_list {
   s_NOD* Insert(s_NOD* parent, const char* file, bool no_entity, const char* name, u32 entity);
   void Remove(s_NOD* nod);  // with the objects inserted below it; an unknown node changes nothing
   void Clear();
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 
   const std::vector<std::unique_ptr<s_GAM_InsertedBES>>& All() const { return items; }

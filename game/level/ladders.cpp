@@ -44,10 +44,10 @@ void c_GNT_Ladders::EnableLadder(c_BES_Ladder* ladder, bool enabled, bool announ
                       s_MSG_Ladder{static_cast<u8>(ladder->list_index), static_cast<u8>(ladder->enabled)});
 }
 
-void c_GNT_Ladders::Save() const {
+void c_GNT_Ladders::Save(const s_SAV_Writer& out) const {
   for (const c_BES_Ladder* ladder : list)
-    if (!ladder->enabled) GAM_SAV_ExtendNod(ladder->nod);
-  GAM_SAV_ExtendNod(nullptr);
+    if (!ladder->enabled) GAM_SAV_ExtendNod(out, ladder->nod);
+  GAM_SAV_ExtendNod(out, nullptr);
 }
 
 void c_GNT_Ladders::Load(const s_SAV_Reader& in) {

@@ -10,6 +10,7 @@ struct s_MSG_Ladder;
 struct s_MSG_Ladders;
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 class c_GNT_Ladders {
  public:
@@ -18,7 +19,7 @@ class c_GNT_Ladders {
   c_BES_Ladder* Find(u32 number) const { return number < list.size() ? list[number] : nullptr; }
   c_BES_Ladder* FindLadder(const s_NOD* node) const;
   void EnableLadder(c_BES_Ladder* ladder, bool enabled, bool announce);
-  void Save() const;  // those that are shut
+  void Save(const s_SAV_Writer& out) const;  // those that are shut
   void Load(const s_SAV_Reader& in);
   void ReceiveLadders(const s_MSG_Ladders& m);
   void ReceiveLadder(const s_MSG_Ladder& m);

@@ -344,34 +344,32 @@ s_GM_AnmEntry* c_GM_Level::GetAnm(const char* name) {
 
 void c_GM_Level::SnapshotGlobals() { globals_snapshot = GAM_script_globals; }
 void c_GM_Level::RestoreGlobals() const { GAM_script_globals = globals_snapshot; }
-void c_GM_Level::SaveGlobalsSnapshot() { GAM_SAV_Extend(globals_snapshot.data(), sizeof globals_snapshot); }
+void c_GM_Level::SaveGlobalsSnapshot(const s_SAV_Writer& out) {
+  out.Block(globals_snapshot.data(), sizeof globals_snapshot);
+}
 void c_GM_Level::LoadGlobalsSnapshot(const s_SAV_Reader& in) {
   in.Block(globals_snapshot.data(), sizeof globals_snapshot);
 }
 
-void c_GM_Level::Save() {
-  SaveGlobalsSnapshot();
+static void LayoutMovingPeril(const auto& io, auto& peril) {
+  io(peril.id, peril.flags, peril.start, peril.velocity, peril.radius, peril.path);
+  io(peril.reach2, peril.life, peril.speech_group, peril.speech_friendly, peril.friendly);
+}
+
+void c_GM_Level::Save(const s_SAV_Writer& out) {
+  SaveGlobalsSnapshot(out);
   for (const s_GM_AiSide& side : sides) {
-    GAM_SAV_Put(side.id);
-    GAM_SAV_Put(static_cast<u32>(side.groups.size()));
-    GAM_SAV_Put(side.hostile_to);
-    for (const auto& group : side.groups) group->Save();
+    out(side.id, static_cast<u32>(side.groups.size()), side.hostile_to);
+    for (const auto& group : side.groups) group->Save(out);
   }
-  GAM_SAV_Put(id_counter);
-  GAM_SAV_Put(*pc_control);
-  GAM_SAV_Put(static_cast<u32>(active_objects.size()));
+  out(id_counter, *pc_control, static_cast<u32>(active_objects.size()));
   for (const s_GM_ActiveObject& object : active_objects) {
-    GAM_SAV_ExtendNod(object.nod);
-    GAM_SAV_Put(object.range, object.text, object.size);
+    GAM_SAV_ExtendNod(out, object.nod);
+    out(object.range, object.text, object.size);
   }
-  GAM_SAV_Put(static_cast<u32>(moving_perils.size()));
-  GAM_SAV_Put(moving_peril_id);
-  for (const s_GM_AiMovingPeril& peril : moving_perils) {
-    GAM_SAV_Put(peril.id, peril.flags, peril.start, peril.velocity, peril.radius, peril.path);
-    GAM_SAV_Put(peril.reach2, peril.life, peril.speech_group, peril.speech_friendly, peril.friendly);
-  }
-  GAM_SAV_Put(*command_menu);
-  GAM_SAV_Put(skip_enabled);
+  out(static_cast<u32>(moving_perils.size()), moving_peril_id);
+  for (const s_GM_AiMovingPeril& peril : moving_perils) LayoutMovingPeril(out, peril);
+  out(*command_menu, skip_enabled);
 }
 
 void c_GM_Level::Load(const s_SAV_Reader& in) {
@@ -393,8 +391,7 @@ void c_GM_Level::Load(const s_SAV_Reader& in) {
   in(moving_peril_id);
   for (u32 i = 0; i < count && !in.Failed(); i++) {
     s_GM_AiMovingPeril peril;
-    in(peril.id, peril.flags, peril.start, peril.velocity, peril.radius, peril.path);
-    in(peril.reach2, peril.life, peril.speech_group, peril.speech_friendly, peril.friendly);
+    LayoutMovingPeril(in, peril);
     peril.side = GM_SIDES;  // nobody's friend
     if (moving_perils.size() < GM_MOVING_PERILS) moving_perils.push_back(peril);
   }

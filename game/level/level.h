@@ -29,6 +29,7 @@ struct s_GM_cmdmenu_item;
 struct s_ISNDSEC_scene;
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_AI_MovingPeril;
 struct s_SC_InitSide;
 struct s_SC_PC_CmdMenu;
@@ -81,12 +82,12 @@ class c_GM_Level {
   void Init(bool from_save, bool force_level_script);
   void Tick(float dt);
   void Release();
-  void Save();  // save block 2
+  void Save(const s_SAV_Writer& out);  // save block 2
   void Load(const s_SAV_Reader& in);
-  void Forget(const s_NOD*);    // the node goes
-  void SnapshotGlobals();       // the scripts' variables as the level finds them
-  void RestoreGlobals() const;  // the mission begins anew
-  void SaveGlobalsSnapshot();   // save block 31
+  void Forget(const s_NOD*);                          // the node goes
+  void SnapshotGlobals();                             // the scripts' variables as the level finds them
+  void RestoreGlobals() const;                        // the mission begins anew
+  void SaveGlobalsSnapshot(const s_SAV_Writer& out);  // save block 31
   void LoadGlobalsSnapshot(const s_SAV_Reader& in);
   u32 NewUniqueId();  // from 257
 

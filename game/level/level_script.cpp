@@ -116,13 +116,11 @@ bool c_GM_LevelScript::AskTeamCommand(u32 command, const c_Vector3& target) {
 
 // ---- saved games ----
 
-void c_GM_LevelScript::Save() {
-  GAM_SAV_Extend(&elapsed, sizeof elapsed);
-  GAM_SAV_Extend(&interval, sizeof interval);
-  const u32 count = static_cast<u32>(messages.size());
-  GAM_SAV_Extend(&count, sizeof count);
-  for (const s_Message& message : messages) GAM_SAV_Extend(&message, sizeof message);
-  GAM_SAV_ExtendScript(script);
+void c_GM_LevelScript::Save(const s_SAV_Writer& out) {
+  out(elapsed, interval);
+  out.Size(messages, sizeof(s_Message));
+  for (const s_Message& message : messages) out(message);
+  GAM_SAV_ExtendScript(out, script);
 }
 
 void c_GM_LevelScript::LoadSave(const s_SAV_Reader& in) {

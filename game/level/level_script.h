@@ -11,6 +11,7 @@ class c_GNT_player;
 struct s_GAM_LevelScriptEvent;
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_GM_LevelEvent : u32 {
   LEV_TICK = 1,
@@ -36,8 +37,8 @@ class c_GM_LevelScript {
   void Release();
   void Tick(float dt);
   void PostMessage(u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
-  bool DispatchMessages();  // true = at least one was sent
-  void Save();              // save block 3
+  bool DispatchMessages();             // true = at least one was sent
+  void Save(const s_SAV_Writer& out);  // save block 3
   void LoadSave(const s_SAV_Reader& in);
 
   // There is one for each event; without a script nothing happens.

@@ -63,26 +63,15 @@ void c_GAM_SceneLightSwitch::Tick(float dt) {
   ED_SCS_Apply();
 }
 
-void c_GAM_SceneLightSwitch::Save() {
-  GAM_SAV_Extend(&duration, sizeof duration);
-  GAM_SAV_Extend(&is_saved, sizeof is_saved);
-  GAM_SAV_Extend(&saved, sizeof saved);
-  if (duration == 0) return GAM_SAV_Extend(&ED_scene_light, sizeof ED_scene_light);
-  GAM_SAV_Extend(&elapsed, sizeof elapsed);
-  GAM_SAV_Extend(&from, sizeof from);
-  GAM_SAV_Extend(&to, sizeof to);
+void c_GAM_SceneLightSwitch::Layout(const auto& io) {
+  io(duration, is_saved, saved);
+  duration == 0 ? io(ED_scene_light) : io(elapsed, from, to);
 }
 
+void c_GAM_SceneLightSwitch::Save(const s_SAV_Writer& out) { Layout(out); }
+
 void c_GAM_SceneLightSwitch::Load(const s_SAV_Reader& in) {
-  in.Block(&duration, sizeof duration);
-  in.Block(&is_saved, sizeof is_saved);
-  in.Block(&saved, sizeof saved);
-  if (duration == 0) {
-    in.Block(&ED_scene_light, sizeof ED_scene_light);
-    return ED_SCS_Apply();
-  }
-  in.Block(&elapsed, sizeof elapsed);
-  in.Block(&from, sizeof from);
-  in.Block(&to, sizeof to);
+  Layout(in);
+  if (duration == 0) return ED_SCS_Apply();
   if (!(duration > 0)) Stop();
 }

@@ -4,6 +4,7 @@
 #include "game/scene/lighting.h"
 
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 class c_GAM_SceneLightSwitch {
  public:
@@ -11,11 +12,12 @@ class c_GAM_SceneLightSwitch {
   void RestoreLevelLighting();
   void Start(const s_ED_SceneLight&, float seconds);
   void Tick(float dt);
-  void Save();  // save block 29
+  void Save(const s_SAV_Writer& out);  // save block 29
   void Load(const s_SAV_Reader& in);
 
  private:
   void Stop() { duration = 0; }
+  void Layout(const auto& io);
 
   float elapsed = 0;
   float duration = 0;  // 0 = nothing changes now

@@ -7,7 +7,7 @@
 #include "game/level/save_format.h"
 
 struct s_SAV_NodWriter : s_SAV_Writer {
-  void Nod(s_NOD* nod) const { GAM_SAV_ExtendNod(nod); }
+  void Nod(s_NOD* nod) const { GAM_SAV_ExtendNod(*this, nod); }
   void SubNod(s_NOD*, const s_NOD* nod) const { Value(nod ? nod->id : u64{0}); }  // by its id below a known node
 };
 

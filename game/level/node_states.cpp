@@ -33,12 +33,12 @@ void ForEachNamed(s_NOD* nod, u32 entity, F f) {
 
 // ---- stages of destruction ----
 
-void GAM_SAV_SaveStages() {
-  ForEachNamed(ED_ent_list.root_nod, 0, [](const s_NOD* nod, u32 entity) {
+void GAM_SAV_SaveStages(const s_SAV_Writer& out) {
+  ForEachNamed(ED_ent_list.root_nod, 0, [&](const s_NOD* nod, u32 entity) {
     if (nod->dstr == nod) return;
-    GAM_SAV_Put(entity, nod->id, nod->dstr ? nod->dstr->id : u64{0});
+    out(entity, nod->id, nod->dstr ? nod->dstr->id : u64{0});
   });
-  GAM_SAV_Put(END);
+  out(END);
 }
 
 void GAM_SAV_LoadStages(const s_SAV_Reader& in) {
@@ -55,16 +55,16 @@ void GAM_SAV_LoadStages(const s_SAV_Reader& in) {
 
 // ---- bodies ----
 
-void GAM_SaveTesmorObjectStates() {
-  ForEachNamed(ED_ent_list.root_nod, 0, [](const s_NOD* nod, u32 entity) {
+void GAM_SaveTesmorObjectStates(const s_SAV_Writer& out) {
+  ForEachNamed(ED_ent_list.root_nod, 0, [&](const s_NOD* nod, u32 entity) {
     s_NOD* stage = nod->flags & NF_STAGE ? nullptr : nod->dstr;
     u8 state[BODY_STATE];
     const u32 length = stage && stage->phs ? COM_Tesmor_SaveObjectState(stage, state, sizeof state) : 0;
     if (!length) return;
-    GAM_SAV_Put(entity, stage->id);
-    GAM_SAV_Extend(state, length);
+    out(entity, stage->id);
+    out.Block(state, length);
   });
-  GAM_SAV_Put(END);
+  out(END);
 }
 
 void GAM_LoadTesmorObjectStates(const s_SAV_Reader& in) {
@@ -89,11 +89,11 @@ static bool IsGone(s_NOD* nod) {
   return nod->dstr && nod->dstr->phs && !COM_Tesmor_GetState(nod->dstr, &state, 1);
 }
 
-void GAM_SAV_SaveGoneBodies() {
-  ForEachNamed(ED_ent_list.root_nod, 0, [](s_NOD* nod, u32 entity) {
-    if (!(nod->flags & NF_STAGE) && IsGone(nod)) GAM_SAV_Put(entity, nod->id);
+void GAM_SAV_SaveGoneBodies(const s_SAV_Writer& out) {
+  ForEachNamed(ED_ent_list.root_nod, 0, [&](s_NOD* nod, u32 entity) {
+    if (!(nod->flags & NF_STAGE) && IsGone(nod)) out(entity, nod->id);
   });
-  GAM_SAV_Put(END);
+  out(END);
 }
 
 void GAM_SAV_LoadGoneBodies(const s_SAV_Reader& in) {
@@ -149,14 +149,14 @@ static void LayoutChanges(const IO& io, u32 changes, s_NOD* nod) {
   if (changes & CHANGED_PLACE) ED_NOD_SetStand(nod, stand);
 }
 
-void GAM_SAV_SaveNodeChanges() {
-  ForEachNamed(ED_ent_list.root_nod, 0, [](s_NOD* nod, u32 entity) {
+void GAM_SAV_SaveNodeChanges(const s_SAV_Writer& out) {
+  ForEachNamed(ED_ent_list.root_nod, 0, [&](s_NOD* nod, u32 entity) {
     const u32 changes = ChangesOf(nod);
     if (!changes) return;
-    GAM_SAV_Put(entity, nod->id, changes);
-    LayoutChanges(GAM_SAV_Put, changes, nod);
+    out(entity, nod->id, changes);
+    LayoutChanges(out, changes, nod);
   });
-  GAM_SAV_Put(END);
+  out(END);
 }
 
 void GAM_SAV_LoadNodeChanges(const s_SAV_Reader& in) {
@@ -170,13 +170,13 @@ void GAM_SAV_LoadNodeChanges(const s_SAV_Reader& in) {
 
 // ---- scripts of objects ----
 
-void GAM_SAV_SaveGivenScripts() {
-  ForEachNamed(ED_ent_list.root_nod, 0, [](const s_NOD* nod, u32 entity) {
+void GAM_SAV_SaveGivenScripts(const s_SAV_Writer& out) {
+  ForEachNamed(ED_ent_list.root_nod, 0, [&](const s_NOD* nod, u32 entity) {
     const s_GAM_ObjScript* const link = nod->obj_script;
     if (link ? link->given.empty() : !GAM_OBJSCR_HasOwn(nod)) return;
-    GAM_SAV_Put(entity, nod->id, link ? link->given : std::string());
+    out(entity, nod->id, link ? link->given : std::string());
   });
-  GAM_SAV_Put(END);
+  out(END);
 }
 
 void GAM_SAV_LoadGivenScripts(const s_SAV_Reader& in) {
@@ -191,11 +191,11 @@ void GAM_SAV_LoadGivenScripts(const s_SAV_Reader& in) {
   }
 }
 
-void GAM_SAV_NOD_ScriptsSave(s_NOD* root, u32 entity) {
-  ForEachNamed(root, entity, [](const s_NOD* nod, u32 owner) {
+void GAM_SAV_NOD_ScriptsSave(const s_SAV_Writer& out, s_NOD* root, u32 entity) {
+  ForEachNamed(root, entity, [&](const s_NOD* nod, u32 owner) {
     if (!nod->obj_script) return;
-    GAM_SAV_Put(owner, nod->id, nod->obj_script->elapsed, nod->obj_script->interval);
-    if (!GAM_SAV_ExtendScript(nod->obj_script->script)) COM_message("GAM_SAV_NOD_ScriptsSave() error");
+    out(owner, nod->id, nod->obj_script->elapsed, nod->obj_script->interval);
+    if (!GAM_SAV_ExtendScript(out, nod->obj_script->script)) COM_message("GAM_SAV_NOD_ScriptsSave() error");
   });
 }
 
@@ -226,11 +226,11 @@ void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in) {
   }
 }
 
-void GAM_SAV_SaveScriptFlags() {
-  ForEachNamed(ED_ent_list.root_nod, 0, [](const s_NOD* nod, u32 entity) {
-    if (nod->obj_script && nod->obj_script->flags) GAM_SAV_Put(entity, nod->id, nod->obj_script->flags);
+void GAM_SAV_SaveScriptFlags(const s_SAV_Writer& out) {
+  ForEachNamed(ED_ent_list.root_nod, 0, [&](const s_NOD* nod, u32 entity) {
+    if (nod->obj_script && nod->obj_script->flags) out(entity, nod->id, nod->obj_script->flags);
   });
-  GAM_SAV_Put(u32{0});
+  out(u32{0});
 }
 
 void GAM_SAV_LoadScriptFlags(const s_SAV_Reader& in) {

@@ -6,19 +6,20 @@
 
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 // Saving adds to the block that is being written; loading reads from one.
-void GAM_SAV_SaveStages();
+void GAM_SAV_SaveStages(const s_SAV_Writer& out);
 void GAM_SAV_LoadStages(const s_SAV_Reader& in);
-void GAM_SaveTesmorObjectStates();
+void GAM_SaveTesmorObjectStates(const s_SAV_Writer& out);
 void GAM_LoadTesmorObjectStates(const s_SAV_Reader& in);  // replays keep them too
-void GAM_SAV_SaveGoneBodies();                            // and joints
+void GAM_SAV_SaveGoneBodies(const s_SAV_Writer& out);     // and joints
 void GAM_SAV_LoadGoneBodies(const s_SAV_Reader& in);
-void GAM_SAV_SaveNodeChanges();  // what scripts have moved, hidden and switched
+void GAM_SAV_SaveNodeChanges(const s_SAV_Writer& out);  // what scripts have moved, hidden and switched
 void GAM_SAV_LoadNodeChanges(const s_SAV_Reader& in);
-void GAM_SAV_SaveGivenScripts();  // and the nodes whose own one was taken away
+void GAM_SAV_SaveGivenScripts(const s_SAV_Writer& out);  // and the nodes whose own one was taken away
 void GAM_SAV_LoadGivenScripts(const s_SAV_Reader& in);
-void GAM_SAV_NOD_ScriptsSave(s_NOD*, u32 entity);
+void GAM_SAV_NOD_ScriptsSave(const s_SAV_Writer& out, s_NOD*, u32 entity);
 void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in);
-void GAM_SAV_SaveScriptFlags();  // what the scripts of objects asked to be told
+void GAM_SAV_SaveScriptFlags(const s_SAV_Writer& out);  // what the scripts of objects asked to be told
 void GAM_SAV_LoadScriptFlags(const s_SAV_Reader& in);

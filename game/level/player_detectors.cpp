@@ -65,18 +65,14 @@ void c_GM_PlayerDetectors::Tick(float dt) {
   }
 }
 
-void c_GM_PlayerDetectors::Save() {
-  GAM_SAV_Extend(&timer, sizeof timer);
-  GAM_SAV_Extend(&next_id, sizeof next_id);
-  const u32 count = static_cast<u32>(detectors.size());
-  GAM_SAV_Extend(&count, sizeof count);
+void c_GM_PlayerDetectors::Save(const s_SAV_Writer& out) {
+  out(timer, next_id, static_cast<u32>(detectors.size()));
   for (const s_Detector& detector : detectors) {
-    GAM_SAV_Extend(&detector.id, sizeof detector.id);
-    GAM_SAV_Extend(&detector.value, sizeof detector.value);
+    out(detector.id, detector.value);
     const c_GNT_player* player = SCR_P<c_GNT_player>(detector.player);
     const u32 number = player ? player->GetPlayerId() : 0;
-    GAM_SAV_Extend(&number, sizeof number);
-    detector.area->Save();
+    out(number);
+    detector.area->Save(out);
   }
 }
 

@@ -10,6 +10,7 @@
 class c_GNT_player;
 struct s_GM_area;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 class c_GM_PlayerDetectors {
  public:
@@ -17,7 +18,7 @@ class c_GM_PlayerDetectors {
   void Remove(u32 id);
   void ReleaseAll();
   void Tick(float dt);
-  void Save();  // save block 12
+  void Save(const s_SAV_Writer& out);  // save block 12
   void Load(const s_SAV_Reader& in);
 
  private:

@@ -25,10 +25,10 @@ void c_GAM_plb_db::Release() {
   }
 }
 
-void c_GAM_plb_db::Save() {
+void c_GAM_plb_db::Save(const s_SAV_Writer& out) {
   const u32 last = SLOTS - 1;
-  GAM_SAV_Extend(&last, sizeof last);
-  for (const s_Slot& slot : slots) GAM_SAV_ExtendStr(slot.nod ? slot.name.c_str() : nullptr);
+  out(last);
+  for (const s_Slot& slot : slots) out.Text(slot.nod ? slot.name.c_str() : nullptr);
 }
 
 void c_GAM_plb_db::Load(const s_SAV_Reader& in) {

@@ -7,6 +7,7 @@
 
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 class c_GAM_plb_db {
  public:
@@ -15,7 +16,7 @@ class c_GAM_plb_db {
   void Add(u32 slot, const char* path);  // nothing for a slot in use or a missing file
   s_NOD* GetNod(u32 slot) const { return slot < SLOTS ? slots[slot].nod : nullptr; }
   void Release();
-  void Save();  // save block 20
+  void Save(const s_SAV_Writer& out);  // save block 20
   void Load(const s_SAV_Reader& in);
 
  private:

@@ -68,9 +68,9 @@ static void ForEachEntityOfScene(F f) {
     if (const s_NOD* const nod = ED_ent_list.GetNod(i); nod && GAM_GetKeptNode(nod)) f(i, nod->dev_name);
 }
 
-void GAM_SAV_SaveEntityNames() {
-  ForEachEntityOfScene([](u32 entity, const char* name) { GAM_SAV_Put(entity, std::string(name)); });
-  GAM_SAV_Put(u32{0});
+void GAM_SAV_SaveEntityNames(const s_SAV_Writer& out) {
+  ForEachEntityOfScene([&](u32 entity, const char* name) { out(entity, std::string(name)); });
+  out(u32{0});
 }
 
 void GAM_SAV_LoadEntityNames(const s_SAV_Reader& in) {
@@ -101,14 +101,14 @@ s_NOD* GAM_SAV_GetNod(const s_SAV_Reader& in) {
   return entity ? GAM_SAV_FindNod(entity, in.Get<u64>()) : nullptr;
 }
 
-bool GAM_SAV_ExtendScript(u32 script) {
+bool GAM_SAV_ExtendScript(const s_SAV_Writer& out, u32 script) {
   static std::vector<u8> scratch;
   scratch.resize(SAV_SCRATCH);
   u32 size = SAV_SCRATCH;
   const bool good = !script || SCR_SaveScriptGlobals(script, scratch.data(), &size);
   if (!good || !script) size = 0;
-  GAM_SAV_Extend(&size, sizeof size);
-  GAM_SAV_Extend(scratch.data(), size);
+  out(size);
+  out.Block(scratch.data(), size);
   if (!good) COM_message("A script has too many variables to be saved");
   return good;
 }

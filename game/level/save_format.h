@@ -10,6 +10,7 @@
 
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 constexpr u32 SAV_VERSION = 196;
 constexpr u32 SAV_HEADER_SIZE = 308;
@@ -34,7 +35,7 @@ bool GAM_SAV_ReadThumbnail(const char* file, u8* pixels);  // 320 x 200 x 4 byte
 
 // Blocks name objects by the number of their entity. Whoever edits a level after it was saved changes numbers, so what
 // is read is found by the entity's name.
-void GAM_SAV_SaveEntityNames();
+void GAM_SAV_SaveEntityNames(const s_SAV_Writer& out);
 void GAM_SAV_LoadEntityNames(const s_SAV_Reader& in);
 void GAM_SAV_RenumberEntity(u32 saved, u32 now);
 u32 GAM_SAV_FindEntity(u32 saved);           // 0 = the level has lost it
@@ -43,7 +44,7 @@ s_NOD* GAM_SAV_FindNod(u32 entity, u64 id);  // by what was saved
 s_NOD* GAM_SAV_GetNod(const s_SAV_Reader& in);  // null = none, or not found
 s_NOD* GAM_SAV_GetSubNod(s_NOD* root, const s_SAV_Reader& in);
 // A script's variables with their size before them; none when they can't be stored, which is told.
-bool GAM_SAV_ExtendScript(u32 script);
+bool GAM_SAV_ExtendScript(const s_SAV_Writer& out, u32 script);
 // What the script took, -1 = not its own; `size`: what was stored. Script 0 only reads past them.
 int GAM_SAV_GetScript(u32 script, const s_SAV_Reader& in, u32* size);
 

@@ -102,17 +102,15 @@ c_GAM_ScriptHelper* c_GAM_ScriptHelpers::Find(const char* name) {
 
 // ---- saved games ----
 
-void c_GAM_ScriptHelpers::Save() {
-  const u32 count = static_cast<u32>(helpers.size());
-  GAM_SAV_Extend(&count, sizeof count);
+void c_GAM_ScriptHelpers::Save(const s_SAV_Writer& out) {
+  out(static_cast<u32>(helpers.size()));
   for (const c_GAM_ScriptHelper& helper : helpers) {
     const std::string name = helper.nod->dev_name;
     const u32 length = static_cast<u32>(name.size());
-    GAM_SAV_Extend(&length, sizeof length);
-    GAM_SAV_Extend(name.data(), length);
-    GAM_SAV_Extend(&helper.elapsed, sizeof helper.elapsed);
-    GAM_SAV_Extend(&helper.interval, sizeof helper.interval);
-    GAM_SAV_ExtendScript(helper.script);
+    out(length);
+    out.Block(name.data(), length);
+    out(helper.elapsed, helper.interval);
+    GAM_SAV_ExtendScript(out, helper.script);
   }
 }
 

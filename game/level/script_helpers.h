@@ -8,6 +8,7 @@
 
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_GAM_HelperEvent : u32 { HEV_LOADED = 1, HEV_RELEASE = 2, HEV_TICK = 3, HEV_RESTORED = 4, HEV_MESSAGE = 5 };
 
@@ -28,7 +29,7 @@ class c_GAM_ScriptHelpers {
   void Tick(float dt);
   void Release();
   c_GAM_ScriptHelper* Find(const char* name);  // null = none
-  void Save();                                 // save block 35
+  void Save(const s_SAV_Writer& out);          // save block 35
   void LoadSave(const s_SAV_Reader& in);
 
  private:

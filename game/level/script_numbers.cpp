@@ -24,27 +24,27 @@ struct s_Waiting {
 };
 GM_OfLevel<s_Waiting, GM_NotSaved<"given while a saved game is read">> waiting;
 
-void SaveNodes() {
+void SaveNodes(const s_SAV_Writer& out) {
   for (const auto& [object, number] : SCR_GetNumbers(SCR_KindOf<s_NOD>())) {
     s_NOD* const nod = static_cast<s_NOD*>(const_cast<void*>(object));
     if (!BES_GetParentEntity(nod)) continue;
-    GAM_SAV_Put(number);
-    GAM_SAV_ExtendNod(nod);
+    out(number);
+    GAM_SAV_ExtendNod(out, nod);
   }
-  GAM_SAV_Put(u32{0});
+  out(u32{0});
 }
 
-void SavePeople() {
-  for (const c_GNT_player* const player : GNT_players->players) GAM_SAV_Put(SCR_H(player), player->id);
-  GAM_SAV_Put(u32{0});
+void SavePeople(const s_SAV_Writer& out) {
+  for (const c_GNT_player* const player : GNT_players->players) out(SCR_H(player), player->id);
+  out(u32{0});
 }
 
 // Those that wait for their removal are not saved.
-void SaveItems() {
+void SaveItems(const s_SAV_Writer& out) {
   u32 place = 0;
   for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++)
-    if (!item->queued) GAM_SAV_Put(SCR_H(item), place++);
-  GAM_SAV_Put(u32{0});
+    if (!item->queued) out(SCR_H(item), place++);
+  out(u32{0});
 }
 
 std::vector<s_Number> Read(const s_SAV_Reader& in) {
@@ -60,10 +60,10 @@ void Give(const T* object, u32 number) {
 
 }  // namespace
 
-void GAM_SAV_SaveScriptNumbers() {
-  SaveNodes();
-  SavePeople();
-  SaveItems();
+void GAM_SAV_SaveScriptNumbers(const s_SAV_Writer& out) {
+  SaveNodes(out);
+  SavePeople(out);
+  SaveItems(out);
 }
 
 void GAM_SAV_LoadScriptNumbers(const s_SAV_Reader& in) {

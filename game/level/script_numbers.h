@@ -2,7 +2,8 @@
 #pragma once
 
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
-void GAM_SAV_SaveScriptNumbers();
+void GAM_SAV_SaveScriptNumbers(const s_SAV_Writer& out);
 void GAM_SAV_LoadScriptNumbers(const s_SAV_Reader& in);  // the objects get theirs at once
 void GAM_SAV_GiveScriptNumbers();                        // people and items, as soon as they are there

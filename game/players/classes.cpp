@@ -15,7 +15,7 @@
 #include "game/core/messages/sending.h"
 #include "game/core/play_rules.h"
 #include "game/core/script/sc_records.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/players/messages.h"
 #include "game/weapons/weapon_system.h"
 
@@ -218,7 +218,7 @@ void s_GM_MP_Class::Preload() const {
   PreloadBody(definition);
 }
 
-void GM_MP_ReadHasRanks() { GM_rules.has_ranks = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0) != 0; }
+void GM_MP_ReadHasRanks() { GM_rules.has_ranks = OPT_IsOn("srv.rpg"); }
 
 void c_GM_MP_Classes::LoadClasses(const char* path) {
   classes.clear();

@@ -94,26 +94,25 @@ void s_GNT_PlayerInfo::FillDefaults() {
 
 // ---- in saved games: words of 32 bits; texts with their length, terminating zero included ----
 
-static void Put(u32 v) { GAM_SAV_Extend(&v, 4); }
-static void PutText(const std::string& text) { GAM_SAV_ExtendStr(text.empty() ? nullptr : text.c_str()); }
+template <class T>
+static void PutList(const std::vector<T>& list, const s_SAV_Writer& out) {
+  out.Size(list, sizeof(T));
+  out.Block(list.data(), list.size() * sizeof(T));
+}
 
-void s_GNT_PlayerInfo::Save() const {
-  for (const u32 word : {static_cast<u32>(control), flags, side, group, member, name_text}) Put(word);
-  GAM_SAV_ExtendStr(name.c_str());
-  const u32 wide_bytes = wide_name.empty() ? 0 : static_cast<u32>(wide_name.size() + 1) * 2;
-  Put(wide_bytes);
-  if (wide_bytes) GAM_SAV_Extend(wide_name.c_str(), wide_bytes);
-  GAM_SAV_ExtendStr(definition.c_str());
-  for (const std::string* text : {&equipment, &head, &head_equipment, &voice}) PutText(*text);
-  Put(respawn_point.has_value());
-  if (respawn_point) GAM_SAV_Extend(&*respawn_point, sizeof *respawn_point);
-  Put(static_cast<u32>(weapons.size()));
-  if (!weapons.empty()) GAM_SAV_Extend(weapons.data(), static_cast<u32>(weapons.size()) * 4);
-  Put(preferred_weapon);
-  Put(static_cast<u32>(ammo.size()));
-  if (!ammo.empty()) GAM_SAV_Extend(ammo.data(), static_cast<u32>(ammo.size()) * 4);
-  for (const float* v : {&stamina, &sprint_cost, &speed}) GAM_SAV_Extend(v, 4);
-  Put(title_text);
+void s_GNT_PlayerInfo::Save(const s_SAV_Writer& out) const {
+  out(static_cast<u32>(control), flags, side, group, member, name_text);
+  out.Text(name.c_str());
+  const size_t wide_bytes = wide_name.empty() ? 0 : (wide_name.size() + 1) * sizeof(char16_t);
+  out(static_cast<u32>(wide_bytes));
+  out.Block(wide_name.c_str(), wide_bytes);
+  out.Text(definition.c_str());
+  out(equipment, head, head_equipment, voice, respawn_point.has_value());
+  if (respawn_point) out(*respawn_point);
+  PutList(weapons, out);
+  out(preferred_weapon);
+  PutList(ammo, out);
+  out(stamina, sprint_cost, speed, title_text);
 }
 
 template <class T>

@@ -11,6 +11,7 @@
 class c_GM_PL_script;
 struct s_GNT_BitStream;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 constexpr u32 GNT_SIDE_NONE = 15;        // spectators; they have no character
 constexpr u32 GNT_MEMBER_ANY = 256;      // asks for a new unique id of the level
@@ -71,6 +72,6 @@ struct s_GNT_PlayerInfo {
   void FillDefaults();  // for the values of a class that were left at 0
 
   // These serve saved games.
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 };

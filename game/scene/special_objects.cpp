@@ -211,19 +211,17 @@ bool ED_SpecialObj_ConstrainScale(s_NOD* nod, u32 command, c_Vector3* scale) {
 
 // ---- scene files ----
 
-struct s_ChunkWriter {
-  template <class T>
-  void Value(const T& v) {
-    ED_SCN2_Save_AddB(v);
-  }
-};
+void ED_SpecialObj_AddChunk(const s_ED_SpecialObjData& data, s_ByteWriter* out) {
+  s_ByteWriter chunk;
+  Layout(chunk, data);
+  SCO_AddChunk(out, TypeOf(data).tag, chunk);
+}
 
 void ED_SpecialObj_SaveData(s_NOD* nod, FILE* file) {
   if (!nod->special) return;
-  ED_SCN2_Save_BeginB(TypeOf(*nod->special).tag);
-  s_ChunkWriter out;
-  Layout(out, *nod->special);
-  ED_SCN2_Save_EndB(file);
+  s_ByteWriter out;
+  ED_SpecialObj_AddChunk(*nod->special, &out);
+  SCO_Write(out, file);
 }
 
 bool ED_SpecialObj_LoadData(s_NOD* nod, s_ByteReader& in) {

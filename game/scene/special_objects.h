@@ -50,11 +50,11 @@ struct s_ED_SpecialObjData {  // only the members of its type mean anything
   s_NOD* nod = nullptr;
   u32 ai_flag = 0;      // corner
   u32 shape_flags = 9;  // expected danger: 1 box, 2 sphere activates, 4 box, 8 sphere ends it
-  s_ED_SoundSectorData sector;
-  s_ED_SoundPortalData portal;
+  s_ED_SoundSectorData sector{};
+  s_ED_SoundPortalData portal{};
   i32 occluder_value = 0;
   float occluder_factor = 1;
-  s_ED_RainData rain;
+  s_ED_RainData rain{};
 };
 
 // The two areas of an expected danger; each is a box or a sphere.
@@ -86,6 +86,7 @@ u32 ED_SpecialObj_GetNodeRights(const s_NOD*);
 u32 ED_SpecialObj_GetKindMaskBit(const s_NOD*);
 bool ED_SpecialObj_ConstrainScale(s_NOD*, u32 command, c_Vector3* scale);  // true refuses the command
 
+void ED_SpecialObj_AddChunk(const s_ED_SpecialObjData&, s_ByteWriter*);
 void ED_SpecialObj_SaveData(s_NOD*, FILE*);
 bool ED_SpecialObj_LoadData(s_NOD*,
                             s_ByteReader&);  // the reader stands at a chunk; false = not this node's, nothing read

@@ -2,6 +2,7 @@
 #include "game/ai/level_ai.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/core/settings/known_settings.h"
 #include "game/players/player.h"
 #include "game/players/referee.h"
 #include "game/players/who_plays.h"
@@ -26,7 +27,6 @@
 #include "game/characters/player.h"
 #include "game/core/game_flow.h"
 #include "game/core/messages/layouts.h"
-#include "game/core/settings/settings.h"
 #include "game/level/ground_effects.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
@@ -304,7 +304,7 @@ void ShakeLocalPlayer(const s_GM_explosion& explosion) {
   const float size = 0.15f * strength, seconds = (strength + 1) * 0.2f;
   local->view.shake.Start({size, size, size}, seconds, 0.02f);
   if (strength > 0.5f) GM_flow->SetShockTime(seconds - 0.05f);
-  const i32 whistle = g_OPT_GeneralSettings.GetFirstValue("opt.gen.explwhistle", 1);
+  const i32 whistle = OPT_GetInt("opt.gen.explwhistle");
   if (0.6f * strength > 0.5f && whistle) COM_SndExt_MakeEarWheeze(8 * std::max(0.75f, 0.6f * strength), 1, whistle);
 }
 

@@ -287,9 +287,9 @@ static void LayoutSaved(IO& io, s_GM_item& item) {
 
 static u32 ScriptOf(const s_GM_item* item) { return item && item->nod->obj_script ? item->nod->obj_script->script : 0; }
 
-void c_GM_items::Save() {
+void c_GM_items::Save(const s_SAV_Writer& out) {
   ProcessRemovals();
-  s_SAV_NodWriter io;
+  s_SAV_NodWriter io{out};
   io.Size(items, 0);
   io.Value(next_temp_id);
   for (s_GM_item* const item : items) {
@@ -297,9 +297,9 @@ void c_GM_items::Save() {
     if (!(item->flags & ITEM_SCENE)) {
       u8 state[BODY_STATE];
       const u32 size = COM_Tesmor_SaveObjectState(item->body, state, sizeof state);
-      size ? GAM_SAV_Extend(state, size) : io.Value(u32{sizeof size});  // a state begins with its length
+      size ? out.Block(state, size) : io.Value(u32{sizeof size});  // a state begins with its length
     }
-    GAM_SAV_ExtendScript(ScriptOf(item));
+    GAM_SAV_ExtendScript(out, ScriptOf(item));
   }
 }
 

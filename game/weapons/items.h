@@ -15,6 +15,7 @@ struct s_GNT_BitStream;
 struct s_MSG_ItemState;
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_sphere;
 
 constexpr u32 ITEM_TYPES = 256;
@@ -147,7 +148,7 @@ class c_GM_items : s_GM_ItemsOfLevel {
   void PreloadWeapons();
   void Tick(float dt);
   void DoTick();  // draws
-  void Save();
+  void Save(const s_SAV_Writer& out);
   void Load(const s_SAV_Reader& in);
   static s_GM_itemcreate ReadState(const s_MSG_ItemState& state);  // of a synchronised object's item
 

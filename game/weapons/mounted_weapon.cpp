@@ -344,9 +344,9 @@ void WithWeapon(c_weap* weapon, F use) {
 
 }  // namespace
 
-void c_GM_mwp::Save() const {
-  s_SAV_NodWriter io;
-  LayoutSaved(io, const_cast<c_GM_mwp&>(*this), [this] { WithWeapon(weapon, [](c_weap* w) { w->Save(); }); });
+void c_GM_mwp::Save(const s_SAV_Writer& out) const {
+  s_SAV_NodWriter io{out};
+  LayoutSaved(io, const_cast<c_GM_mwp&>(*this), [&] { WithWeapon(weapon, [&](c_weap* w) { w->Save(out); }); });
 }
 
 void c_GM_mwp::Load(const s_SAV_Reader& in) {

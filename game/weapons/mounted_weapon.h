@@ -14,6 +14,7 @@ struct c_ske_stream;
 struct s_MSG_Guns;
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_MWP_Create;
 struct s_SND_SharedSrc;
 struct s_sphere;
@@ -31,7 +32,7 @@ class c_GM_mwp {
   void Init(const s_SC_MWP_Create& record);
   void Release();  // frees it, once its own operations have returned
   void DoTick(float dt);
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
   void Forget(const s_NOD* part);  // the node goes
 
@@ -134,7 +135,7 @@ class c_GM_mwp_list {
   void OnStartStatusMsg(const s_MSG_Guns& m);
   void DoTick(float dt);
   void ReleaseAll();
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
   void Forget(const c_GM_mwp* gun);  // out of the list
   u32 Count() const { return static_cast<u32>(guns.size()); }

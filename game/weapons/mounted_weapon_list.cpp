@@ -14,7 +14,7 @@
 #include "game/core/running_game.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/level/inserted_objects.h"
 #include "game/level/level.h"
 #include "game/level/messages.h"
@@ -260,7 +260,7 @@ void c_GM_mwp_list::TickLimit(float dt) {
   limit_timer -= dt;
   if (limit_timer >= 0) return;
   limit_timer = LIMIT_PERIOD;
-  const i32 limit = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.mwplimit", 0);
+  const i32 limit = OPT_GetInt("srv.mwplimit");
   if (limit <= 0) return;
   const auto placed = std::count_if(guns.begin(), guns.end(), [](const c_GM_mwp* gun) { return gun->placed; });
   for (auto surplus = placed - limit; surplus > 0; surplus--) {
@@ -272,9 +272,9 @@ void c_GM_mwp_list::TickLimit(float dt) {
 
 // ---- saved games ----
 
-void c_GM_mwp_list::Save() const {
-  s_SAV_NodWriter{}.Size(guns, 0);
-  for (const c_GM_mwp* const gun : guns) gun->Save();
+void c_GM_mwp_list::Save(const s_SAV_Writer& out) const {
+  out.Size(guns, 0);
+  for (const c_GM_mwp* const gun : guns) gun->Save(out);
 }
 
 void c_GM_mwp_list::Load(const s_SAV_Reader& in) {

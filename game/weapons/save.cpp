@@ -5,17 +5,17 @@
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
-void GM_WEAP_SaveMore() {
-  GAM_SAV_Put(GM_mwps.Count());
+void GM_WEAP_SaveMore(const s_SAV_Writer& out) {
+  out(GM_mwps.Count());
   for (u32 i = 0; const c_GM_mwp* const gun = GM_mwps.Get(i); i++) {
-    GAM_SAV_ExtendNod(gun->nod);
-    GAM_SAV_Put(gun->use_cosine);
+    GAM_SAV_ExtendNod(out, gun->nod);
+    out(gun->use_cosine);
   }
-  GAM_SAV_Put(GM_vehicles.Count());
+  out(GM_vehicles.Count());
   for (u32 i = 0; const c_GM_vehicle* const vehicle = GM_vehicles.Get(i); i++) {
-    GAM_SAV_ExtendNod(vehicle->script_nod);
-    GAM_SAV_Put(static_cast<u32>(vehicle->seats.size()));
-    for (const s_GM_veh_seat& seat : vehicle->seats) GAM_SAV_Put(seat.pose_plays);
+    GAM_SAV_ExtendNod(out, vehicle->script_nod);
+    out(static_cast<u32>(vehicle->seats.size()));
+    for (const s_GM_veh_seat& seat : vehicle->seats) out(seat.pose_plays);
   }
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
-void GM_WEAP_SaveMore();
+void GM_WEAP_SaveMore(const s_SAV_Writer& out);
 void GM_WEAP_LoadMore(const s_SAV_Reader& in);

@@ -26,10 +26,8 @@ s_I3D_Fog GetFog(const c_SPO_Sector* sector) {
 void c_GM_WeapSystem::AddScorch(const c_Vector3& center, float radius) {
   if (scorches.size() >= WEAP_SCORCHES) return;
   s_sphere sphere{center, radius};
-  const c_cface* faces[500];
-  const u32 count = std::min<u32>(COL_OCT_GetFaces_Low(&sphere, faces, std::size(faces)), std::size(faces));
   c_Vector3 up;
-  for (u32 i = 0; i < count; i++) up += faces[i]->n;
+  for (const c_cface* face : COM_TEXPROJ_GetFaces(sphere)) up += face->n;
   up.Normalize();
   sphere.center += up * 0.1f;
   if (const u32 burnt = COM_ExplMapper_Init(&sphere)) {

@@ -17,7 +17,7 @@
 #include "game/core/messages/layouts.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/view.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
@@ -429,8 +429,7 @@ void c_Trace::MeetPlayer(c_GM_player* victim, const s_COM_COL_info_col& hit, con
   if (Has(SHOT_O_WRITE_HITS) && met.hit.damage > 0)
     Write({.tag = hit.passes ? SHOT_HIT : SHOT_LAST_HIT, .to = {at, surfaces}, .hit = met.hit});
   if (Has(SHOT_O_DAMAGE)) AddVictim(met);
-  if (Has(SHOT_O_BLOOD) && g_OPT_GeneralSettings.GetFirstValue("opt.gen.gore", 0))
-    ShowPlayerHit(victim, met.hit.part, at);
+  if (Has(SHOT_O_BLOOD) && OPT_IsOn("opt.gen.gore")) ShowPlayerHit(victim, met.hit.part, at);
 }
 
 void c_Trace::ShowPlayerHit(c_GM_player* victim, u32 part, const c_Vector3& at) const {

@@ -186,12 +186,12 @@ void LayoutState(IO& io, c_weap& w) {
 
 }  // namespace
 
-void c_weap::Save() const {
-  s_SAV_NodWriter io;
+void c_weap::Save(const s_SAV_Writer& out) const {
+  s_SAV_NodWriter io{out};
   LayoutState(io, const_cast<c_weap&>(*this));
-  GAM_SAV_ExtendScript(weap_script);
+  GAM_SAV_ExtendScript(out, weap_script);
   io.Value(stroke_time);
-  GAM_SAV_ExtendScript(mwp_script);
+  GAM_SAV_ExtendScript(out, mwp_script);
 }
 
 void c_weap::Load(const s_SAV_Reader& in) {

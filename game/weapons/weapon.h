@@ -12,6 +12,7 @@ class c_GM_player;
 struct s_GM_pl_input;
 struct s_GM_pl_prompt;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_Fpvscr_info;
 struct s_SC_Weapscr_info;
 
@@ -105,7 +106,7 @@ class c_weap {
   bool GetExtData(void* out, u32* size) const;  // size: room in, length out
 
   // ---- saved games ----
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 
   // ---- scripts of this weapon: weapon_scripts.cpp ----

@@ -19,7 +19,7 @@
 #include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/view_modes.h"
 #include "game/level/level.h"
 #include "game/players/who_plays.h"
@@ -262,8 +262,7 @@ bool c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
 
 bool c_weap::AimByLink(s_Aim* aim) const {
   float spread = owner->GetSpread() * 0.5f;
-  if (GNT_game.IsMultiplayer() && owner->IsLocalHuman() && owner->aim.weight < 1 &&
-      g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0))
+  if (GNT_game.IsMultiplayer() && owner->IsLocalHuman() && owner->aim.weight < 1 && OPT_IsOn("srv.vietnammode"))
     spread *= 4;
   const float pitch = spread > 0 ? GAM_FRandSym(spread) : 0, yaw = spread > 0 ? GAM_FRandSym(spread) : 0;
   if (owner->link.type == PL_LINK_NONE) {

@@ -229,6 +229,7 @@ void c_ControlsView::Draw(s_WND* dialog) {
       const bool closed = first->def.Hint() == "closed";
       group = name;
       open = name.empty() || ImGui::CollapsingHeader(name.c_str(), closed ? 0 : ImGuiTreeNodeFlags_DefaultOpen);
+      if (!name.empty() && !closed) HintOn(first);
     } else if (open) {
       DrawRow(row);
     }
@@ -385,10 +386,11 @@ void c_ControlsView::Text(s_WND* c) {
   HintOn(c);
 }
 
-// A dialog that asks says where the answer goes.
+// A dialog that asks, and a window that comes up, say where one types.
 void c_ControlsView::TakeFocus(const s_WND* c) {
-  if (desktop.focus == c && focus != c && typing.edit != c && DialogOf(desktop.focus)->modal)
-    ImGui::SetKeyboardFocusHere();
+  if (desktop.focus != c || focus == c || typing.edit == c) return;
+  const s_WND* const dialog = DialogOf(desktop.focus);
+  if (dialog->modal || (dialog->framed && ImGui::IsWindowAppearing())) ImGui::SetKeyboardFocusHere();
 }
 
 void c_ControlsView::Edit(s_WND* c, float width, bool named) {

@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "engine/core/loader.h"
+#include "engine/core/messages.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
@@ -63,13 +64,6 @@ void SetStyle() {
       {ImGuiCol_TextSelectedBg, green(0.55f, 0.6f)},
   };
   for (const auto& [which, colour] : colours) style.Colors[which] = colour;
-}
-
-// Questions come before all else.
-s_WND* ModalDialog() {
-  for (size_t i = desktop.order.size(); i-- > 0;)
-    if (desktop.order[i]->is_dialog && desktop.order[i]->modal && !desktop.order[i]->ended) return desktop.order[i];
-  return nullptr;
 }
 
 s_WND* ToolbarIn(const s_WND* dialog) {
@@ -496,6 +490,8 @@ void c_DesktopView::DrawStatus() {
         ImGui::TextUnformatted(text.c_str());
         x = std::max(x + 260, x + ImGui::CalcTextSize(text.c_str()).x + 20);
       }
+    ImGui::SameLine(x);
+    ImGui::TextUnformatted(ToShow(OSI_Get()).c_str());  // a tool's window may cover it in the view
   }
   ImGui::End();
   ImGui::PopStyleVar(3);

@@ -6,8 +6,10 @@
 
 #include "base/nearest.h"
 #include "base/random.h"
+#include "game/scene/file/node_chunks.h"
 #include "game/scene/file/scene_file.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/special_objects.h"
 #include "tools/mkdata/lines.h"
 
 namespace {
@@ -17,10 +19,11 @@ enum : u32 { RING_WALK, RING_HOLE, RING_GATE };
 template <class F>
 void AddChunk(s_SceneEntity* to, u32 tag, F fill) {
   s_ByteWriter chunk;
-  fill(&chunk);
-  to->chunks.U32(tag);
-  to->chunks.U32(static_cast<u32>(chunk.bytes.size()) + 8);
-  to->chunks.Block(chunk.bytes.data(), chunk.bytes.size());
+  fill(chunk);
+  SCO_AddChunk(&to->chunks, tag, chunk);
+}
+void AddWord(s_SceneEntity* to, u32 tag, u32 word) {
+  AddChunk(to, tag, [&](s_ByteWriter& out) { out.U32(word); });
 }
 
 class c_SceneReader {
@@ -50,9 +53,8 @@ class c_SceneReader {
   };
   static const s_Statement statements[];
   struct s_Way {
-    u32 entity = 0, flags = 0;
-    float radius = 0.5f;
-    std::vector<u16> links;
+    u32 entity = 0;
+    s_SCO_Waypoint stored;
   };
 
   void Statement(c_ModelText* text);
@@ -171,7 +173,7 @@ class c_SceneReader {
       if (!text_->Take("item")) return false;
       e.flags |= NF_VARIANT;
       const u32 type = static_cast<u32>(text_->Whole(255));
-      AddChunk(&e, CH_VARIANT, [&](s_ByteWriter* out) { out->U32(type); });
+      AddWord(&e, CH_VARIANT, type);
       return true;
     });
   }
@@ -186,61 +188,57 @@ class c_SceneReader {
     s_SceneEntity& e = Add(name, UDK_PLAYER);
     std::string script;
     Rest(&e, [&] { return TakeScript(&script); });
-    AddChunk(&e, CH_PLAYER, [](s_ByteWriter* out) { out->U32(1); });
-    AddChunk(&e, CH_PLAYER_SCRIPT, [&](s_ByteWriter* out) {
-      out->U32(static_cast<u32>(script.size()));
-      out->Block(script.data(), script.size());
+    AddWord(&e, CH_PLAYER, s_GAM_PlayerNod().value);
+    AddChunk(&e, CH_PLAYER_SCRIPT, [&](s_ByteWriter& out) {
+      out.U32(static_cast<u32>(script.size()));
+      out.Block(script.data(), script.size());
     });
   }
 
   void Light(const std::string& name) {
     s_SceneEntity& e = Add(name, NK_LIGHT);
-    const c_Vector3 colour = text_->Vector();
-    const float radius = text_->Number();
+    s_lig_light light;
+    light.colour = text_->Vector();
+    light.radius = text_->Number();
+    light.direction = {0, 0, -1};
     Rest(&e);
-    AddChunk(&e, CH_LIGHT, [&](s_ByteWriter* out) {
-      out->U32(0);
-      out->Vec3(colour);
-      out->U32(0);
-      out->Vec3({0, 0, -1});
-      for (const float v : {radius, 1.0f, 0.0f, 0.0f, 0.0f}) out->F32(v);
+    AddChunk(&e, CH_LIGHT, [&](s_ByteWriter& out) {
+      out.U32(0);  // no spotlight
+      LayoutLight(out, light);
     });
-    AddChunk(&e, CH_LIGHT_SECTORS, [](s_ByteWriter* out) { out->U32(0); });
+    AddWord(&e, CH_LIGHT_SECTORS, 0);
   }
 
   void Sound(const std::string& name) {
     s_SceneEntity& e = Add(name, NK_EVENT);
-    const u32 sound = static_cast<u32>(text_->Whole(0x7FFFFFFF));
-    float pause = 0, random = 0;
+    s_BES_Event event;
+    event.type = EV_SOUND;
+    event.sound = static_cast<i32>(text_->Whole(0x7FFFFFFF));
     Rest(&e, [&] {
       if (!text_->Take("every")) return false;
-      pause = text_->Number();
-      random = text_->Number();
+      event.value1 = text_->Number();
+      event.value2 = text_->Number();
       return true;
     });
-    AddChunk(&e, CH_EVENT, [&](s_ByteWriter* out) {
-      for (const u32 word : {2u, sound, 0u, 0u, 0u}) out->U32(word);
-      out->F32(pause);
-      out->F32(random);
-      out->U32(0);
+    AddChunk(&e, CH_EVENT, [&](s_ByteWriter& out) {
+      LayoutEvent(out, event);
+      LayoutText(out, event.path);
     });
   }
 
   void Area(const std::string& name) {  // a box that scripts ask for
     s_SceneEntity& e = Add(name, NK_SCRIPT_HELPER);
     const c_Vector3 size = text_->Vector();
-    std::string script;
+    s_BES_ScrHelper helper{size.Length() / 2, {size.x / 2, size.y / 2, size.z / 2}, SH_BOX, ""};
+    std::string& script = helper.script;
     Rest(&e, [&] { return TakeScript(&script); });
     if (!script.empty() && script.find('\\') == script.npos) {  // as people name them
       script = (IsForAllLevels(script) ? "scripts/" : OwnScripts()) + script + ".c";
       std::replace(script.begin(), script.end(), '/', '\\');
     }
-    AddChunk(&e, CH_SCRIPT_HELPER, [&](s_ByteWriter* out) {
-      out->F32(size.Length() / 2);
-      out->Vec3(size * 0.5f);
-      out->U32(1);
-      out->U32(script.empty() ? 0 : static_cast<u32>(script.size()) + 1);
-      if (!script.empty()) out->TextZ(script);
+    AddChunk(&e, CH_SCRIPT_HELPER, [&](s_ByteWriter& out) {
+      LayoutHelper(out, helper);
+      LayoutText(out, script);
     });
   }
 
@@ -249,10 +247,9 @@ class c_SceneReader {
     s_SceneEntity& e = AddMarker(name, "rain");
     const float spacing = text_->Number();
     Rest(&e);
-    AddChunk(&e, CH_RAIN, [&](s_ByteWriter* out) {
-      for (const float v : {10.0f, spacing, 6.0f, 0.1f, 0.02f, 12.0f, 1.0f, 0.6f, 0.006f}) out->F32(v);
-      out->U32(0xA0E6DCD2);  // red in the lowest byte
-    });
+    s_ED_SpecialObjData data{.type = ED_SOT_RAIN};
+    data.rain = {{10, spacing, 6, 0.1f, 0.02f, 12, 1, 0.6f, 0.006f}, {210, 220, 230, 160}};
+    ED_SpecialObj_AddChunk(data, &e.chunks);
   }
 
   void Dummy(const std::string& name) { Rest(&Add(name, NK_DUMMY)); }
@@ -262,28 +259,23 @@ class c_SceneReader {
     s_SceneEntity& e = Add(name, UDK_RESPAWN_POINT);
     const u32 group = static_cast<u32>(text_->Whole(0xFFFF));
     Rest(&e);
-    AddChunk(&e, CH_RESPAWN_POINT, [&](s_ByteWriter* out) { out->U32(group); });
+    AddWord(&e, CH_RESPAWN_POINT, group);
   }
 
   void Camera(const std::string& name) {  // switched on: spectators begin at the first
     s_SceneEntity& e = Add(name, UDK_SPECTATOR_CAMERA);
-    const std::string letter(text_->Word());
+    const s_GAM_CameraNod camera{static_cast<u8>(std::string(text_->Word())[0]), 1};
     Rest(&e);
-    AddChunk(&e, CH_CAMERA, [&](s_ByteWriter* out) {
-      out->U32(static_cast<u8>(letter[0]));
-      out->U32(1);
-    });
+    AddChunk(&e, CH_CAMERA, [&](s_ByteWriter& out) { LayoutCamera(out, camera); });
   }
 
   void Helper(const std::string& name) {  // group and key of dev\editor\mp_helpers.ini, counted from 1
     s_SceneEntity& e = Add(name, UDK_MP_HELPER);
-    const u32 group = static_cast<u32>(text_->Whole(1000)), key = static_cast<u32>(text_->Whole(1000));
+    s_GAM_MpHelperNod helper;
+    helper.group = static_cast<i32>(text_->Whole(1000));
+    helper.key = static_cast<i32>(text_->Whole(1000));
     Rest(&e);
-    AddChunk(&e, CH_MP_HELPER, [&](s_ByteWriter* out) {
-      out->U32(group);
-      out->U32(key);
-      out->U32(~0u);
-    });
+    AddChunk(&e, CH_MP_HELPER, [&](s_ByteWriter& out) { LayoutMpHelper(out, helper); });
   }
 
   // ---- how rooms sound; the game fills in what the presets say ----
@@ -291,12 +283,12 @@ class c_SceneReader {
   // "room NAME PRESET [outdoors]": the outdoors is whatever lies in no other.
   void Room(const std::string& name) {
     s_SceneEntity& e = AddMarker(name, "sndsector");
-    const u32 preset = static_cast<u32>(text_->Whole(0xFFFF));
-    const bool outdoors = text_->Take("outdoors");
+    s_ED_SpecialObjData data{.type = ED_SOT_SOUND_SECTOR};
+    data.sector.preset_id = static_cast<i32>(text_->Whole(0xFFFF));
+    data.sector.sector_switch = text_->Take("outdoors");
+    data.sector.inside = !data.sector.sector_switch;
     e.place.position = text_->Take("at") ? text_->Vector() : c_Vector3();
-    AddChunk(&e, CH_SOUND_SECTOR, [&](s_ByteWriter* out) {
-      for (const u32 word : {0u, 0u, 0u, 0u, 0u, u32{!outdoors}, u32{outdoors}, preset}) out->U32(word);
-    });
+    ED_SpecialObj_AddChunk(data, &e.chunks);
     rooms_[name] = static_cast<u32>(scene_.entities.size()) - 1;
   }
 
@@ -323,20 +315,13 @@ class c_SceneReader {
   // "opening NAME FROM TO PRESET WIDTH HEIGHT": unturned, it leads northwards. Each of the two rooms gets its half.
   void Opening(const std::string& name) {
     const std::string rooms[2] = {std::string(text_->Word()), std::string(text_->Word())};
-    const u32 preset = static_cast<u32>(text_->Whole(0xFFFF));
+    s_ED_SpecialObjData data{.type = ED_SOT_SOUND_PORTAL};
+    data.portal.preset_id = static_cast<i32>(text_->Whole(0xFFFF));
     const float width = text_->Number(), height = text_->Number();
     s_POS_Transform place = PlaceOfSize({width, 1, height});
     for (const std::string& room : rooms) {
       place.rotation.z += PI;  // a marker's back faces out of its room
-      AddChunk(&AddToRoom(room, name + "_" + room, "sndportal", place), CH_SOUND_PORTAL, [&](s_ByteWriter* out) {
-        out->F32(2);
-        out->I32(0);
-        out->I32(90);
-        out->F32(2);
-        out->U32(1);
-        out->U32(1);
-        out->U32(preset);
-      });
+      ED_SpecialObj_AddChunk(data, &AddToRoom(room, name + "_" + room, "sndportal", place).chunks);
     }
   }
 
@@ -347,8 +332,8 @@ class c_SceneReader {
     while (text_->More() && !text_->Failed()) {
       place.position.x = text_->Number();
       place.position.y = text_->Number();
-      AddChunk(&AddToRoom(room, room + "_point" + std::to_string(++points_), "snddummy", place), CH_SOUND_DUMMY,
-               [](s_ByteWriter*) {});
+      s_SceneEntity& point = AddToRoom(room, room + "_point" + std::to_string(++points_), "snddummy", place);
+      ED_SpecialObj_AddChunk({.type = ED_SOT_SOUND_DUMMY}, &point.chunks);
     }
   }
 
@@ -356,21 +341,16 @@ class c_SceneReader {
   void Bubble(const std::string& name) {
     const std::string room(text_->Word());
     const float radius = text_->Number();
-    AddChunk(&AddToRoom(room, name, "sndincluder", PlaceOfSize({radius, radius, radius})), CH_SOUND_INCLUDER,
-             [](s_ByteWriter* out) {
-               for (const u32 word : {0u, 0u, 0u, 0u, 0u, 1u, 0u}) out->U32(word);
-             });
+    s_SceneEntity& bubble = AddToRoom(room, name, "sndincluder", PlaceOfSize({radius, radius, radius}));
+    ED_SpecialObj_AddChunk({.type = ED_SOT_SOUND_INCLUDER}, &bubble.chunks);
   }
 
   // "muffler NAME ROOM SX SY SZ SHARE": a box that lets this share of the sound between rooms through.
   void Muffler(const std::string& name) {
     const std::string room(text_->Word());
     const c_Vector3 size = text_->Vector();
-    const float share = text_->Number();
-    AddChunk(&AddToRoom(room, name, "sndocluder", PlaceOfSize(size * 0.5f)), CH_SOUND_OCCLUDER, [&](s_ByteWriter* out) {
-      out->I32(0);
-      out->F32(share);
-    });
+    const s_ED_SpecialObjData data{.type = ED_SOT_SOUND_OCCLUDER, .occluder_factor = text_->Number()};
+    ED_SpecialObj_AddChunk(data, &AddToRoom(room, name, "sndocluder", PlaceOfSize(size * 0.5f)).chunks);
   }
 
   // ---- waypoints ----
@@ -381,18 +361,17 @@ class c_SceneReader {
     s_Way way;
     way.entity = entity;
     Rest(&e, [&] {
-      enum : u32 { CIRCLE = 0x80000000, PRONE = 0x40000000, CROUCH = 0x20000000 };
       if (text_->Take("circle")) {
-        way.flags |= CIRCLE;
-        way.radius = text_->Number();
+        way.stored.flags |= WPF_CIRCLE;
+        way.stored.radius = text_->Number();
         return true;
       }
       if (text_->Take("prone")) {
-        way.flags |= PRONE;
+        way.stored.flags |= WPF_PRONE_ONLY;
         return true;
       }
       if (!text_->Take("crouch")) return false;
-      way.flags |= CROUCH;
+      way.stored.flags |= WPF_CROUCH_ONLY;
       return true;
     });
     ways_.push_back(way);
@@ -416,7 +395,7 @@ class c_SceneReader {
   }
 
   void Link(int from, int to) {
-    std::vector<u16>& links = ways_[static_cast<size_t>(from)].links;
+    std::vector<u16>& links = ways_[static_cast<size_t>(from)].stored.links;
     const u16 number = static_cast<u16>(to + 1);
     if (std::find(links.begin(), links.end(), number) != links.end()) return;
     if (links.size() == 6) return text_->Fail("a waypoint has at most 6 links");
@@ -424,15 +403,9 @@ class c_SceneReader {
   }
 
   void AddWaypoints() {
-    for (size_t i = 0; i < ways_.size(); i++) {
-      const s_Way& way = ways_[i];
-      AddChunk(&scene_.entities[way.entity], CH_WAYPOINT, [&](s_ByteWriter* out) {
-        out->U16(static_cast<u16>(i + 1));
-        out->U32(way.flags);
-        if (way.flags >> 31) out->F32(way.radius);
-        out->U8(static_cast<u8>(way.links.size()));
-        for (const u16 link : way.links) out->U16(link);
-      });
+    for (u16 id = 1; s_Way& way : ways_) {
+      way.stored.id = id++;
+      AddChunk(&scene_.entities[way.entity], CH_WAYPOINT, [&](s_ByteWriter& out) { LayoutWaypoint(out, way.stored); });
     }
   }
 
@@ -440,7 +413,7 @@ class c_SceneReader {
 
   s_SceneEntity& AddCorner(const std::string& name) {
     s_SceneEntity& e = AddMarker(name, "corner");
-    AddChunk(&e, CH_CORNER, [](s_ByteWriter* out) { out->U32(0); });
+    ED_SpecialObj_AddChunk({.type = ED_SOT_CORNER}, &e.chunks);
     return e;
   }
   void Corner(const std::string& name) { Rest(&AddCorner(name)); }
@@ -499,20 +472,21 @@ class c_SceneReader {
     s_SceneEntity& e = AddMarker(name, "interest_point");
     e.place.position = text_->Vector();
     PlaceBall(&e, "Interest_array", e.place.position, text_->Number());
-    AddChunk(&e, CH_INTEREST_POINT, [](s_ByteWriter*) {});
+    ED_SpecialObj_AddChunk({.type = ED_SOT_INTEREST_POINT}, &e.chunks);
   }
 
   // "danger NAME X Y Z from X Y Z RADIUS until X Y Z RADIUS": watched from the first ball, settled in the second.
   void Danger(const std::string& name) {
-    constexpr u32 BOTH_ARE_BALLS = 10;
+    constexpr u32 BOTH_ARE_BALLS = ED_danger_areas[0].sphere_flag | ED_danger_areas[1].sphere_flag;
     s_SceneEntity& e = AddMarker(name, "expect_danger");
     e.place.position = text_->Vector();
-    for (const auto& [word, ball] : {std::pair("from", "Activation_sphere"), {"until", "Deactivation_sphere"}}) {
+    for (const auto& [word, ball] :
+         {std::pair("from", ED_danger_areas[0].sphere), {"until", ED_danger_areas[1].sphere}}) {
       if (!text_->Take(word)) return text_->Fail("the form is: danger NAME X Y Z from X Y Z R until X Y Z R");
       const c_Vector3 centre = text_->Vector();
       PlaceBall(&e, ball, centre, text_->Number());
     }
-    AddChunk(&e, CH_EXPECT_DANGER, [](s_ByteWriter* out) { out->U32(BOTH_ARE_BALLS); });
+    ED_SpecialObj_AddChunk({.type = ED_SOT_EXPECT_DANGER, .shape_flags = BOTH_ARE_BALLS}, &e.chunks);
   }
 
   // ---- where characters can walk ----
@@ -591,19 +565,17 @@ class c_SceneReader {
     const u32 first = static_cast<u32>(scene_.entities.size()) + 1, poly = first - 1;
     s_SceneEntity& ring = Add(name, UDK_AIA_POLY);
     ring.place.position = middle;
-    AddChunk(&ring, CH_AIA_POLY, [&](s_ByteWriter* out) {
-      constexpr u32 WAITS_FOR_SCRIPT = 2;
-      out->U32(kind != RING_WALK);
-      out->U32(static_cast<u32>(points.size()));
-      out->U32(kind == RING_GATE ? WAITS_FOR_SCRIPT : 0);
-      for (size_t i = 0; i < points.size(); i++) out->U32(first + static_cast<u32>(i));
-    });
+    s_AIA_PolyData data;
+    data.kind = kind == RING_WALK ? AIA_WALKABLE : AIA_HOLE;
+    data.flags = kind == RING_GATE ? AIA_POLY_BLOCKER : 0u;
+    for (u32 i = 0; i < points.size(); i++) data.vertices.push_back(first + i);
+    AddChunk(&ring, CH_AIA_POLY, [&](s_ByteWriter& out) { LayoutPoly(out, data); });
     for (size_t i = 0; i < points.size(); i++) {
       scene_.entities[poly].inside.push_back(first + static_cast<u32>(i));
       s_SceneEntity& vertex = Add(name + "_" + std::to_string(i + 1), UDK_AIA_VERTEX);
       vertex.hangs = true;
       vertex.place.position = points[i] - middle;
-      AddChunk(&vertex, CH_AIA_VERTEX, [&](s_ByteWriter* out) { out->U32(poly); });
+      AddWord(&vertex, CH_AIA_VERTEX, poly);
     }
   }
 

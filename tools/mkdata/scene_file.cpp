@@ -3,18 +3,14 @@
 #include <cstring>
 
 #include "base/hash.h"
+#include "engine/render/sectors.h"
+#include "game/scene/file/node_chunks.h"
 #include "game/scene/file/scene_file.h"
 #include "tools/mkdata/scene.h"
 
 namespace {
 
 constexpr u32 ROOT_ID = 1, SWITCHES = 33;
-
-void Chunk(s_ByteWriter* out, u32 tag, const s_ByteWriter& chunk) {
-  out->U32(tag);
-  out->U32(static_cast<u32>(chunk.bytes.size()) + 8);
-  out->Block(chunk.bytes.data(), chunk.bytes.size());
-}
 
 void Header(const s_Scene& scene, s_ByteWriter* out) {
   constexpr u16 SAVED[] = {2024, 1, 1, 1, 12, 0, 0, 0};  // always the same, so that equal scenes are equal files
@@ -49,20 +45,18 @@ void Entities(const s_Scene& scene, s_ByteWriter* out) {
 }
 
 void NodeHead(const s_SceneEntity& e, u32 number, u32 below, u64 id, s_ByteWriter* out) {
-  s_ByteWriter head;
-  const std::string name = e.name.substr(0, 63);
-  head.U32(e.kind);
-  head.U32(static_cast<u32>(e.parts.size() + e.interiors.size()));  // all else that a model brings along it keeps
-  head.U32(below);
-  head.U32(number);
-  head.U32(number ? e.flags | NF_ENTITY : e.flags);
-  head.F32(0);
-  head.U64(id);
-  head.U8(static_cast<u8>(name.size()));
-  head.Block(name.data(), name.size());
-  head.U32(e.text.empty() ? 0 : static_cast<u32>(e.text.size()) + 1);
-  if (!e.text.empty()) head.TextZ(e.text);
-  Chunk(out, CH_NODE, head);
+  const s_SCO_NodeHead head{
+      .kind = e.kind,
+      .plain = static_cast<u32>(e.parts.size() + e.interiors.size()),  // all else that a model brings along it keeps
+      .entities = below,
+      .entity = number,
+      .flags = number ? e.flags | NF_ENTITY : e.flags,
+      .id = id,
+      .name = e.name.substr(0, 63),
+      .text = e.text};
+  s_ByteWriter chunk;
+  LayoutNodeHead(chunk, head);
+  SCO_AddChunk(out, CH_NODE, chunk);
 }
 
 void Placement(const s_POS_Transform& place, s_ByteWriter* out) {
@@ -70,8 +64,9 @@ void Placement(const s_POS_Transform& place, s_ByteWriter* out) {
   const c_Vector3 s = place.scale;
   chunk.U32(0);
   chunk.F32(std::max({s.x, s.y, s.z}));
-  for (const c_Vector3& v : {s, place.position, place.rotation, s}) chunk.Vec3(v);
-  Chunk(out, CH_PLACEMENT, chunk);
+  chunk.Vec3(s);
+  LayoutTransform(chunk, place);
+  SCO_AddChunk(out, CH_PLACEMENT, chunk);
 }
 
 // Light and fog of a sector, and the shadows that characters cast in it.
@@ -80,20 +75,22 @@ void Sector(const s_Scene& scene, const c_Vector3& ambient, const c_Vector3& sun
   s_ByteWriter words, data;
   words.U32(0);
   words.U32(0);
-  Chunk(out, CH_SECTOR, words);
+  SCO_AddChunk(out, CH_SECTOR, words);
+  const auto part = [&](u32 shift) { return static_cast<float>(scene.fog_colour >> shift & 255) / 255; };
+  const s_GAM_SectorUserData light{.light_on = 1,
+                                   .colour1 = ambient,
+                                   .dir_on = 1,
+                                   .dir = scene.sun_dir,
+                                   .colour2 = sun,
+                                   .fog_on = scene.fog,
+                                   .fog_colour = {part(16), part(8), part(0)},
+                                   .fog_start = scene.fog_near,
+                                   .fog_end = scene.fog_far};
+  const s_BES_Sector shadows{.shadow_kind = SHADOWS_OF_LEGS, .shadow_value = 0.8f, .shadow_len = 1};
   data.U32(0);
-  data.U32(1);
-  data.Vec3(ambient);
-  data.U32(1);
-  data.Vec3(scene.sun_dir);
-  data.Vec3(sun);
-  data.U32(scene.fog);
-  for (const u32 shift : {16, 8, 0}) data.F32(static_cast<float>(scene.fog_colour >> shift & 255) / 255);
-  for (const float v : {scene.fog_near, scene.fog_far, 10000.0f, 1.0f}) data.F32(v);
-  data.U32(SHADOWS_OF_LEGS);
-  data.F32(0.8f);
-  data.F32(1);
-  Chunk(out, CH_SECTOR_DATA, data);
+  LayoutSectorUserData(data, light);
+  LayoutSectorShadows(data, shadows);
+  SCO_AddChunk(out, CH_SECTOR_DATA, data);
 }
 
 void PartHead(const std::string& name, u32 kind, u32 flags, s_ByteWriter* out) {

@@ -17,6 +17,7 @@ enum e_LevelEvent {  // s_GAM_LevelScriptEvent
   LEVEL_SKIP = 17,       // after SC_MovieSkipEnable
   LEVEL_ORDER = 18       // p1: what the player orders his squad, vec: where; answer p2 0 to forbid it
 };
+enum e_SquadOrder { ORDER_FOLLOW = 1, ORDER_MOVE, ORDER_HURRY, ORDER_COVER_FIRE, ORDER_CHARGE };
 enum e_CutsceneEvent {
   CUTSCENE_CAMERA_STARTS = 1,
   CUTSCENE_CAMERA_ENDS = 2,

@@ -128,6 +128,7 @@ struct s_GM_pl_ai_peril {  // keeps out of the perils of its group
 struct s_GM_pl_ai_perilarea {
   t_GM_AiTable<s_sphere, 3> spheres;  // along the flight
   u32 speech = 0;                     // said by who stands in it
+  bool passes = false;                // who steps aside needs no shelter
 };
 
 struct s_GM_pl_ai_moveperil {  // runs from what it sees flying
@@ -144,4 +145,5 @@ struct s_GM_pl_ai_moveperil {  // runs from what it sees flying
   void Notice();
   void BuildAreas();
   void Flee();
+  void RunAside(const s_GM_pl_ai_perilarea& area) const;
 };

@@ -45,7 +45,7 @@ bool c_GM_pl_ai::ChooseWishes(s_GM_pl_input* input, float dt) {
   if (!move.Fill_UserInput(input, this)) {
     const int order = _Fill_WatchShoot();
     if (order == AI_ORDER_HIDDEN) return true;
-    if (order == AI_ORDER_IDLE) _Fill_Standing();
+    if (order == AI_ORDER_IDLE && IsMoveIdle()) _Fill_Standing();  // at a corner of his way he keeps his stance
   }
   if (!_Fill_Shoot(input, dt)) _Fill_WatchPlace();
   return true;

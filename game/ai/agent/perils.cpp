@@ -2,6 +2,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
+#include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/level/level.h"
@@ -173,6 +174,7 @@ bool s_GM_pl_ai_moveperil::BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3&
 
   out->spheres.count = 0;
   out->speech = speech;
+  out->passes = peril.flags & MOVING_PERIL_PASSES;
   const u32 first = std::min(nearest + 1, count - 1);
   for (const u32 index : {first, first + 2})
     if (index < count) out->spheres.Add({points[index], peril.radius});
@@ -194,5 +196,24 @@ void s_GM_pl_ai_moveperil::Flee() {
   if (owner->GetMoveTarget(&destination) && !IsInArea({destination, 0})) return;
   const float radius = area->spheres[0].radius;
   s_GM_pl_ai_coverreq request = owner->NewCoverRequest(radius + 15, radius + 3);
-  RunForShelter(owner, "moveperil", &request, static_cast<i32>(AI_Pick(2)), nullptr);
+  if (area->passes || !RunForShelter(owner, "moveperil", &request, static_cast<i32>(AI_Pick(2)), nullptr))
+    RunAside(*area);
+}
+
+// To the nearest place that it does not reach, away from it if there is a choice.
+void s_GM_pl_ai_moveperil::RunAside(const s_GM_pl_ai_perilarea& area) const {
+  constexpr float ROOM = 1.5f, TURN = TWO_PI / 8;
+  const s_sphere& danger = area.spheres[0];
+  const c_Vector3 pos = owner->player->pos;
+  const float away = AI_Heading(pos - danger.center), step = danger.radius / 2 + 0.5f;
+  for (const float ring : {1.0f, 2.0f, 3.0f, 4.0f})
+    for (const int turns : {0, 1, -1, 2, -2, 3, -3, 4}) {
+      const float heading = away + static_cast<float>(turns) * TURN, distance = ring * step;
+      const c_Vector3 spot = pos + c_Vector3{std::sin(heading), std::cos(heading), 0} * distance;
+      if (IsInArea({spot, ROOM}) || !GM_AIGA_GetWayLength(pos, spot, 1.5f * distance, nullptr, owner->player, true))
+        continue;
+      owner->main_task.hideout = nullptr;
+      const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
+      return owner->MoveTo("moveperil", spot, 0, &params, nullptr, nullptr, true, -1, 0);
+    }
 }

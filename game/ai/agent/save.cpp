@@ -28,14 +28,14 @@ bool Character(const IO& io, c_GM_player*& character) {
   return character || !id;
 }
 
-s_NOD* Node(const s_GM_AiWriter&, s_NOD* nod) {
-  GAM_SAV_ExtendNod(nod);
+s_NOD* Node(const s_GM_AiWriter& out, s_NOD* nod) {
+  GAM_SAV_ExtendNod(out, nod);
   return nod;
 }
 s_NOD* Node(const s_GM_AiReader& io, s_NOD*) { return GAM_SAV_GetNod(io); }
 
-bool Part(const s_GM_AiWriter&, auto& part) {
-  part.Save();
+bool Part(const s_GM_AiWriter& out, auto& part) {
+  part.Save(out);
   return true;
 }
 bool Part(const s_GM_AiReader& io, s_GM_pl_ai_door& door) {
@@ -290,7 +290,7 @@ void DropOrphans(c_GM_pl_ai* ai) {
 }
 }  // namespace
 
-void c_GM_pl_ai::Save() const { Layout(s_GM_AiWriter{}, const_cast<c_GM_pl_ai&>(*this)); }
+void c_GM_pl_ai::Save(const s_SAV_Writer& out) const { Layout(s_GM_AiWriter{out}, const_cast<c_GM_pl_ai&>(*this)); }
 
 bool c_GM_pl_ai::Load(const s_SAV_Reader& in) {
   move.OccHO_Release();

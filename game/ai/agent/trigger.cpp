@@ -77,8 +77,8 @@ void AimAtPlayer(c_GM_pl_ai* ai, s_Aim* aim) {
     aim->confirmed = true;
     return;
   }
-  aim->confirmed =
-      AI_IsLineFree(aim->eye, point) && (only_looks || ai->IsFireLineFree(aim->eye, point - aim->eye, request.player));
+  aim->confirmed = COM_COL_IsAnyVisible(&aim->eye, &point, 1) &&
+                   (only_looks || ai->IsFireLineFree(aim->eye, point - aim->eye, request.player));
   aim->point = aim->confirmed ? point : request.point;
   if (aim->confirmed) {
     request.visible = 1;

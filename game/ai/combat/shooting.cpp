@@ -11,7 +11,13 @@
 namespace {
 constexpr float AT_ONCE = 0.1f, GLANCE_DELAY = 0.3f;
 
-s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, bool covered) {
+// How far a knife reaches; 0: the weapon shoots.
+float GetReach(const c_tweap& type) {
+  constexpr float ARM = 4;
+  return type.ai_far < ARM ? type.ai_far : 0;
+}
+
+s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, const c_tweap& type, bool covered) {
   const s_GM_pl_ai_battle& battle = ai.battle;
   s_GM_pl_ai_targetreq request;
   request.flags = AI_TARGET_FROM_HIP;
@@ -28,7 +34,8 @@ s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, bool covered) {
     request.max_targets = 3;
     if (covered) request.stances = AI_MAY_BOTH;
   }
-  if (battle.target) request.flags |= AI_TARGET_PREFERRED;
+  request.max_dist = GetReach(type);
+  if (battle.target && !request.max_dist) request.flags |= AI_TARGET_PREFERRED;
   if (AI_OneIn(2) || !ai.situation.known.count) request.flags |= AI_TARGET_ALARMS;
   return request;
 }
@@ -40,6 +47,17 @@ const s_GM_AiUse* PickFireEntry(const c_tweap& type, float distance, bool cover_
   return entry ? entry : type.PickFireEntry(BY_DISTANCE, distance);
 }
 
+// With a knife alone he has to get there.
+bool Charge(c_GM_pl_ai* ai) {
+  const s_GM_pl_ai_knownenemy* const enemy = ai->situation.NearestKnown();
+  if (!enemy) return false;
+  ai->battle.state = AI_BATTLE_MOVING;
+  ai->battle.move_timer = ai->battle.ticket_timer = AI_NEVER;
+  const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
+  ai->MoveTo("Charge", AI_Raised(enemy->pos, -1), 0, &params, c_GM_pl_ai::OnBattleMoveEvent, nullptr, true, -1, 0);
+  return true;
+}
+
 void ChooseTarget(c_GM_pl_ai* ai, bool covered) {
   s_GM_pl_ai_shooting& shot = ai->battle.shooting;
   const c_weap* const weapon = ai->player->GetCurWeapon();
@@ -47,8 +65,9 @@ void ChooseTarget(c_GM_pl_ai* ai, bool covered) {
     shot.shoot_timer = 0.2f;
     return;
   }
-  s_GM_pl_ai_targetreq found = MakeTargetRequest(*ai, covered);
+  s_GM_pl_ai_targetreq found = MakeTargetRequest(*ai, *weapon->type, covered);
   if (!ai->FindShootTarget(&found)) {
+    if (GetReach(*weapon->type) && Charge(ai)) return;
     shot.shoot_timer = covered ? AI_About(2.5f, 1) : AT_ONCE;
     if (covered) ai->Battle_Glance(shot.shoot_timer - GLANCE_DELAY);
     return;

@@ -66,10 +66,10 @@ void c_GM_Hideout::Leave(const c_GM_player* character) {
   if (occupant == character) occupant = nullptr;
 }
 
-void c_GM_Hideout::SaveRef(const c_GM_Hideout* hideout) {
+void c_GM_Hideout::SaveRef(const s_SAV_Writer& out, const c_GM_Hideout* hideout) {
   const u32 kind = hideout ? u32{hideout->GetKind()} : 0;
-  GAM_SAV_Extend(&kind, sizeof kind);
-  if (hideout) GAM_SAV_Extend(&hideout->sphere.center, sizeof(c_Vector3));
+  out(kind);
+  if (hideout) out(hideout->sphere.center);
 }
 
 c_GM_Hideout* c_GM_Hideout::LoadRef(const s_SAV_Reader& in) {

@@ -50,7 +50,7 @@ bool c_GM_AiBlockers::Remove(u32 id) {
 
 void c_GM_AiBlockers::ReleaseAll() { ground.blockers.clear(); }
 
-void c_GM_AiBlockers::Save() { Layout(s_GM_AiWriter{}); }
+void c_GM_AiBlockers::Save(const s_SAV_Writer& out) { Layout(s_GM_AiWriter{out}); }
 
 void c_GM_AiBlockers::Load(const s_SAV_Reader& in) {
   ReleaseAll();

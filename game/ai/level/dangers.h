@@ -46,7 +46,11 @@ struct s_GM_AiFakeDanger {  // a place that a group checks before it moves on
   float GetProgress() const;
 };
 
-enum e_GM_AiMovingPerilFlag : u32 { MOVING_PERIL_ONLY_AHEAD = 1, MOVING_PERIL_ONLY_IN_SIGHT = 2 };  // to be noticed
+enum e_GM_AiMovingPerilFlag : u32 {
+  MOVING_PERIL_ONLY_AHEAD = 1,     // to be noticed
+  MOVING_PERIL_ONLY_IN_SIGHT = 2,  // the same
+  MOVING_PERIL_PASSES = 4          // it is enough to step aside
+};
 
 struct s_GM_AiMovingPeril {  // a danger that flies, known to all
   u32 id = 0;

@@ -54,7 +54,7 @@ void c_GM_LoudShots::OnShot(const c_Vector3& at, c_GM_player* shooter, u32 kind)
   }
 }
 
-void c_GM_LoudShots::Save() { ShotLayout(s_GM_AiWriter{}); }
+void c_GM_LoudShots::Save(const s_SAV_Writer& out) { ShotLayout(s_GM_AiWriter{out}); }
 
 void c_GM_LoudShots::Load(const s_SAV_Reader& in) {
   ReleaseAll();
@@ -62,8 +62,8 @@ void c_GM_LoudShots::Load(const s_SAV_Reader& in) {
   for (s_GM_LoudShot& record : records) record.serial = ++last_serial;
 }
 
-void c_GM_LoudShots::SaveFlags() {
-  for (const s_GM_LoudShot& record : records) GAM_SAV_Put(record.flags);
+void c_GM_LoudShots::SaveFlags(const s_SAV_Writer& out) {
+  for (const s_GM_LoudShot& record : records) out(record.flags);
 }
 
 void c_GM_LoudShots::LoadFlags(const s_SAV_Reader& in) {

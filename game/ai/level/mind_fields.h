@@ -10,8 +10,8 @@
 
 struct s_GM_AiWriter : s_SAV_Writer {
   using s_SAV_Writer::Size;
-  void Area(const s_GM_area& area) const { area.Save(); }
-  void Hideout(const c_GM_Hideout* hideout) const { c_GM_Hideout::SaveRef(hideout); }
+  void Area(const s_GM_area& area) const { area.Save(*this); }
+  void Hideout(const c_GM_Hideout* hideout) const { c_GM_Hideout::SaveRef(*this, hideout); }
   template <class T, u32 N>
   void Size(const t_GM_AiTable<T, N>& table) const {
     Value(table.count);

@@ -41,9 +41,9 @@ void s_GM_AiTickets::SetRates(const s_SC_AI_props* props) {
   SetPeriod(&GM_ai_pace.battle, Ratio(1, props->battleRate, 0));
 }
 
-void s_GM_AiTickets::Save() const {
-  s_SAV_Writer{}(sight.acc, sight.served, sight.issued, battle.acc, battle.served, battle.issued, GM_ai_pace.sight,
-                 GM_ai_pace.battle);
+void s_GM_AiTickets::Save(const s_SAV_Writer& out) const {
+  out(sight.acc, sight.served, sight.issued, battle.acc, battle.served, battle.issued, GM_ai_pace.sight,
+      GM_ai_pace.battle);
 }
 
 void s_GM_AiTickets::Load(const s_SAV_Reader& in) {
@@ -124,11 +124,11 @@ void GM_AI_DoTick(float dt) {
   GM_ai_stats.DoTick(dt);
 }
 
-void GM_AI_SaveBlock(u32 block) {
-  if (block == SAV_AI_BLOCKERS) c_GM_AiBlockers::Save();
-  if (block == SAV_LOUD_SHOTS) c_GM_LoudShots::Save();
-  if (block == SAV_LOUD_SHOT_FLAGS) c_GM_LoudShots::SaveFlags();
-  if (block == SAV_AI) GM_ai_tickets.Save();
+void GM_AI_SaveBlock(u32 block, const s_SAV_Writer& out) {
+  if (block == SAV_AI_BLOCKERS) c_GM_AiBlockers::Save(out);
+  if (block == SAV_LOUD_SHOTS) c_GM_LoudShots::Save(out);
+  if (block == SAV_LOUD_SHOT_FLAGS) c_GM_LoudShots::SaveFlags(out);
+  if (block == SAV_AI) GM_ai_tickets.Save(out);
 }
 
 void GM_AI_LoadBlock(u32 block, const s_SAV_Reader& in) {

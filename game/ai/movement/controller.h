@@ -16,6 +16,7 @@ struct s_GM_AiArrayPoly;
 struct s_ByteReader;
 struct s_GM_pl_input;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_GM_pl_ai_pace : i32 { AI_PACE_KEEP = -1, AI_PACE_NORMAL = 0, AI_PACE_SPRINT = 1, AI_PACE_AIM = 2 };
 
@@ -146,7 +147,7 @@ class c_GM_pl_ai_move {
   void OccHO_Release();
 
   // --- save.cpp ---
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false: the record is damaged, the controller is fresh
 
   // --- door.cpp ---

@@ -238,13 +238,12 @@ void c_GM_pl_ai::DoTick_Door(float dt) {
 
 // ---- saved games ----
 
-void s_GM_pl_ai_door::Save() const {
-  const auto put = [](const auto&... words) { (GAM_SAV_Extend(&words, sizeof words), ...); };
-  put(active);
+void s_GM_pl_ai_door::Save(const s_SAV_Writer& out) const {
+  out(active);
   if (!active) return;
-  put(state, value, timer);
-  GAM_SAV_ExtendNod(door_rec ? door_rec->nod : nullptr);
-  put(push);
+  out(state, value, timer);
+  GAM_SAV_ExtendNod(out, door_rec ? door_rec->nod : nullptr);
+  out(push);
 }
 
 void s_GM_pl_ai_door::Load(const s_SAV_Reader& in) {

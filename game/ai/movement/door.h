@@ -5,6 +5,7 @@
 
 class c_GNT_Door;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_GM_pl_ai_doorstate : u32 {
   AI_DOOR_FIND_PLACE = 0,
@@ -26,6 +27,6 @@ struct s_GM_pl_ai_door {
   float ignore_time = 0;
 
   bool IsPushing() const { return active && state == AI_DOOR_PUSH; }
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 };

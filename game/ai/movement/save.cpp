@@ -108,9 +108,8 @@ bool c_GM_pl_ai_move::Read(s_ByteReader& io) {
   return true;
 }
 
-void c_GM_pl_ai_move::Save() const {
-  const std::vector<u8> record = GetRecord();
-  GAM_SAV_Extend(record.data(), static_cast<u32>(record.size()));
+void c_GM_pl_ai_move::Save(const s_SAV_Writer& out) const {
+  const_cast<c_GM_pl_ai_move*>(this)->Layout(*out.bytes);  // a writer changes nothing
 }
 
 bool c_GM_pl_ai_move::Load(const s_SAV_Reader& in) { return Read(*in.bytes); }

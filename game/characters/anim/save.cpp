@@ -31,8 +31,7 @@ void LayoutVariations(const IO& io, T& anims) {
   io(anims.death_at_end);
 }
 
-void SaveState(const s_GM_pl_animstate& state) {
-  const s_SAV_Writer out;
+void SaveState(const s_SAV_Writer& out, const s_GM_pl_animstate& state) {
   out(state.count);
   for (u32 i = 0; i < state.count; i++) LayoutItem(out, state.items[i]);
   out(state.blend, state.blend_speed);
@@ -40,13 +39,12 @@ void SaveState(const s_GM_pl_animstate& state) {
 
 }  // namespace
 
-void c_GM_pl_anims::SaveAnimBlock() const {
-  const s_SAV_Writer out;
+void c_GM_pl_anims::SaveAnimBlock(const s_SAV_Writer& out) const {
   out(sys_anim_count);
   for (u32 i = 0; i < sys_anim_count; i++) out(sys_anims[i].anim_class, sys_anims[i].number, sys_anims[i].file);
-  SaveState(cur_state);
+  SaveState(out, cur_state);
   out(stack_count);
-  std::for_each(blend_stack, blend_stack + stack_count, SaveState);
+  for (u32 i = 0; i < stack_count; i++) SaveState(out, blend_stack[i]);
   const auto has_file = [](const s_GM_pl_overlay& o) { return !o.name.empty(); };
   out(u32(std::count_if(overlays, overlays + overlay_count, has_file)));
   for (u32 i = 0; i < overlay_count; i++)

@@ -11,6 +11,7 @@
 #include "game/characters/player.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
 
 namespace {
 enum e_Number : u32 {  // of the animation database
@@ -21,10 +22,10 @@ enum e_Number : u32 {  // of the animation database
   ANIM_DEATH_FROM_COMA2 = 808,
 };
 
-u32 GetWaterAnim(const c_GM_player& player) {
+u32 GetWaterAnim(const c_GM_player& player, bool has_ground) {
   const bool runs = player.gait.moving > 0.8f;
   const u32 crouched = player.stance.now == PL_CROUCH ? 10 : 0;
-  if (player.water.depth > 0.4f) return ANIM_WATER + 2 + crouched;
+  if (player.water.depth > 0.4f || !has_ground) return ANIM_WATER + 2 + crouched;
   if (!runs) return ANIM_WATER + crouched;
   return ANIM_WATER + (player.vel.Length2() < 0.16f ? 3 : 1) + crouched;
 }
@@ -59,6 +60,7 @@ void c_GM_pl_anims::ResetState() {
 
 void c_GM_pl_anims::DoTick(float dt, const s_GM_pl_animinput* input, float speed) {
   if (input) anim_input = *input;
+  RaiseAfterShot(dt);
   DoTick_Overlays(dt, input);
   DoTick_WalkVariation(dt);
   idle.DoTick(owner, dt);
@@ -72,6 +74,23 @@ void c_GM_pl_anims::DoTick(float dt, const s_GM_pl_animinput* input, float speed
     Change(std::move(wanted), dt);
   FireEvents();
   TickVariations(dt, GetCurrentAnimId());
+}
+
+// Knives and grenades have no magazine, and arms that move by themselves.
+void c_GM_pl_anims::ShowShot() {
+  constexpr float HELD_UP = 0.5f;  // seconds
+  const c_weap* const weapon = owner->GetCurWeapon();
+  if (!weapon || weapon->flags & WF_NO_AIM || !weapon->type->magazines[0].capacity) return;
+  if (owner->stance.now < PL_PRONE) shot_time = HELD_UP;
+}
+
+void c_GM_pl_anims::RaiseAfterShot(float dt) {
+  constexpr float DOWN = 4;  // per second; up at once, or the kick would have no pose to play over
+  const bool up = (shot_time -= dt) > 0;
+  shot_aim = up ? 1 : std::max(shot_aim - DOWN * dt, 0.0f);
+  if (shot_aim <= anim_input.aim) return;
+  anim_input.aim = shot_aim;
+  anim_input.aiming = up;
 }
 
 i32 c_GM_pl_anims::GetCurrentAnimId() const {
@@ -213,7 +232,7 @@ bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animi
     owner->FillLadderAnimState(out);
     return whole_body();
   }
-  if (owner->water.swim_time > 0) return show(GetWaterAnim(*owner), 0);
+  if (owner->water.swim_time > 0) return show(GetWaterAnim(*owner, !input.airborne), 0);
   if (input.airborne && owner->IsHuman()) {
     out->blend_speed = 20;
     return show(ANIM_AIRBORNE, PL_ITEM_ONCE | PL_ITEM_WHOLE);

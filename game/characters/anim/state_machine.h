@@ -14,6 +14,7 @@ class c_GM_mwp;
 class c_GM_player;
 struct s_MSG_StartStatus;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_P_Play3pvAnim;
 
 enum e_GM_pl_animkind : u32 {
@@ -165,6 +166,8 @@ class c_GM_pl_anims {
   u32 death_at_end = 0;  // the dead already lie
   u32 action_count = 0;
   s_GM_pl_animaction actions[ACTIONS];
+  float shot_time = 0;  // left of the moment in which the weapon stays up after a shot
+  float shot_aim = 0;   // how far it is up for that
 
   enum e_Flag : u32 { NO_IDLE_VARIATIONS = 1, NO_WALK_VARIATIONS = 2 };
 
@@ -174,6 +177,7 @@ class c_GM_pl_anims {
   void ResetState();  // the next state is shown at once
   bool _FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input);
   void ResetIdleTimers();        // after an action: the body keeps still for a while
+  void ShowShot();               // who shoots from the hip raises his weapon all the same, as others see it
   i32 GetCurrentAnimId() const;  // number of the database animation shown; -1 for others
 
   // Looking up animations; a character's own ones come first.
@@ -221,7 +225,7 @@ class c_GM_pl_anims {
 
   // Life and saves.
   void ReleaseAlive();
-  void SaveAnimBlock() const;
+  void SaveAnimBlock(const s_SAV_Writer& out) const;
   bool LoadAnimBlock(const s_SAV_Reader& in);  // false = broken
   bool LoadAnimState(s_GM_pl_animstate* out, const s_SAV_Reader& in);
   void LoadStateItem(s_GM_pl_animitem* out, const s_SAV_Reader& in);
@@ -246,6 +250,7 @@ class c_GM_pl_anims {
   void DoTick_WalkVariation(float dt);
   u32 GetComaAnim();
   void DoTick_Coma(float dt);
+  void RaiseAfterShot(float dt);
   void Continue(const s_GM_pl_animstate& wanted, float dt, float speed);
   void Change(s_GM_pl_animstate&& wanted, float dt);
 };

@@ -7,7 +7,7 @@
 #include "engine/scene/node.h"
 #include "game/characters/player.h"
 #include "game/characters/shadows.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/view_modes.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -46,7 +46,7 @@ class c_CameraSectorFog {
 // The strongest wish of the sectors that the body stands in.
 s_Shadow ChooseShadow(const c_GM_player& p) {
   s_Shadow shadow;
-  const float effects = g_OPT_VideoSettings.GetFirstValue("opt.gfx.effects", 0.5f);
+  const float effects = OPT_GetFloat("opt.gfx.effects");
   for (c_SPO_Sector* touched : p.walkers.seen->touched) {
     const s_BES_Sector* const sector = COM_SPO_GetBESSector(touched);
     if (!sector || sector->shadow_kind <= shadow.kind) continue;

@@ -133,7 +133,7 @@ static void Layout(const IO& io, T& move) {
   io(move.start_pos, move.target, move.end_pos, move.correction, move.type, move.variant);
 }
 
-void c_GM_player::SaveBarrierAnim() const { Layout(s_SAV_Writer{}, bar_move); }
+void c_GM_player::SaveBarrierAnim(const s_SAV_Writer& out) const { Layout(out, bar_move); }
 
 void c_GM_player::LoadBarrierAnim(const s_SAV_Reader& in) {
   bar_move = {};

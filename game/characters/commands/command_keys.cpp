@@ -1,4 +1,5 @@
 // The local player's calls: the menu of commands, and the keys for a medic and for ammunition.
+#include "engine/core/texts.h"
 #include "engine/input/input.h"
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/hud/hud.h"
@@ -13,6 +14,7 @@ namespace {
 
 constexpr const char* MAIN_MENU = "ini\\mp\\cmdmenus\\main.ini";
 constexpr u32 QUICK_KEYS = 5;
+constexpr u32 TEXT_LEAVE_FIRST = 3197;
 enum e_Choice : u32 { CHOICE_MEDIC = 0, CHOICE_AMMO = 1 };  // of the single-player menu
 
 void OpenMenu(c_GM_player* player, const char* path) {
@@ -65,6 +67,9 @@ void c_GM_player::DoTick_CommandMenu(s_GM_pl_input* input) {
 }
 
 void c_GM_player::DoTick_MedicRequest(const s_GM_pl_input& input) {
-  if (input.call_medic && CanBeHealed()) RequestMedic();
+  if (input.call_medic && CanBeHealed())
+    RequestMedic();
+  else if (input.call_medic && link.type != PL_LINK_NONE && health.Now() < 0.99f * GetHealableHealth())
+    GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(TEXT_LEAVE_FIRST), 5, 0xFFFFFFFF);
   if (input.call_ammo && CouldAmmoBeRefilled()) CallForAmmo();
 }

@@ -1,4 +1,6 @@
 // What the use key would do for the local player at this moment.
+#include <algorithm>
+
 #include "engine/core/texts.h"
 #include "game/ai/agent.h"
 #include "game/characters/commands/use_prompt.h"
@@ -6,7 +8,7 @@
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/level/level.h"
 #include "game/level/physics/doors.h"
 #include "game/net/rules/chat_line.h"
@@ -154,7 +156,7 @@ bool OfferVehicle(c_GM_player* p, u32* icon, s_GM_pl_prompt* prompt) {
     *prompt = {};
     return false;
   }
-  if (GNT_game.IsMultiplayer() && g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vehiclesdisabled", 0)) {
+  if (GNT_game.IsMultiplayer() && OPT_IsOn("srv.vehiclesdisabled")) {
     prompt->entries.clear();
     prompt->key_text = WTXT_Get(TEXT_NO_VEHICLES);
     *icon = PL_ICON_REFUSED;
@@ -211,4 +213,12 @@ bool c_GM_player::FindUseActions(u32* icon, s_GM_pl_prompt* prompt) {
                                          IsAllowed(PC_CHANGE_SEAT));
   }
   return OfferOnFoot(this, icon, prompt);
+}
+
+void c_GM_player::SetInteraction(const s_SC_P_Interaction* record) {
+  interaction.count = 0;
+  if (!record) return;
+  interaction.range = record->range == 0 ? 4 : record->range;
+  interaction.count = std::min<u32>(record->count, std::size(interaction.text));
+  std::copy_n(record->texts, std::size(interaction.text), interaction.text);
 }

@@ -200,6 +200,11 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
 
 }  // namespace
 
+float c_GM_player::GetHitDamage(const s_GM_pl_hit* hit) const {
+  if (GetPhase() == e_GM_pl_phase::dead) return 0;
+  return hit->use_alt ? hit->alt_damage : hit->damage;
+}
+
 void c_GM_player::ApplyDamage(const s_GM_pl_hit* hit, u32 kind) {
   s_Blow blow;
   blow.hit = *hit;
@@ -216,6 +221,20 @@ void c_GM_player::Kill(c_GM_player* attacker, u32 weapon, float damage) {
   blow.hit.weapon = weapon;
   blow.hit.damage = damage;
   Strike(this, &blow);
+}
+
+void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, bool was_alive,
+                                bool phase_changed) {
+  if (pending_hit.damage == 0) {
+    pending_hit.was_alive = was_alive;
+    pending_hit.phase_changed = phase_changed;
+    pending_hit.score = 0;
+  } else if (phase_changed) {
+    pending_hit.phase_changed = true;
+  }
+  pending_hit.damage += damage;
+  pending_hit.health = new_health;
+  pending_hit.hit = hit;
 }
 
 void c_GM_player::FlushPendingHit(bool excused) {
@@ -328,6 +347,12 @@ void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
 }
 
 // --- healing ---
+
+void c_GM_player::RestoreHealth() { health.Restore(); }
+
+bool c_GM_player::CanBeHealed() const {
+  return link.type == PL_LINK_NONE && health.Now() < 0.99f * GetHealableHealth() && GetPhase() != e_GM_pl_phase::dead;
+}
 
 void c_GM_player::SetHealthPending() {
   if (!health.TakeRequest() || health.Now() > 0) return;

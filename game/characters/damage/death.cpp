@@ -183,7 +183,8 @@ static void RejoinSquad(c_GM_player* p) {
 void c_GM_player::WakeFromComa() {
   s_GM_pl_spawn request;
   request.place = {pos, view.yaw, PL_PLACE_CROUCHED};
-  request.exact = !IsLimp();  // a limp body may lie where nobody can stand
+  request.exact = !IsLimp();                                // a limp body may lie where nobody can stand
+  if (!request.exact) request.place.pos.z += PL_LIMP_HIPS;  // his hips, which are above the ground for certain
   request.keep = true;
   Respawn(&request);
   // Getting up takes time even without its animation: a weapon is taken when the time runs out.

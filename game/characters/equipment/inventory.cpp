@@ -226,3 +226,9 @@ void c_GM_player::DropWeaponsOnDeath(bool in_coma) {
   constexpr u32 LONG_WEAPONS = 2;
   if (held && (GNT_game.IsMultiplayer() || (!in_coma && held->type->slot == LONG_WEAPONS))) DropInventory(held);
 }
+
+void c_GM_player::PreloadWeapons() {
+  if (!gnt_player) return;
+  for (const u32 weapon : gnt_player->info.weapons)
+    if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->Preload(IsLocalHuman());
+}

@@ -9,7 +9,7 @@
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -22,7 +22,7 @@ constexpr u32 TEXT_TAKEN = 3128, COLOUR_TAKEN = 0xFF728952, SOUND_TAKEN = 507;
 void ShowTaken(const c_GM_player& p, const char16_t* name) {
   if (!p.IsLocalPlayer()) return;
   GAM_HUD_PlaySound(SOUND_TAKEN);
-  if (!g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudpickups", 1)) return;
+  if (!OPT_IsOn("opt.gen.mphudpickups")) return;
   char16_t text[256];
   FMT_16(text, std::size(text), WTXT_Get(TEXT_TAKEN), name);
   GM_notices.AddMessage(1, text, 4, COLOUR_TAKEN);

@@ -94,6 +94,7 @@ void c_GM_player::ApplyWeaponEvent(u32 missile, const c_Vector3& start, bool has
     if (gun->weapon) gun->weapon->ApplyShotEvent(missile, this, start, has_sound);
     return;
   }
+  anims.ShowShot();
   c_weap* weapon = GetCurWeapon();
   if (first && weapon && weapon->ApplyShotEvent(missile, this, start, has_sound))
     GM_fpv.SetAction(this, FPV_SHOOT, nullptr, 0);

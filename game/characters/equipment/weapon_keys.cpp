@@ -1,4 +1,6 @@
 // Choosing, changing and dropping weapons by keys.
+#include <algorithm>
+
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
@@ -77,7 +79,9 @@ void c_GM_player::DoTick_WeaponKeys(float dt, s_GM_pl_input* input) {
     else if (input->weapon_menu_prev)
       GM_hud.WeaponListPrev(this);
   }
-  if (input && IsLocalHuman() && GM_hud.IsWeaponListOpen())
+  const bool has_list = input && IsLocalHuman() && GM_hud.IsWeaponListOpen();
+  if (has_list && std::ranges::find(input->slot_key, true) != std::end(input->slot_key)) GM_hud.WeaponListClose();
+  if (has_list && GM_hud.IsWeaponListOpen())
     UseWeaponList(this, input);
   else if (input)
     UseSlotKeys(this, *input);

@@ -10,7 +10,7 @@
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/core/module.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/level/save_format.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
@@ -39,6 +39,7 @@ e_Sight GetSight(const c_GM_player& player) {
 }
 
 bool IsShownOnFoot(const c_GM_player& player) {
+  if (player.team_cmd.IsHoldingCommand()) return true;
   const c_weap* weapon = player.GetCurWeapon();
   if (player.aim.weight > 0 || !weapon || player.busy.IsBusy() || player.inventory.change != PL_CHANGE_NONE)
     return false;
@@ -52,7 +53,7 @@ void c_GM_hud::DrawCrosshair(c_GM_player* player, bool reduced) const {
   if (player->binoculars.up) return;
   const e_Sight sight = GetSight(*player);
   if (sight == NO_SIGHT) return;
-  const u32 setting = static_cast<u32>(g_OPT_GeneralSettings.GetFirstValue("opt.gen.crosshaircolor", 0));
+  const u32 setting = static_cast<u32>(OPT_GetInt("opt.gen.crosshaircolor"));
   const u32 colour = COLOURS[setting < std::size(COLOURS) ? setting : 0];
   c_HUD_Quads quads(textures[HUD_TEX_MAIN], texture_width[HUD_TEX_MAIN], texture_height[HUD_TEX_MAIN]);
 

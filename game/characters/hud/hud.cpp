@@ -15,7 +15,7 @@
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/view_modes.h"
 #include "game/level/script_camera.h"
 #include "game/net/core/network_game.h"
@@ -176,8 +176,7 @@ c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
   s_Switches switches;
   const bool multi = GNT_game.IsMultiplayer();
   switches.reduced =
-      multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
-            : GM_rules.difficulty == GM_REALISTIC || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
+      multi ? OPT_IsOn("srv.vietnammode") : GM_rules.difficulty == GM_REALISTIC || !OPT_IsOn("opt.gen.sphud");
   const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
   switches.score_key =
       multi && !GM_MP_chat_line.IsOpen() && own && own->id && INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL]) != 0;
@@ -206,7 +205,6 @@ void c_GM_hud::DrawOwnElements(c_GM_player* player, const s_Switches& switches) 
   else
     radar.Draw(opacity, switches.reduced && !switches.score_key);
   DrawVehicleCrew(player);
-  hit_marks.Render(textures[HUD_TEX_HIT_MARK], opacity);
 }
 
 void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switches) {
@@ -220,6 +218,7 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
     if (!squad_drawn) LeftTopIcons_Render();
     DrawScriptHint();
   }
+  if (player) hit_marks.Render(textures[HUD_TEX_HIT_MARK], opacity);  // no text hides where a shot came from
   if (GM_flow->CanSwitchSpectatorTarget()) DrawSpectatorKeys();
 }
 
@@ -280,14 +279,13 @@ void c_GM_hud::Render(c_GM_player* player) {
 
 // ---- saved games ----
 
-void c_GM_hud::Save() const {
-  const s_SAV_Writer out;
+void c_GM_hud::Save(const s_SAV_Writer& out) const {
   out(borders_on, borders, fade.shows, fade.now, fade.rate, static_cast<u32>(objectives.size()));
   for (const s_Objective& row : objectives) {
     out(row.kind, row.number);
-    GAM_SAV_ExtendStrU(row.number ? nullptr : row.text.c_str());
+    out.Text(row.number ? nullptr : row.text.c_str());
   }
-  radar.Save();
+  radar.Save(out);
 }
 
 bool c_GM_hud::Load(const s_SAV_Reader& in) {
@@ -310,8 +308,7 @@ static void LayoutStateText(const auto& io, auto& s) {
   io(s.text, s.queued_time, s.alone_time, s.shown, s.colour, s.sound);
 }
 
-void GM_HUD_SaveTexts() {
-  const s_SAV_Writer out;
+void GM_HUD_SaveTexts(const s_SAV_Writer& out) {
   const c_GM_hud& hud = GM_hud;
   out(hud.script_hint, static_cast<u32>(hud.screen_info.lines.size()));
   for (const std::u16string& line : hud.screen_info.lines) out(line);

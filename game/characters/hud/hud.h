@@ -20,6 +20,7 @@ class c_GM_player;
 class c_GM_vehicle;
 struct s_INP_UniControl;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_SP_Objective;
 struct s_SC_ScreenInfo;
 
@@ -136,7 +137,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   void LevelReset();  // with a level, and when a map is restarted
   void DoTick(float dt);
   void Render(c_GM_player* player);  // the viewed character, null = none
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false = broken
 
   // --- whole screen: hud.cpp, overlays.cpp ---

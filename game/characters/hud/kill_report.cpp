@@ -5,7 +5,7 @@
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/players/classes.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
@@ -79,10 +79,10 @@ void c_GM_player::ReportKill(u32 killer, u32 weapon, bool no_teamkill, bool head
   enum : i32 { ALL = 0, OWN = 1, NONE = 2 };
   const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   const bool concerns_own = own && (own->id == killer || own->id == GetNetID());
-  const i32 shown = g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudkills", i32{ALL});
+  const i32 shown = OPT_GetInt("opt.gen.mphudkills");
   if (shown == OWN ? concerns_own : shown != NONE)
     GM_notices.AddMessage(HUD_LIST_KILLS, text.c_str(), SECONDS, r.colour | 0xFF000000);
-  const i32 written = g_OPT_GeneralSettings.GetFirstValue("opt.gen.mpcnskills", i32{NONE});
+  const i32 written = OPT_GetInt("opt.gen.mpcnskills");
   if (written == ALL || (written == OWN && concerns_own)) CNS_AddTxtSysTime("%s", r.console);
 }
 

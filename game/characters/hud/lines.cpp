@@ -29,13 +29,15 @@ const s_HUD_Rect* FindObstacle(const s_HUD_Rect& place) {
 
 size_t GAM_HUD_FindLineEnd(const std::u16string& text, size_t start, u32 font, float width) {
   constexpr char16_t IDEOGRAPHS = 0x2E80;  // a line may end between any two of them
-  size_t end = std::min(start + I3D_driver->FitChars(font, 1, width, text.c_str() + start), text.size());
-  while (end < text.size() && text[end] != ' ' && text[end] < IDEOGRAPHS) {
-    if (text[end] == ',' || text[end] == '.') break;
-    if (end == start) break;
-    end--;
-  }
-  return std::max(end < text.size() ? end + 1 : end, start + 1);
+  const auto may_end = [](char16_t c) { return c == ' ' || c == ',' || c == '.' || c >= IDEOGRAPHS; };
+  const size_t fits = start + I3D_driver->FitChars(font, 1, width, text.c_str() + start);
+  if (fits >= text.size()) return text.size();
+  size_t end = fits;
+  while (end > start && !may_end(text[end])) end--;
+  if (!may_end(text[end])) return std::max(fits, start + 1);  // a word longer than the line
+  end++;
+  while (end < text.size() && text[end] == ' ') end++;  // the next line does not begin with it
+  return end;
 }
 
 void GAM_HUD_FreePlaces() { taken.clear(); }

@@ -9,7 +9,7 @@
 #include "game/characters/anim/cutscene.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/level/save_format.h"
 
 namespace {
@@ -74,9 +74,7 @@ void c_GM_hud::DrawCentreIcon() const {
       .Add({x, y, x + 60, y + 60}, {240, 144, 300, 204}, GAM_HUD_Colour(HUD_WHITE, alpha * 255));
 }
 
-bool c_GM_hud::IsBlindSpectator() const {
-  return IsSpectating() && g_OPT_MpSettings.Get(0)->GetFirstValue("srv.blindspectator", 0);
-}
+bool c_GM_hud::IsBlindSpectator() const { return IsSpectating() && OPT_IsOn("srv.blindspectator"); }
 
 void c_GM_hud::DrawBlindSpectator() const {
   if (!IsBlindSpectator()) return;

@@ -9,7 +9,7 @@
 #include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/level/level.h"
 #include "game/net/records/system.h"
 #include "game/players/player.h"
@@ -93,9 +93,8 @@ void c_GM_hud::ShowTeamKillPrompt(u32 victim, u32 killer) {
   source.title = title;
   source.x = source.y = PLACE;
   source.clear_input = true;
-  const auto is_off = [](const char* vote) { return !g_OPT_MpSettings.Get(0)->GetFirstValue(vote, 1); };
-  const bool off[TEAMKILL_CHOICES] = {false, false, false, is_off("srv.voting.kickplayer"),
-                                      is_off("srv.voting.banplayer")};
+  const bool off[TEAMKILL_CHOICES] = {false, false, false, !OPT_IsOn("srv.voting.kickplayer"),
+                                      !OPT_IsOn("srv.voting.banplayer")};
   for (u32 i = 0; i < TEAMKILL_CHOICES; i++)
     source.items.push_back({i + 1, off[i], {}, WTXT_Get(TEXT_KILLED_CHOICES + i)});
   menus[HUD_MENU_TEAMKILL].Open(source);

@@ -247,11 +247,14 @@ void c_GM_hud_radar::Draw(float opacity, bool reduced) const {
 
 // ---- saved games ----
 
-void c_GM_hud_radar::Save() const {
-  GAM_SAV_Put(range, target_set, target, pulse, static_cast<u32>(items.size()), next_id);
-  for (const s_Item& item : items) GAM_SAV_Put(item.id, item.time, item.pos, item.flags, item.icon);
-  GAM_SAV_Put(static_cast<u32>(marks.size()));
-  for (const s_Mark& mark : marks) GAM_SAV_Put(mark.kind, mark.time, mark.player);
+static void LayoutRadarItem(const auto& io, auto& item) { io(item.id, item.time, item.pos, item.flags, item.icon); }
+static void LayoutRadarMark(const auto& io, auto& mark) { io(mark.kind, mark.time, mark.player); }
+
+void c_GM_hud_radar::Save(const s_SAV_Writer& out) const {
+  out(range, target_set, target, pulse, static_cast<u32>(items.size()), next_id);
+  for (const s_Item& item : items) LayoutRadarItem(out, item);
+  out(static_cast<u32>(marks.size()));
+  for (const s_Mark& mark : marks) LayoutRadarMark(out, mark);
 }
 
 bool c_GM_hud_radar::Load(const s_SAV_Reader& in) {
@@ -262,14 +265,14 @@ bool c_GM_hud_radar::Load(const s_SAV_Reader& in) {
   marks.clear();
   for (u32 i = 0; i < count && !in.Failed(); i++) {
     s_Item item;
-    in(item.id, item.time, item.pos, item.flags, item.icon);
+    LayoutRadarItem(in, item);
     if (items.size() < ITEMS) items.push_back(item);
   }
   count = 0;
   in(count);
   for (u32 i = 0; i < count && !in.Failed(); i++) {
     s_Mark mark;
-    in(mark.kind, mark.time, mark.player);
+    LayoutRadarMark(in, mark);
     if (marks.size() < MARKS) marks.push_back(mark);
   }
   return !in.Failed();

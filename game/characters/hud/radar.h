@@ -9,6 +9,7 @@
 class c_GM_player;
 class c_HUD_Quads;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_RadarProp;
 
 enum e_GM_radar_flag : u32 {
@@ -57,7 +58,7 @@ class c_GM_hud_radar {
   void AddMark(u32 kind, u32 player);  // when it means something to the viewed character
   void Tick(float dt);
   void Draw(float opacity, bool reduced) const;
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false = broken
 
  private:

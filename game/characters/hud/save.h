@@ -2,6 +2,7 @@
 #pragma once
 
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
-void GM_HUD_SaveTexts();
+void GM_HUD_SaveTexts(const s_SAV_Writer& out);
 void GM_HUD_LoadTexts(const s_SAV_Reader& in);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/format.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/characters/hud/hud.h"
@@ -20,6 +21,17 @@ float GetHitAlpha(float time) {
   return time <= 5 ? 1 : 1 - (time - 5) * 0.5f;
 }
 }  // namespace
+
+u32 c_GM_player::GetHeadIcon() {
+  if (model.icon_asked) return model.icon;
+  model.icon_asked = true;
+  if (gnt_player && !gnt_player->info.head.empty()) {
+    const std::string& head = gnt_player->info.head;
+    model.icon = I3D_driver->LoadTexture(FMT_Text("g\\characters\\_heads\\%s\\%s_icon", head, head).c_str(), 32);
+  }
+  if (!model.icon) model.icon = I3D_driver->LoadTexture("g\\characters\\_heads\\head_missing_icon", 32);
+  return model.icon;
+}
 
 void c_GM_hud_squad::SetFade(bool on, float seconds) { fade.Start(on, seconds > 0 ? 1 / seconds : 0); }
 

@@ -12,7 +12,7 @@
 #include "game/weapons/weapon_system.h"
 
 namespace {
-constexpr float CLOSING_TIME = 0.25f, BLINK = 0.1f;
+constexpr float OPEN_TIME = 3, CLOSING_TIME = 0.25f, BLINK = 0.1f;  // seconds; open: after the last step
 constexpr u32 CATEGORIES = 16;
 }  // namespace
 
@@ -48,6 +48,7 @@ u32 c_GM_hud::StepWeaponList(c_GM_player* player, int step) {
   const int last = static_cast<int>(types.size()) - 1;
   const int at = found == types.end() ? 0 : std::clamp(static_cast<int>(found - types.begin()) + step, 0, last);
   weapon_list.selected = types[at];
+  weapon_list.time = OPEN_TIME;
   return static_cast<u32>(at);
 }
 
@@ -79,10 +80,8 @@ void c_GM_hud::CheckWeaponList(const c_GM_player* player) {
 void c_GM_hud::TickWeaponList(float dt) {
   if (weapon_list.state == weapon_list.CLOSED) return;
   const c_GM_player* const player = GNT_players->local_character;
-  if (weapon_list.state == weapon_list.CLOSING) weapon_list.time -= dt;
-  if (!player || player->team_cmd.IsHoldingCommand() ||
-      (weapon_list.state == weapon_list.CLOSING && weapon_list.time <= 0))
-    return WeaponListClose();
+  weapon_list.time -= dt;
+  if (!player || player->team_cmd.IsHoldingCommand() || weapon_list.time <= 0) return WeaponListClose();
   BuildWeaponList(player);
 }
 

@@ -294,8 +294,7 @@ static void LayoutSeat(const IO& io, T& link) {
   io(link.seat, link.state, link.pitch, link.yaw, link.seat_lock, link.body_shown);
 }
 
-void s_GM_pl_link::Save() const {
-  const s_SAV_Writer out;
+void s_GM_pl_link::Save(const s_SAV_Writer& out) const {
   out(type, timer);
   if (type == PL_LINK_GUN) {
     u32 entity = 0;

@@ -9,6 +9,7 @@ class c_GM_player;
 class c_GM_vehicle;
 struct s_GM_veh_seat;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_GM_pl_linktype : u32 { PL_LINK_NONE = 0, PL_LINK_GUN = 1, PL_LINK_VEHICLE = 2 };
 enum e_GM_pl_seatstate : u32 { PL_SEAT_ENTERING = 0, PL_SEAT_SEATED = 1, PL_SEAT_LEAVING = 2, PL_SEAT_DEAD = 3 };
@@ -45,7 +46,7 @@ struct s_GM_pl_link {
   void SetGunPitch(float angle);   // within the seat's limits
   void SetGunYaw(float angle);
 
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 
  private:

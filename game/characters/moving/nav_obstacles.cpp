@@ -71,7 +71,7 @@ void s_GM_pl_blocker::DoTick(float dt, bool standing) {
   if (standing) Add();
 }
 
-void s_GM_pl_blocker::Save() const { Layout(s_SAV_Writer{}, *this); }
+void s_GM_pl_blocker::Save(const s_SAV_Writer& out) const { Layout(out, *this); }
 
 void s_GM_pl_blocker::Load(const s_SAV_Reader& in) {
   RemoveFromArray(false);

@@ -9,6 +9,7 @@ class c_GM_Hideout;
 class c_GM_player;
 struct s_GM_AiObstaclePoly;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 struct s_GM_pl_blocker {
   u32 in_array = 0;
@@ -25,7 +26,7 @@ struct s_GM_pl_blocker {
   void DoTick(float dt, bool standing);
   void Add();
   void RemoveFromArray(bool release);
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 };
 

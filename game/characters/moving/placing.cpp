@@ -74,6 +74,20 @@ bool c_GM_player::SetPosKeepBody(const c_Vector3& to, bool place_body) {
   return place_body;
 }
 
+// A lift takes along whoever lies on it, and is no limp body that the physics moves.
+static void LieOnCarrier(c_GM_player* p) {
+  c_Vector3 way;
+  if (COL_GetCarriedWay(&p->footing.carrier, &p->pos, &way)) {
+    p->pos += way;
+    if (p->fallen.body) {
+      p->ReleaseExtraColObject();
+      p->CreateCorpseBody(p->pos, p->view.yaw);
+    }
+  }
+  const s_sphere below{p->pos + c_Vector3(0, 0, 0.1f), 0.15f};
+  COL_FindCarrier(&below, &p->footing.carrier);
+}
+
 // Who gets out of a vehicle stands beside it already.
 void c_GM_player::FollowBody() {
   constexpr c_Vector3 BELOW_EYES{0, 0, 1.1f}, BELOW_HIPS{0, 0, PL_LIMP_HIPS};
@@ -84,5 +98,7 @@ void c_GM_player::FollowBody() {
   } else if (seat) {
     seat->GetEyePos(&at);
     pos = at - BELOW_EYES;
+  } else if (GetPhase() != e_GM_pl_phase::alive && link.type == PL_LINK_NONE && !fallen.flying) {
+    LieOnCarrier(this);
   }
 }

@@ -1,28 +1,13 @@
 // Who a character is and how it is, asked by everybody.
 #include <algorithm>
-#include <span>
-#include <utility>
 
-#include "base/format.h"
-#include "base/numbers.h"
-#include "engine/render/i3d_driver.h"
-#include "engine/scene/node.h"
 #include "game/ai/agent.h"
-#include "game/ai/groups.h"
-#include "game/ai/hideout.h"
-#include "game/ai/level/dangers.h"
-#include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/characters/speech/generated_speech.h"
-#include "game/characters/speech/speech.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
-#include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
-#include "game/weapons/weapon_system.h"
 
 bool c_GM_player::IsLocalPlayer() const { return GNT_players->local_character == this; }
 u32 c_GM_player::GetNetID() const { return gnt_player ? gnt_player->id : 0; }
@@ -46,80 +31,6 @@ e_GM_pl_phase c_GM_player::GetPhase() const {
   return pl_flags & PL_COMA_ALLOWED && health.Now() > -health.Full() ? e_GM_pl_phase::coma : e_GM_pl_phase::dead;
 }
 
-void c_GM_player::RestoreHealth() { health.Restore(); }
-
-bool c_GM_player::CanBeHealed() const {
-  return link.type == PL_LINK_NONE && health.Now() < 0.99f * GetHealableHealth() && GetPhase() != e_GM_pl_phase::dead;
-}
-
-float c_GM_player::GetHitDamage(const s_GM_pl_hit* hit) const {
-  if (GetPhase() == e_GM_pl_phase::dead) return 0;
-  return hit->use_alt ? hit->alt_damage : hit->damage;
-}
-
-void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, bool was_alive,
-                                bool phase_changed) {
-  if (pending_hit.damage == 0) {
-    pending_hit.was_alive = was_alive;
-    pending_hit.phase_changed = phase_changed;
-    pending_hit.score = 0;
-  } else if (phase_changed) {
-    pending_hit.phase_changed = true;
-  }
-  pending_hit.damage += damage;
-  pending_hit.health = new_health;
-  pending_hit.hit = hit;
-}
-
-u32 c_GM_player::GetHeadIcon() {
-  if (model.icon_asked) return model.icon;
-  model.icon_asked = true;
-  if (gnt_player && !gnt_player->info.head.empty()) {
-    const std::string& head = gnt_player->info.head;
-    model.icon = I3D_driver->LoadTexture(FMT_Text("g\\characters\\_heads\\%s\\%s_icon", head, head).c_str(), 32);
-  }
-  if (!model.icon) model.icon = I3D_driver->LoadTexture("g\\characters\\_heads\\head_missing_icon", 32);
-  return model.icon;
-}
-
-void c_GM_player::PreloadWeapons() {
-  if (!gnt_player) return;
-  for (const u32 weapon : gnt_player->info.weapons)
-    if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->Preload(IsLocalHuman());
-}
-
-void c_GM_player::SetInteraction(const s_SC_P_Interaction* record) {
-  interaction.count = 0;
-  if (!record) return;
-  interaction.range = record->range == 0 ? 4 : record->range;
-  interaction.count = std::min<u32>(record->count, std::size(interaction.text));
-  std::copy_n(record->texts, std::size(interaction.text), interaction.text);
-}
-
-void c_GM_player::TickDelayedSpeech(float dt) {
-  if (!(speech.delay > 0)) return;
-  speech.delay -= dt;
-  if (speech.delay <= 0) GM_GenSpeech.Play(speech.delayed_group, this);
-}
-
-void c_GM_player::DrawScreenFlash() {
-  if (!(view.flash.time > 0)) return;
-  const float share = Ratio(view.flash.time, view.flash.length, 0);
-  GM_hud.DrawScreenFlash(view.flash.x, view.flash.y, view.flash.scale_x, view.flash.scale_y,
-                         GAM_HUD_Colour(HUD_WHITE, share * view.flash.alpha));
-}
-
-// ---- towards others ----
-
-bool c_GM_player::IsEnemy(const c_GM_player* other) const {
-  if (!GNT_game.IsMultiplayer()) return GM_level.AreHostile(GetSide(), other->GetSide());
-  return !GNT_game.mp_props.team_game || GetSide() != other->GetSide();
-}
-
-c_GM_AiGroup* c_GM_player::GetAIGroup() const {
-  return gnt_player ? GM_level.GetAIGroup(GetSide(), GetGroup()) : nullptr;
-}
-
 int c_GM_player::GetStatus(s_SC_P_status* out) const {
   if (!gnt_player || !gnt_player->IsInPlay()) return 0;
   *out = {};
@@ -138,6 +49,17 @@ int c_GM_player::GetStatus(s_SC_P_status* out) const {
   out->under_water = breath.under;
   out->phase = phase == e_GM_pl_phase::alive ? 0 : phase == e_GM_pl_phase::coma ? 1 : 2;
   return 1;
+}
+
+// ---- towards others ----
+
+bool c_GM_player::IsEnemy(const c_GM_player* other) const {
+  if (!GNT_game.IsMultiplayer()) return GM_level.AreHostile(GetSide(), other->GetSide());
+  return !GNT_game.mp_props.team_game || GetSide() != other->GetSide();
+}
+
+c_GM_AiGroup* c_GM_player::GetAIGroup() const {
+  return gnt_player ? GM_level.GetAIGroup(GetSide(), GetGroup()) : nullptr;
 }
 
 void c_GM_player::ForgetCharacter(const c_GM_player* other) {

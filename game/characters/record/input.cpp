@@ -8,7 +8,7 @@
 #include "game/core/game_flow.h"
 #include "game/core/module.h"
 #include "game/core/script/sc_records.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/level/level.h"
 #include "game/level/script_camera.h"
 #include "game/players/player.h"
@@ -89,14 +89,15 @@ void FillFire(s_GM_pl_input* input, u32* latches) {
   }
 }
 
-void FillAim(s_GM_pl_input* input, u32* latches) {
+void FillAim(s_GM_pl_input* input, u32* latches, bool* toggle) {
   if (*latches & PL_AIM_LATCH) {
     if (INP_UC_GetStatus(Ctl(CTL_AIM)) == 0) *latches &= ~PL_AIM_LATCH;
-  } else if (g_OPT_GeneralSettings.GetFirstValue("opt.gen.aimswitch", 0)) {
+  } else if (OPT_IsOn("opt.gen.aimswitch")) {
     input->aim_held = HeldLong(CTL_AIM);
     input->aim_toggle = Tapped(CTL_AIM);
   } else {
     input->aim_held = Held(CTL_AIM);
+    *toggle = false;  // the option may have been switched off while he aimed
   }
 }
 
@@ -133,7 +134,7 @@ void c_GM_player::FillInputFromControls(s_GM_pl_input* input) {
   FillLook(input);
   FillBody(input);
   FillFire(input, &pl_flags);
-  FillAim(input, &pl_flags);
+  FillAim(input, &pl_flags, &aim.toggle);
   FillKeys(input);
   const s_SC_PC_Control* switches = GM_level.GetPcControl();
   if (switches && switches->allowed[PC_BINOCULARS] && GM_hud.borders < 0.01f && !GAM_TakeControlsChangedFlag()) {

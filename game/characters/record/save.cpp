@@ -118,38 +118,36 @@ void LayoutRecovery(const IO& io, T& p) {
 
 // --- writing ---
 
-constexpr s_SAV_Writer OUT;
-
-void SaveBytes(const void* bytes, u32 size) {
-  OUT(size);
-  GAM_SAV_Extend(bytes, size);
+void SaveBytes(const s_SAV_Writer& out, const void* bytes, u32 size) {
+  out(size);
+  out.Block(bytes, size);
 }
 
-void SaveLyingBody(const c_SNEAK2* body) {
+void SaveLyingBody(const s_SAV_Writer& out, const c_SNEAK2* body) {
   u8 bytes[ENGINE_DATA];
-  SaveBytes(bytes, body ? COM_SNEAK2_GetData(body, bytes, sizeof bytes) : 0);
+  SaveBytes(out, bytes, body ? COM_SNEAK2_GetData(body, bytes, sizeof bytes) : 0);
 }
 
-void SaveRagdoll(const c_ISKE* skeleton) {
+void SaveRagdoll(const s_SAV_Writer& out, const c_ISKE* skeleton) {
   u8 bytes[ENGINE_DATA];
-  SaveBytes(bytes, skeleton ? SKE_SIK_Save(skeleton->skelet, bytes, sizeof bytes) : 0);
+  SaveBytes(out, bytes, skeleton ? SKE_SIK_Save(skeleton->skelet, bytes, sizeof bytes) : 0);
 }
 
-void SaveWeapons(const c_GM_player& p) {
+void SaveWeapons(const s_SAV_Writer& out, const c_GM_player& p) {
   u32 count = 0;
   for (const u32 in_slot : p.inventory.count) count += in_slot;
-  OUT(count);
+  out(count);
   for (u32 slot = 0; slot < PL_SLOTS; slot++)
     for (u32 i = 0; i < p.inventory.count[slot]; i++) {
-      OUT(p.inventory.weapons[slot][i]->type->id);
-      p.inventory.weapons[slot][i]->Save();
+      out(p.inventory.weapons[slot][i]->type->id);
+      p.inventory.weapons[slot][i]->Save(out);
     }
 }
 
-void SaveEquipment(const c_GM_player& p) {
+void SaveEquipment(const s_SAV_Writer& out, const c_GM_player& p) {
   for (const s_GM_pl_eqp& item : p.worn.items) {
-    OUT(u8(item.nod != nullptr));
-    if (item.nod) OUT(item.model, item.file);
+    out(u8(item.nod != nullptr));
+    if (item.nod) out(item.model, item.file);
   }
 }
 
@@ -275,35 +273,35 @@ void RestoreBody(c_GM_player* p, bool in_world) {
 
 }  // namespace
 
-void c_GM_player::Save() const {
-  SaveBytes(name.data(), std::min(u32(name.size()), LONGEST_NAME));
-  LayoutBody(OUT, *this);
-  OUT(hideout.timer, hideout.checked_pos);
-  c_GM_Hideout::SaveRef(hideout.place);
-  LayoutTasks(OUT, *this);
-  SaveWeapons(*this);
-  LayoutHands(OUT, *this);
-  link.Save();
-  anims.SaveAnimBlock();
-  LayoutStun(OUT, *this);
-  OUT(u32(blocker != nullptr));
-  if (blocker) blocker->Save();
-  OUT(fake_danger ? fake_danger->name : std::string());
-  SaveLyingBody(lying.body);
-  LayoutPauses(OUT, *this);
-  SaveBarrierAnim();
-  LayoutPhysics(OUT, *this, phys_body.body_in, phys_body.prone_in);
-  SaveEquipment(*this);
-  LayoutStamina(OUT, *this);
-  GAM_SAV_ExtendNod(ladder.ladder ? ladder.ladder->nod : nullptr);
-  if (ladder.ladder) LayoutLadder(OUT, ladder);
-  LayoutEffects(OUT, *this);
-  SaveRagdoll(model.skel);
-  SaveLyingBody(fallen.body);
-  LayoutRecovery(OUT, *this);
-  OUT(u32(fallen.flying != nullptr));
-  if (fallen.flying) OUT(fallen.flying->pos, fallen.flying->dir);
-  OUT(fallen.fly_time, speech.delay, speech.delayed_group);
+void c_GM_player::Save(const s_SAV_Writer& out) const {
+  SaveBytes(out, name.data(), std::min(u32(name.size()), LONGEST_NAME));
+  LayoutBody(out, *this);
+  out(hideout.timer, hideout.checked_pos);
+  c_GM_Hideout::SaveRef(out, hideout.place);
+  LayoutTasks(out, *this);
+  SaveWeapons(out, *this);
+  LayoutHands(out, *this);
+  link.Save(out);
+  anims.SaveAnimBlock(out);
+  LayoutStun(out, *this);
+  out(u32(blocker != nullptr));
+  if (blocker) blocker->Save(out);
+  out(fake_danger ? fake_danger->name : std::string());
+  SaveLyingBody(out, lying.body);
+  LayoutPauses(out, *this);
+  SaveBarrierAnim(out);
+  LayoutPhysics(out, *this, phys_body.body_in, phys_body.prone_in);
+  SaveEquipment(out, *this);
+  LayoutStamina(out, *this);
+  GAM_SAV_ExtendNod(out, ladder.ladder ? ladder.ladder->nod : nullptr);
+  if (ladder.ladder) LayoutLadder(out, ladder);
+  LayoutEffects(out, *this);
+  SaveRagdoll(out, model.skel);
+  SaveLyingBody(out, fallen.body);
+  LayoutRecovery(out, *this);
+  out(u32(fallen.flying != nullptr));
+  if (fallen.flying) out(fallen.flying->pos, fallen.flying->dir);
+  out(fallen.fly_time, speech.delay, speech.delayed_group);
 }
 
 bool c_GM_player::Load(const s_SAV_Reader& in) {
@@ -378,15 +376,15 @@ static void LayoutMore(const auto& io, auto& p) {
   if (p.ai) io(p.ai->stand_style, p.ai->main_task.waitMin, p.ai->main_task.waitRand);
 }
 
-void GM_PL_SaveMore() {
-  GNT_players->ForEachGMPlayer([](const c_GM_player* p) {
+void GM_PL_SaveMore(const s_SAV_Writer& out) {
+  GNT_players->ForEachGMPlayer([&](const c_GM_player* p) {
     if (!p->GetNetID()) return;
-    GAM_SAV_Put(p->GetNetID());
-    LayoutMore(GAM_SAV_Put, *p);
-    GAM_SAV_ExtendStr(p->model.skel ? COM_XICHT_GetXicht(p->model.skel->xic) : nullptr);
-    GAM_SAV_Put(p->face.hold_time);
+    out(p->GetNetID());
+    LayoutMore(out, *p);
+    out.Text(p->model.skel ? COM_XICHT_GetXicht(p->model.skel->xic) : nullptr);
+    out(p->face.hold_time);
   });
-  GAM_SAV_Put(u32{0});
+  out(u32{0});
 }
 
 void GM_PL_LoadMore(const s_SAV_Reader& in) {

@@ -2,6 +2,7 @@
 #pragma once
 
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
-void GM_PL_SaveMore();
+void GM_PL_SaveMore(const s_SAV_Writer& out);
 void GM_PL_LoadMore(const s_SAV_Reader& in);

@@ -35,7 +35,7 @@ void s_GM_heartbeat::DoTick(float dt) {
   PlayBeat(BEAT_2, volume);
 }
 
-void s_GM_heartbeat::Save() const { s_SAV_Writer()(pain, phase); }
+void s_GM_heartbeat::Save(const s_SAV_Writer& out) const { out(pain, phase); }
 
 void s_GM_heartbeat::Load(const s_SAV_Reader& in) {
   in(pain, phase);

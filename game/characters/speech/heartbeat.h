@@ -4,6 +4,7 @@
 #include "game/core/spans.h"
 
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 struct s_GM_heartbeat {
   float pain = 0;   // 0 to 50
@@ -11,7 +12,7 @@ struct s_GM_heartbeat {
 
   void AddPain(float amount);
   void DoTick(float dt);
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 };
 extern GM_OfLevel<s_GM_heartbeat, GM_SavedIn<SAV_HEARTBEAT>> GM_Heartbeat;

@@ -94,3 +94,9 @@ void s_GM_pl_genspeech::Tick(c_GM_player* player, float dt) {
     follow_time = 0;
   }
 }
+
+void c_GM_player::TickDelayedSpeech(float dt) {
+  if (!(speech.delay > 0)) return;
+  speech.delay -= dt;
+  if (speech.delay <= 0) GM_GenSpeech.Play(speech.delayed_group, this);
+}

@@ -12,14 +12,18 @@ namespace {
 
 c_GM_player* GetCharacter(const s_SAV_Reader& in) { return GNT_players->FindGMPlayer(in.Word()); }
 
-void SaveItem(const s_GM_SpeechItem& item) {
-  GAM_SAV_Put(item.id, item.batch, u8(item.author.type));
-  if (item.author.type == AUTHOR_CHARACTER) GAM_SAV_Put(item.author.player->GetNetID());
-  if (item.author.type == AUTHOR_PLACE) GAM_SAV_Put(item.author.pos);
-  GAM_SAV_Put(item.text, item.subtitle, item.name_text, item.name, item.delay, item.duration, item.notice);
-  GAM_SAV_Put(item.voice_mode, item.properties, item.range2, item.animation, item.flags, item.gesture);
-  GAM_SAV_Put(item.addressee ? item.addressee->GetNetID() : 0, u8(item.has_say_to));
-  if (item.has_say_to) GAM_SAV_Put(item.say_to);
+void LayoutLine(const auto& io, auto& item) {
+  io(item.text, item.subtitle, item.name_text, item.name, item.delay, item.duration, item.notice);
+  io(item.voice_mode, item.properties, item.range2, item.animation, item.flags, item.gesture);
+}
+
+void SaveItem(const s_SAV_Writer& out, const s_GM_SpeechItem& item) {
+  out(item.id, item.batch, u8(item.author.type));
+  if (item.author.type == AUTHOR_CHARACTER) out(item.author.player->GetNetID());
+  if (item.author.type == AUTHOR_PLACE) out(item.author.pos);
+  LayoutLine(out, item);
+  out(item.addressee ? item.addressee->GetNetID() : 0, u8(item.has_say_to));
+  if (item.has_say_to) out(item.say_to);
 }
 
 void LoadItem(const s_SAV_Reader& in, s_GM_SpeechItem* item) {
@@ -31,8 +35,7 @@ void LoadItem(const s_SAV_Reader& in, s_GM_SpeechItem* item) {
     item->author.type = type;
     in(item->author.pos);
   }
-  in(item->text, item->subtitle, item->name_text, item->name, item->delay, item->duration, item->notice);
-  in(item->voice_mode, item->properties, item->range2, item->animation, item->flags, item->gesture);
+  LayoutLine(in, *item);
   item->addressee = GetCharacter(in);
   in(say_to);
   item->has_say_to = say_to != 0;
@@ -51,14 +54,14 @@ bool LoadItems(const s_SAV_Reader& in, std::vector<s_GM_SpeechItem>* items, u32 
 
 }  // namespace
 
-void c_GM_Speech::Save() const {
-  GAM_SAV_Put(next_id, next_batch, open_batch);
+void c_GM_Speech::Save(const s_SAV_Writer& out) const {
+  out(next_id, next_batch, open_batch);
   for (const auto* const items : {&queued, &playing}) {
-    GAM_SAV_Put(u32(items->size()));
-    for (const s_GM_SpeechItem& item : *items) SaveItem(item);
+    out(u32(items->size()));
+    for (const s_GM_SpeechItem& item : *items) SaveItem(out, item);
   }
-  GAM_SAV_Put(props.flags, props.range, props.voice_mode, last_gesture, u32(notices.size()));
-  for (const s_Notice& notice : notices) GAM_SAV_Put(notice.id, notice.finished);
+  out(props.flags, props.range, props.voice_mode, last_gesture, u32(notices.size()));
+  for (const s_Notice& notice : notices) out(notice.id, notice.finished);
 }
 
 bool c_GM_Speech::Load(const s_SAV_Reader& in) {
@@ -80,8 +83,8 @@ bool c_GM_Speech::Load(const s_SAV_Reader& in) {
   return false;
 }
 
-void c_GM_Speech::SaveVoices() const {
-  for (const s_GM_SpeechItem& item : playing) GAM_SAV_Put(item.played);
+void c_GM_Speech::SaveVoices(const s_SAV_Writer& out) const {
+  for (const s_GM_SpeechItem& item : playing) out(item.played);
 }
 
 // Who was speaking begins his line again, and those who answer wait for him.

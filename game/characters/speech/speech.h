@@ -10,6 +10,7 @@
 class c_GM_player;
 class c_SNDEXT_SectorPtr;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_SpeechAdd;
 
 enum e_GM_speechauthor : u32 { AUTHOR_CHARACTER = 1, AUTHOR_PLACE = 2, AUTHOR_NOBODY = 3 };
@@ -87,9 +88,9 @@ class c_GM_Speech {
 
   void DoTick(float dt);
   void DrawSubtitles(float y);
-  void Save() const;
-  bool Load(const s_SAV_Reader& in);  // false = broken, and everything is silent
-  void SaveVoices() const;            // how far they were
+  void Save(const s_SAV_Writer& out) const;
+  bool Load(const s_SAV_Reader& in);               // false = broken, and everything is silent
+  void SaveVoices(const s_SAV_Writer& out) const;  // how far they were
   void RestartVoices(const s_SAV_Reader& in);
 
   // The sound system asks these about the line with this id, while it plays.

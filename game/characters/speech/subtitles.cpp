@@ -9,7 +9,7 @@
 #include "game/characters/speech/speech.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 
 namespace {
 
@@ -30,8 +30,7 @@ u32 GetLineBreak(const std::u16string& text, u32 fits) {
 
 bool AreShown() {
   if (GM_rules.force_subtitles && !GNT_game.IsMultiplayer()) return true;
-  const char* const setting = GNT_game.IsMultiplayer() ? "opt.gen.mphudchat" : "opt.gen.subtitles";
-  return g_OPT_GeneralSettings.GetFirstValue(setting, 1) != 0;
+  return GNT_game.IsMultiplayer() ? OPT_IsOn("opt.gen.mphudchat") : OPT_IsOn("opt.gen.subtitles");
 }
 
 struct s_Subtitle {

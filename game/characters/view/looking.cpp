@@ -189,6 +189,7 @@ void c_GM_player::DoTickUpforce(float dt) {
 
 void c_GM_player::AddShotKick() {
   recoil.shot_kick = std::min(recoil.shot_kick + 0.15f, 0.4f);
+  anims.ShowShot();
   if (IsLocalHuman()) GM_hud.action_hint.shot = true;
 }
 

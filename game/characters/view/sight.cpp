@@ -60,7 +60,10 @@ void c_GM_player::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles, bool blend)
     const c_Vector3 to = get(stance.change >> 16, aim.posture, &to_view);
     const float done = Ratio(stance.time, stance.length, 1);
     *eye = from + (to - from) * done;
-    if (angles) *angles = from_view + (to_view - from_view) * done;
+    if (angles) {
+      *angles = from_view + (to_view - from_view) * done;
+      angles->z = COM_InterpolateAngles(from_view.z, to_view.z, done);  // a lying body's heading knows no whole turns
+    }
   } else {
     *eye = get(stance.now, aim.posture, angles);
   }

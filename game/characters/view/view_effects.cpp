@@ -4,6 +4,8 @@
 
 #include "base/numbers.h"
 #include "base/random.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 
 void s_GM_pl_viewshake::Start(const c_Vector3& size, float seconds, float kick_period) {
@@ -63,4 +65,11 @@ void s_GM_pl_idlesway::Tick(float dt, const c_GM_player* player) {
     speed[i] = (1 - kept) * 3 * sway.amplitude / sway.period * Ratio(way[i], distance, 0) + kept * speed[i];
     pos[i] += dt * speed[i];
   }
+}
+
+void c_GM_player::DrawScreenFlash() {
+  if (!(view.flash.time > 0)) return;
+  const float share = Ratio(view.flash.time, view.flash.length, 0);
+  GM_hud.DrawScreenFlash(view.flash.x, view.flash.y, view.flash.scale_x, view.flash.scale_y,
+                         GAM_HUD_Colour(HUD_WHITE, share * view.flash.alpha));
 }

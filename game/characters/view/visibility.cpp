@@ -78,11 +78,16 @@ float c_GM_player::GetVisibility(const c_Vector3& from, c_Vector3* seen, const c
   if (!count && !at && ai) count = ai->GetCornerPoints(points);
   if (!count) count = GetVisibilityPoints2(points, from, at, in_stance);
   float rates[MOST] = {};
+  if (first_only) {  // a shimmer through leaves is not enough
+    const c_Vector3* const clear = std::find_if(
+        points, points + count, [&](const c_Vector3& point) { return COM_COL_IsAnyVisible(&from, &point, 1); });
+    if (seen && clear != points + count) *seen = *clear;
+    return clear != points + count;
+  }
   COM_COL_AreVisible(&from, points, count, rates);
   const float* const first = std::find_if(rates, rates + count, [](float rate) { return rate > 0; });
   if (first == rates + count) return 0;
   if (seen) *seen = points[first - rates];
-  if (first_only) return 1;
   float sum = 0;
   for (u32 i = 0; i < count; i++) sum += rates[i];
   return sum / static_cast<float>(count);

@@ -3,7 +3,7 @@
 #include "engine/core/utf8.h"
 #include "engine/files/safe_file.h"
 #include "game/core/settings/ini_text.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/settings/text_table.h"
 
 namespace {
@@ -79,6 +79,10 @@ bool s_OPT_Setting::Define(const s_COM_IFB* ini, const char* group) {
   }
   if (params.empty()) return false;
   name = group;
+  if (const std::string why = OPT_WhyRefused(*this); !why.empty()) {
+    COM_IFB_Complain(ini, group, "param0", FMT_Text("%s, [%s] is left out", why, group));
+    return false;
+  }
   GAM_IniText(ini, group, "helpset", 0, &set_help);
   GAM_IniText(ini, group, "helpget", 0, &get_help);
   flags = (GAM_IniHas(ini, group, "admin") ? OPT_ADMIN : 0u) | (GAM_IniHas(ini, group, "static") ? OPT_STATIC : 0u) |

@@ -11,6 +11,8 @@
 struct s_COM_IFB;
 struct s_GNT_BitStream;
 struct s_MSG_Settings;
+template <class T>
+struct s_OPT_NameOf;
 
 enum e_OPT_ParamKind : u32 {
   OPT_NONE = 0,
@@ -127,10 +129,8 @@ struct s_OPT_Table {
   const s_OPT_Setting* GetAt(u32 index) const { return &settings[index]; }
   u32 IndexOf(const char* name) const;                       // 0 also when it is missing
   bool GetValues(const char* name, t_OPT_Value* out) const;  // false: no such setting, `out` untouched
-  // The first value, or `otherwise` when the setting is missing.
-  i32 GetFirstValue(const char* name, i32 otherwise) const;
-  float GetFirstValue(const char* name, float otherwise) const;
-  const char* GetFirstValue(const char* name, const char* otherwise) const;
+  template <class T>
+  T GetFirstValue(const s_OPT_NameOf<T>& setting) const;  // what its row says when this table lacks it
 
   void CopyFrom(const s_OPT_Table& other);  // values of the settings that both have
   void ClearChanged();

@@ -57,23 +57,6 @@ bool s_OPT_Table::GetValues(const char* name, t_OPT_Value* out) const {
   return found != nullptr;
 }
 
-float s_OPT_Table::GetFirstValue(const char* name, float otherwise) const {
-  const s_OPT_Setting* const found = Find(name);
-  if (!found) return otherwise;
-  const s_OPT_Param& param = found->params[0];
-  return param.IsFloat() ? param.value.f : static_cast<float>(param.value.i);
-}
-i32 s_OPT_Table::GetFirstValue(const char* name, i32 otherwise) const {
-  const s_OPT_Setting* const found = Find(name);
-  if (!found) return otherwise;
-  const s_OPT_Param& param = found->params[0];
-  return param.IsFloat() ? static_cast<i32>(param.value.f) : param.value.i;
-}
-const char* s_OPT_Table::GetFirstValue(const char* name, const char* otherwise) const {
-  const s_OPT_Setting* const found = Find(name);
-  return found && found->params[0].kind == OPT_TEXT ? found->params[0].text.c_str() : otherwise;
-}
-
 void s_OPT_Table::CopyFrom(const s_OPT_Table& other) {
   changed = true;
   for (s_OPT_Setting& setting : settings) {

@@ -7,7 +7,7 @@
 #include "engine/console/console.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/system/time.h"
 #include "game/discovery/online/account.h"
 #include "game/discovery/online/availability.h"
@@ -19,8 +19,6 @@
 
 constexpr u32 STATS_TIMEOUT_MS = 5000;
 constexpr float STATS_FIRST_RETRY = 30;  // seconds
-
-static i32 Setting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }
 
 c_GNT_GsStats::c_GNT_GsStats() = default;
 c_GNT_GsStats::~c_GNT_GsStats() { Release(); }
@@ -60,9 +58,9 @@ void c_GNT_GsStats::DoTick(float dt) {
 bool c_GNT_GsStats::Connect(std::string* error) {
   constexpr u32 LONGEST_WAIT_MS = 6000;
   if (!connection)
-    connection = std::make_unique<c_GNT_GsStatsConnection>(Setting("srv.port"), STATS_TIMEOUT_MS);
+    connection = std::make_unique<c_GNT_GsStatsConnection>(OPT_GetInt("srv.port"), STATS_TIMEOUT_MS);
   else if (connection->Think() == c_GNT_GsStatsConnection::FAILED)
-    connection->Reconnect(Setting("srv.port"), STATS_TIMEOUT_MS);
+    connection->Reconnect(OPT_GetInt("srv.port"), STATS_TIMEOUT_MS);
   const u32 start = W_GetTime();
   while (connection->Think() == c_GNT_GsStatsConnection::CONNECTING && W_GetTime() - start < LONGEST_WAIT_MS) {}
   const auto state = connection->Think();
@@ -88,7 +86,7 @@ void c_GNT_GsStats::TickConnection(float dt) {
   if (was_connected && !connected) retry_timer = STATS_FIRST_RETRY;
   if (state != c_GNT_GsStatsConnection::FAILED || (retry_timer -= dt) > 0) return;
   retry_timer = INTERVAL;
-  connection->Reconnect(Setting("srv.port"), STATS_TIMEOUT_MS);
+  connection->Reconnect(OPT_GetInt("srv.port"), STATS_TIMEOUT_MS);
 }
 
 void c_GNT_GsStats::StartGame() {
@@ -113,10 +111,10 @@ void c_GNT_GsStats::SetServerKeys() {
   };
   const u32 ip = GNT_main.server->address;
   number("gamever", 100);
-  text("hostname", g_OPT_MpSettings.Get(0)->GetFirstValue("srv.name", ""));
+  text("hostname", OPT_GetText("srv.name"));
   text("hostip", FMT_Text("%d.%d.%d.%d", ip >> 24, ip >> 16 & 255, ip >> 8 & 255, ip & 255));
-  number("hostport", static_cast<u32>(Setting("srv.port")));
-  number("rpg", Setting("srv.rpg") != 0);
+  number("hostport", static_cast<u32>(OPT_GetInt("srv.port")));
+  number("rpg", OPT_IsOn("srv.rpg"));
   const s_GM_MP_Map* const map = GM_MP_running.GetMap();
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (!map || !mode) return;

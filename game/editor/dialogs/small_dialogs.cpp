@@ -14,7 +14,6 @@
 iptr ED_RunDialog(const char* templ, DLGPROC proc, void* param, s_WND* owner) {
   const iptr result =
       DialogBoxParam(nullptr, templ, owner ? owner : ED_MainWindow(), proc, reinterpret_cast<iptr>(param));
-  INP_Clear(1);
   if (!owner) ED_FocusView();
   return result;
 }

@@ -7,8 +7,7 @@
 #include "engine/desktop/windows.h"
 #include "game/scene/nodes.h"
 
-// A modal dialog; afterwards the keys pressed in it are forgotten. Owner null = the host's window, which then gets the
-// focus back.
+// A modal dialog. Owner null = the host's window, which then gets the focus back.
 iptr ED_RunDialog(const char* templ, DLGPROC, void* param = nullptr, s_WND* owner = nullptr);
 std::string ED_GetItemText(s_WND* dlg, int id);
 

@@ -44,6 +44,8 @@ void c_ED_scene::Clear() {
   flags |= JF_UI_CHANGED;
   MarkSaved();
   steps.clear();
+  light_states.clear();
+  light_state = 0;
   cursor = 0;
   under_way = {};
 }

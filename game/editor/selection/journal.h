@@ -1,6 +1,7 @@
 // The editor's journal: what was changed since the scene was saved, and how to take it back.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -70,6 +71,9 @@ class c_ED_scene {
   size_t cursor = 0;    // the steps from here on were undone
   u32 changes = 0;      // how often anything was changed
   s_ED_Step under_way;  // has no changes yet
+  // What the files of computed light held after each change, the first time before any. No scene file has it.
+  std::vector<std::map<std::string, std::vector<u8>>> light_states;
+  u32 light_state = 0;  // the present one
 
   // Adds to the step under way. Returns the new flags, 0 for a type that is not kept. Selecting changes no scene.
   u32 Add(const s_ED_JournalRecord&);

@@ -12,8 +12,10 @@
 #include "engine/scene/waypoints.h"
 #include "game/core/level_folder.h"
 #include "game/editor/menu_entry.h"
+#include "game/editor/selection/journal.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
+#include "game/editor_tools/lightmaps_page.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/file/scene_file.h"
@@ -52,6 +54,7 @@ void WriteScene(FILE* file) {
   ED_SCN2_Save_RespawnGroups(file);
   ED_SCN2_Save_Water(file);
   s_ByteWriter out;
+  out.U32(ED_scene.light_state);
   out.TextZ(GAM_sub_level);
   out.TextZ(ED_scene_state.description);
   out.TextZ(ED_menu_name);
@@ -69,13 +72,14 @@ void ReadScene(const std::vector<u8>& bytes) {
   ED_SCN2_Load_MpGameTypes(in);
   ED_SCN2_Load_RespawnGroups(in);
   ED_SCN2_Load_Water(in);
+  const u32 light = in.U32();
   const std::string sub_level = in.TextZ();
   ED_scene_state.description = in.TextZ();
   ED_menu_name = in.TextZ();
   LayoutScene(in, ED_scene_state);
   CAM_RestoreLines(in);
-  if (sub_level == GAM_sub_level) return;
-  GAM_UseSubLevel(sub_level);
+  if (sub_level != GAM_sub_level) GAM_UseSubLevel(sub_level);
+  ED_LM_RestoreLight(light);
 }
 
 // ---- entities ----

@@ -52,7 +52,7 @@ void ShowInformation(const s_ED_AnimEdAnim* anim) {
   LST_Clear(list);
   SetDlgItemText(ED_animed.window, ANIMED_ID_PATH, anim ? anim->path.c_str() : "");
   if (!anim) return;
-  LST_Add(list, FMT_Text("lenght: %2.2f sec", anim->length).c_str());
+  LST_Add(list, FMT_Text("length: %2.2f sec", anim->length).c_str());
   LST_Add(list, FMT_Text("frames: %d", anim->stream->data->frame_count).c_str());
   LST_Add(list, FMT_Text("fps: %2.2f", anim->stream->data->frame_rate).c_str());
 }

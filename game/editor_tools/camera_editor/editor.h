@@ -66,7 +66,7 @@ e_CAM_Result CAM_SelectLine(int line, e_CAM_KeySet);
 void CAM_GoTo(c_CAM_Anim*, i32 frame);
 void CAM_SetFrameOfSelected(i32 frame);
 void CAM_SetPlaying(bool);
-i32 CAM_AddKeyAtFrame();
+i32 CAM_AddKeyAtFrame(bool from_view = false);  // else from where the path is then
 void CAM_RemoveKey(i32 frame);
 
 // --- pages and dialogs ---

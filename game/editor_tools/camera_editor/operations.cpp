@@ -23,8 +23,8 @@ void ShowCurrent() {
   CAM_RefreshKeyFields();
 }
 
-i32 AddCameraKey(c_CAM_Anim& anim, i32 frame) {
-  s_CAM_PosKey key = anim.Relative(CAM_editor.follow ? ViewPlacement() : anim.current);
+i32 AddCameraKey(c_CAM_Anim& anim, i32 frame, bool from_view) {
+  s_CAM_PosKey key = anim.Relative(from_view ? ViewPlacement() : anim.current);
   key.frame = frame;
   key.ease = 1;
   const i32 index = anim.AddPosKey(key, nullptr);
@@ -154,7 +154,7 @@ void CAM_SetFrameOfSelected(i32 frame) {
   CAM_RefreshKeyFields();
 }
 
-i32 CAM_AddKeyAtFrame() {
+i32 CAM_AddKeyAtFrame(bool from_view) {
   if (!CAM_editor.animate) {
     MessageBox(CAM_editor.window, "Only in Animate mode", "Info", MB_OK);
     return CAM_REFUSED;
@@ -162,10 +162,13 @@ i32 CAM_AddKeyAtFrame() {
   c_CAM_Anim* const anim = CAM_GetCurrentAnim();
   if (!anim) return CAM_NO_ANIMATION;
   const i32 frame = CAM_GetFrame();
+  if (from_view) CAM_RemoveKey(frame);  // the new one takes its place
+  const c_Vector3 target = from_view ? ViewPlacement().pos : anim->current_target.pos;
   const i32 index = anim->edit_set == CAM_SET_CAMERA
-                        ? AddCameraKey(*anim, frame)
-                        : anim->AddTargetKey({frame, anim->current_target.pos - anim->target_base.pos}, nullptr);
+                        ? AddCameraKey(*anim, frame, from_view || CAM_editor.follow)
+                        : anim->AddTargetKey({frame, target - anim->target_base.pos}, nullptr);
   if (index >= 0) CAM_TellFrameBar(FBM_ADDMARK, frame);
+  if (from_view) anim->SetFrame(frame);
   CAM_RefreshKeyFields();
   return index;
 }

@@ -12,6 +12,7 @@ namespace {
 enum : int {
   ID_LOOK_AT = 1036,
   ID_REMOVE_KEY = 1046,
+  ID_ADD_VIEW_KEY = 1047,
   ID_VIEW_THROUGH = 1050,
   ID_FOLLOW = 1051,
   ID_X = 1052,  // Y and Z follow
@@ -120,6 +121,9 @@ bool EditorCommand(s_WND* page, int id) {
       return true;
     case CAM_ID_ADD_KEY:
       CAM_AddKeyAtFrame();
+      return true;
+    case ID_ADD_VIEW_KEY:
+      CAM_AddKeyAtFrame(true);
       return true;
     case ID_LOAD_OBJECT:
       CAM_LoadPreviewObject();

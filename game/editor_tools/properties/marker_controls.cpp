@@ -39,10 +39,8 @@ s_Control ImpulseRadio(int id) {
 }
 
 void ChooseEffect() {
-  const std::optional<u32> effect = ED_PROPTAB_ChooseTextEffect();
-  if (!effect) return;
-  ED_selection.ComSel_SetEvent_Teff(static_cast<i32>(*effect));
-  ED_selection.ComSel_SetEvent_Impulse(1);
+  if (const std::optional<u32> effect = ED_PROPTAB_ChooseTextEffect())
+    ED_selection.ComSel_SetEvent_Teff(static_cast<i32>(*effect));
 }
 
 bool IsLooped(i32 sound) {
@@ -50,13 +48,14 @@ bool IsLooped(i32 sound) {
   return SNDS_GetSoundInfo(static_cast<u32>(sound), &info) && info.loop == 1;
 }
 
-// A loop plays without pauses; what replaces one gets the usual pauses back.
+// A loop plays without pauses; what replaces one, and the first sound of an event, gets the usual pauses.
 void SetSound(i32 sound) {
   const i32 before = ED_selection.ComSel_GetEvent_Sound();
   if (sound == before) return;
   SNDS_StopAllSounds();
   ED_selection.ComSel_SetEvent_Sound(sound);
-  if (!IsLooped(sound) && !IsLooped(before)) return;
+  const bool is_first = !before && ED_selection.ComSel_GetEvent_Value1() + ED_selection.ComSel_GetEvent_Value2() == 0;
+  if (!is_first && !IsLooped(sound) && !IsLooped(before)) return;
   ED_selection.ComSel_SetEvent_Value1(IsLooped(sound) ? 0.01f : 5);
   ED_selection.ComSel_SetEvent_Value2(IsLooped(sound) ? 0 : 10);
 }

@@ -14,6 +14,7 @@
 #include "game/characters/record/move_properties.h"
 #include "game/core/dialog.h"
 #include "game/core/spans.h"
+#include "game/editor_tools/lightmaps_page.h"
 #include "game/frame/developer/report.h"
 #include "game/frame/developer/testers.h"
 #include "game/players/who_plays.h"
@@ -214,6 +215,7 @@ bool TestRespawn(const s_NOD* point, c_GAM_Report* log) {
 void TestRespawns(s_WND* dialog, const char* log_file) {
   c_GAM_Report log(log_file);
   if (!log.file) return COM_message("Failed to create log file");
+  const c_ED_LevelFaces faces;
   log.Put("Mp Respawn test\n\n");
   Tell(dialog, TEXT_STATUS, "Testing MP respawns");
   Tell(dialog, TEXT_HINT, "Please check %s", log_file);

@@ -32,3 +32,4 @@ bool GAM_DBG_WriteStateLog(std::string* file);  // false: it cannot be created
 
 void GAM_VAR_Run(float dt);
 void GAM_VAR_Destroy();
+void GAM_VAR_End();  // with the game; what was recorded can be saved

@@ -46,7 +46,7 @@ bool GivesUpRecording() {
 
 bool SaveRecording(const std::string& file) {
   if (recorder->SaveVa(file.c_str()) && recorder->SaveManm((file + ".manm").c_str())) return true;
-  COM_message("%s cannot be written, the recording goes on", file);
+  COM_message("%s cannot be written", file);
   return false;
 }
 
@@ -85,10 +85,20 @@ void GAM_VAR_Stop() {
   if (!recorder) return;
   const std::string file = ChooseFile(GetSaveFileName, OFN_OVERWRITEPROMPT);
   if (file.empty() ? GivesUpRecording() : SaveRecording(file)) GAM_VAR_Destroy();
-  INP_Clear(1);
 }
 
 void GAM_VAR_Destroy() { recorder.reset(); }
+
+void GAM_VAR_End() {
+  constexpr const char* QUESTION = "The game ends, and with it the recording of a vehicle.\nSave it?";
+  const auto wants_it = [&] {
+    return MessageBox(I3D_driver->MainWindow(), QUESTION, "Question", MB_YESNO | MB_ICONQUESTION) == IDYES;
+  };
+  while (recorder && !recorder->frames.empty() && wants_it())
+    if (const std::string file = ChooseFile(GetSaveFileName, OFN_OVERWRITEPROMPT); !file.empty() && SaveRecording(file))
+      break;
+  GAM_VAR_Destroy();
+}
 
 void GAM_VAP_Start() {
   if (!GAM_IsGameMode() || recorder) return;

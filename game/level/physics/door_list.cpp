@@ -127,9 +127,19 @@ void c_GNT_Door::SetState(u32 new_state) {
   }
 }
 
+static void LayoutDoor(const auto& io, auto& d) {
+  io(d.state, d.activity, d.latched, d.open, d.rate, d.handle_state, d.handle_amount, d.handle_base, d.line_start,
+     d.line_end, d.line_direction, d.line_height, d.sphere);
+}
+
+void c_GNT_Door::Save(const s_SAV_Writer& out) const {
+  LayoutDoor(out, *this);
+  GAM_SAV_ExtendNod(out, portal);
+  out(portal_closed);
+}
+
 void c_GNT_Door::Load(const s_SAV_Reader& in) {
-  in(state, activity, latched, open, rate, handle_state, handle_amount, handle_base, line_start, line_end,
-     line_direction, line_height, sphere);
+  LayoutDoor(in, *this);
   portal = GAM_SAV_GetNod(in);
   in(portal_closed);
   if (!nod) return;
@@ -206,6 +216,14 @@ void c_GNT_Doors::Release() {
   BuildTree();
 }
 
+void c_GNT_Doors::Save(const s_SAV_Writer& out) const {
+  out(static_cast<u32>(doors.size()));
+  for (const c_GNT_Door& door : doors) {
+    GAM_SAV_ExtendNod(out, door.nod);
+    door.Save(out);
+  }
+}
+
 void c_GNT_Doors::Load(const s_SAV_Reader& in) {
   const u32 count = in.Word();
   for (u32 i = 0; i < std::min(count, GNT_MAX_DOORS); i++) {
@@ -218,6 +236,11 @@ void c_GNT_Doors::Load(const s_SAV_Reader& in) {
 }
 
 // ---- messages ----
+
+void c_GNT_Doors::SaveNet(s_MSG_Doors* out) const {
+  for (const c_GNT_Door& door : doors)
+    out->doors.push_back({{static_cast<u32>(std::max(ED_GetEntityIndexOfNod(door.nod), 0)), door.nod->id}, door.state});
+}
 
 void c_GNT_Doors::ReceiveInit(const s_MSG_Doors& m) {
   constexpr u32 SETTLED = 100;  // updates until each door is looked at once more

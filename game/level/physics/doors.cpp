@@ -5,7 +5,6 @@
 #include <cstddef>
 
 #include "base/numbers.h"
-#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/doors.h"
 #include "engine/physics/geometry.h"
@@ -20,7 +19,6 @@
 #include "game/level/messages.h"
 #include "game/level/physics/line_collide.h"
 #include "game/level/physics/physics_objects.h"
-#include "game/scene/entity_list.h"
 #include "game/scene/sound/sector_sounds.h"
 
 constexpr u32 STILL_GROUP = 2, MOVING_GROUP = 6;
@@ -269,28 +267,6 @@ bool c_GNT_Door::TestSegment(const c_Vector3& start, const c_Vector3& end, float
   if (!(gap.Length2() < REACH2)) return false;
   *factor = on_way;
   return true;
-}
-
-// ---- saved games ----
-
-void c_GNT_Door::Save() {
-  GAM_SAV_Put(state, activity, latched, open, rate, handle_state, handle_amount, handle_base, line_start, line_end,
-              line_direction, line_height, sphere);
-  GAM_SAV_ExtendNod(portal);
-  GAM_SAV_Put(portal_closed);
-}
-
-void c_GNT_Doors::Save() {
-  GAM_SAV_Put(static_cast<u32>(doors.size()));
-  for (c_GNT_Door& door : doors) {
-    GAM_SAV_ExtendNod(door.nod);
-    door.Save();
-  }
-}
-
-void c_GNT_Doors::SaveNet(s_MSG_Doors* out) const {
-  for (const c_GNT_Door& door : doors)
-    out->doors.push_back({{static_cast<u32>(std::max(ED_GetEntityIndexOfNod(door.nod), 0)), door.nod->id}, door.state});
 }
 
 // ---- searches ----

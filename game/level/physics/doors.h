@@ -16,6 +16,7 @@ struct s_MSG_DoorState;
 struct s_MSG_Doors;
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_GNT_DoorState : u32 {
   DOOR_FREE = 0,  // latches when it swings shut
@@ -64,6 +65,7 @@ class c_GNT_Door {
   // ---- set-up and state ----
   void Init(s_NOD*, u32 index, bool restoring);
   void SetState(u32 state);
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 
   // ---- behaviour ----
@@ -81,7 +83,6 @@ class c_GNT_Door {
   void UpdatePortal();
   void UpdateSound();
   bool GetLoopSoundParams(float* volume, float* pitch, c_Vector3* position) const;
-  void Save();
   bool TestSegment(const c_Vector3& start, const c_Vector3& end, float* factor) const;
   c_Vector3 GetHandlePos() const;  // the door's own without a handle
 
@@ -110,15 +111,15 @@ class c_GNT_Doors {
   void ReceiveState(const s_MSG_DoorState& m);
   void ResetForRestart();
   void Release();
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 
-  // ---- searches, physics events, saving ----
+  // ---- searches, physics events ----
   void BuildTree();
   c_GNT_Door* FindDoor(const s_NOD*);
   c_GNT_Door* FindDoorOnSegment(const c_Vector3& start, const c_Vector3& end);
   void OnMoving(const s_NOD*);
   void OnResting(const s_NOD*);
-  void Save();  // save block 23
   void SaveNet(s_MSG_Doors* out) const;
 
   std::vector<c_GNT_Door> doors;

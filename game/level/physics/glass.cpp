@@ -1,6 +1,8 @@
 #include "game/level/physics/glass.h"
 
 #include <algorithm>
+#include <cfloat>
+#include <cmath>
 #include <cstddef>
 #include <utility>
 
@@ -67,9 +69,10 @@ s_GAM_DSTR_Fragment* c_GAM_DSTR_Manager::FindFragment(const s_NOD* nod) const {
   return nullptr;
 }
 
-// The distance from the fragment's plane does not matter.
-static bool Contains(const s_NOD* nod, const c_Vector3& point) {
-  if (!nod->mesh) return false;
+// How far before or behind the fragment the point lies; endless beside it.
+static float DistanceFrom(const s_NOD* nod, const c_Vector3& point) {
+  float least = FLT_MAX;
+  if (!nod->mesh) return least;
   const c_Matrix& world = *nod->pos->GetWorldMatrixPtr();
   for (const s_I3D_Item& item : nod->mesh->items) {
     for (size_t i = 0; i + 2 < item.idx.size(); i += 3) {
@@ -79,10 +82,10 @@ static bool Contains(const s_NOD* nod, const c_Vector3& point) {
       const float n2 = n.Length2();
       if (!(n2 > 0)) continue;
       const float s = d.Cross(b).Dot(n) / n2, t = a.Cross(d).Dot(n) / n2;
-      if (s >= 0 && t >= 0 && s + t <= 1) return true;
+      if (s >= 0 && t >= 0 && s + t <= 1) least = std::min(least, std::fabs(d.Dot(n)) / std::sqrt(n2));
     }
   }
-  return false;
+  return least;
 }
 
 // Fragments that are about to drop are still in the pane.
@@ -105,8 +108,16 @@ void c_GAM_DSTR_Manager::Carry(const s_GAM_DSTR_Event& event) {
   const s_GAM_DSTR_Broken* pieces = FindBroken(event.pane);
   if (!pieces) return;
   const std::vector<s_GAM_DSTR_Fragment*> all = pieces->fragments;
-  for (s_GAM_DSTR_Fragment* fragment : all)
-    if (fragment && !HasFallen(*fragment) && Contains(fragment->nod, event.point)) return Hit(*fragment, event);
+  // The narrow sides of the others face the point too, from farther away.
+  s_GAM_DSTR_Fragment* hit = nullptr;
+  float nearest = FLT_MAX;
+  for (s_GAM_DSTR_Fragment* fragment : all) {
+    const float distance = fragment && !HasFallen(*fragment) ? DistanceFrom(fragment->nod, event.point) : FLT_MAX;
+    if (distance >= nearest) continue;
+    nearest = distance;
+    hit = fragment;
+  }
+  if (hit) return Hit(*hit, event);
   if (event.kind != DSTR_HIT_ALL) return;
   for (s_GAM_DSTR_Fragment* fragment : all)
     if (fragment && !fragment->loose) Hit(*fragment, event);

@@ -5,6 +5,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
 #include "game/level/physics/glass.h"
 
 namespace {
@@ -79,7 +80,7 @@ void FitFragment(s_NOD* nod, const s_Fit& fit, float largest) {
 
 // ---- texture ----
 
-struct s_Mapping {  // of one channel: the pane's first triangle goes on over its whole plane
+struct s_Mapping {  // of one channel: a triangle of the pane goes on over its whole plane
   c_Vector3 origin, side[2], normal;
   float uv[3][2] = {};
 
@@ -91,29 +92,48 @@ struct s_Mapping {  // of one channel: the pane's first triangle goes on over it
   }
 };
 
-bool GetMapping(const s_I3D_Item& item, u32 channel, s_Mapping* out) {
-  if (item.idx.size() < 3) return false;
+bool GetMapping(const s_I3D_Item& item, size_t first, u32 channel, s_Mapping* out) {
+  if (first + 2 >= item.idx.size()) return false;
   for (u32 i = 0; i < 3; i++) {
-    const u32 vertex = item.idx[i];
+    const u32 vertex = item.idx[first + i];
     if (vertex >= item.pos.size() || vertex * 2 + 1 >= item.uv[channel].size()) return false;
     std::copy_n(item.uv[channel].data() + vertex * 2, 2, out->uv[i]);
   }
-  out->origin = item.pos[item.idx[0]];
-  out->side[0] = item.pos[item.idx[1]] - out->origin;
-  out->side[1] = item.pos[item.idx[2]] - out->origin;
+  out->origin = item.pos[item.idx[first]];
+  out->side[0] = item.pos[item.idx[first + 1]] - out->origin;
+  out->side[1] = item.pos[item.idx[first + 2]] - out->origin;
   out->normal = out->side[0].Cross(out->side[1]);
   return true;
 }
 
-void TextureFragment(s_NOD* nod, const c_Matrix& to_pane, const s_I3D_Item& pane_item) {
+// The first triangle of the pane that looks the same way; the narrow sides have pictures and light of their own.
+size_t FindTriangle(const s_I3D_Item& item, const c_Vector3& normal) {
+  size_t best = 0;
+  float most = -FLT_MAX;
+  for (size_t i = 0; i + 2 < item.idx.size(); i += 3) {
+    const u32 vertex = item.idx[i];
+    const float alike = vertex < item.nrm.size() ? item.nrm[vertex].Dot(normal) : 0;
+    if (alike <= most + 0.001f) continue;
+    most = alike;
+    best = i;
+  }
+  return best;
+}
+
+void TextureFragment(s_NOD* nod, const c_Matrix& to_pane, const I3D_obj& pane) {
+  const s_I3D_Item& pane_item = pane.mesh->items.front();
+  const bool is_baked = pane.baked.size() == pane.mesh->CornerCount();
   for (s_I3D_Item& item : nod->mesh->items) {
     item.nch = pane_item.nch;
-    for (u32 channel = 0; channel < pane_item.nch; channel++) {
+    for (u32 channel = 0; channel < pane_item.nch; channel++) item.uv[channel].resize(item.pos.size() * 2);
+    for (size_t i = 0; i < item.pos.size(); i++) {
+      const c_Vector3 normal = i < item.nrm.size() ? GAM_MAT_TransformVector(item.nrm[i], to_pane) : c_Vector3{0, 0, 1};
+      const size_t triangle = FindTriangle(pane_item, normal);
       s_Mapping mapping;
-      if (!GetMapping(pane_item, channel, &mapping)) continue;
-      item.uv[channel].resize(item.pos.size() * 2);
-      for (size_t i = 0; i < item.pos.size(); i++)
-        mapping.Get(Apply(to_pane, item.pos[i]), item.uv[channel].data() + i * 2);
+      for (u32 channel = 0; channel < pane_item.nch; channel++)
+        if (GetMapping(pane_item, triangle, channel, &mapping))
+          mapping.Get(Apply(to_pane, item.pos[i]), item.uv[channel].data() + i * 2);
+      if (is_baked && triangle < pane_item.idx.size()) nod->obj->baked.push_back(pane.baked[pane_item.idx[triangle]]);
     }
   }
 }
@@ -157,8 +177,9 @@ void GAM_DSTR_FitTemplate(s_NOD* pane, s_NOD* fragments) {
     FitFragment(nod, fit, largest);
     if (!nod->obj) continue;
     nod->obj->Prop(I3D_PROP_COPY, pane->obj);
-    if (!pane->mesh->items.empty()) TextureFragment(nod, to_pane[i], pane->mesh->items.front());
     nod->obj->Refresh();
+    if (!pane->mesh->items.empty()) TextureFragment(nod, to_pane[i], *pane->obj);
   }
   TakeMaterial(fragments, pane->obj);
+  BES_UpdateSecList(fragments);  // lit as the room that the pane is in
 }

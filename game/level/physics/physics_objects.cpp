@@ -213,18 +213,17 @@ void c_GAM_PhsObjects::GetStartWorldMatrix(s_NOD* nod, c_Matrix* out) const {
 
 // ---- saved games ----
 
-void c_GAM_PhsObjects::Save() {
+void c_GAM_PhsObjects::Save(const s_SAV_Writer& out) {
   const auto saved = [](const s_Sleeper& s) { return ED_GetEntityIndexOfNod(s.nod) > 0; };
   const u32 count = static_cast<u32>(std::count_if(sleepers.begin(), sleepers.end(), saved));
-  GAM_SAV_Extend(&count, sizeof count);
+  out(count);
   for (const s_Sleeper& sleeper : sleepers) {
     if (!saved(sleeper)) continue;
-    GAM_SAV_ExtendNod(sleeper.nod);
-    GAM_SAV_Extend(&sleeper.flags, sizeof sleeper.flags);
-    GAM_SAV_Extend(&sleeper.time, sizeof sleeper.time);
+    GAM_SAV_ExtendNod(out, sleeper.nod);
+    out(sleeper.flags, sleeper.time);
   }
-  GAM_SAV_Put(static_cast<u32>(breakers.size()));
-  for (const s_GlassBreaker& breaker : breakers) GAM_SAV_ExtendNod(breaker.nod);
+  out(static_cast<u32>(breakers.size()));
+  for (const s_GlassBreaker& breaker : breakers) GAM_SAV_ExtendNod(out, breaker.nod);
 }
 
 void c_GAM_PhsObjects::Load(const s_SAV_Reader& in) {

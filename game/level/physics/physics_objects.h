@@ -10,6 +10,7 @@
 
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 void GAM_PHS_Start(int mode, t_TesmorCb on_round);
 void GAM_PHS_InitCollisionGroups();
@@ -38,7 +39,7 @@ class c_GAM_PhsObjects {
   void RestoreAll();
   void GetStartWorldMatrix(s_NOD*, c_Matrix* out) const;
 
-  void Save();  // save block 37
+  void Save(const s_SAV_Writer& out);  // save block 37
   void Load(const s_SAV_Reader& in);
   void Release();
   void Forget(const s_NOD*);  // the node goes

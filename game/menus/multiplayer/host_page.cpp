@@ -2,6 +2,7 @@
 
 #include "engine/files/paths.h"
 #include "game/core/game_flow.h"
+#include "game/core/settings/known_settings.h"
 #include "game/net/core/client.h"
 #include "game/net/rules/map_modes.h"
 #include "game/net/rules/maps.h"
@@ -62,7 +63,7 @@ void c_GUIM_HostMain::LoadSettings() {
 // Until he gives it another name, a game is called after its host.
 void c_GUIM_HostMain::NameServer() {
   constexpr u32 TEXT_HOSTS_GAME = 1197;
-  s_OPT_Setting* const name = settings.settings.Find("srv.name");
+  s_OPT_Setting* const name = settings.settings.Find(s_OPT_Name("srv.name").text);
   if (!name || name->params[0].text != name->params[0].initial_text) return;
   name->params[0].SetFromText(GUI_Narrow(GMENU_Format(TEXT_HOSTS_GAME, GNT_GetPlayerName())).c_str());
 }

@@ -1,5 +1,8 @@
 #include "game/menus/multiplayer/join_page.h"
 
+#include <string>
+#include <utility>
+
 #include "engine/files/paths.h"
 #include "engine/online/service_hosts.h"
 #include "engine/online/socket_calls.h"
@@ -189,7 +192,7 @@ void c_GUIM_JoinMain::AskToJoin() {
   if (progress || list->GetSelectedRow() >= listed.size()) return;
   const s_Server server = listed[list->GetSelectedRow()];
   if (server.locked)
-    AskPassword(server);
+    AskPassword(server, u"");
   else
     Join(server, "");
 }
@@ -208,10 +211,10 @@ void c_GUIM_JoinMain::JoinAddress() {
   Join({place->ip, static_cast<u16>(port), false, GUI_Wide(typed), ""}, "");
 }
 
-void c_GUIM_JoinMain::AskPassword(const s_Server& server) {
+void c_GUIM_JoinMain::AskPassword(const s_Server& server, const std::u16string& reason) {
   c_GUIM_PasswordConfirmation* const box = c_GUIM_PasswordConfirmation::OpenOver(this, window);
   box->SetCaption(WTXT_Get(TXT_PASSWORD));
-  box->SetMessage(GMENU_Format(TXT_ASK_PASSWORD, server.name).c_str());
+  box->SetMessage((reason + GMENU_Format(TXT_ASK_PASSWORD, server.name)).c_str());
   box->On(GMENU_APP_PWDOK, [this, box, server] {
     char password[GNT_PASSWORD_SIZE];
     box->GetPassword(password, sizeof password);
@@ -231,7 +234,10 @@ void c_GUIM_JoinMain::Join(const s_Server& server, const char* password) {
 }
 
 void c_GUIM_JoinMain::OnJoinEnded(const char16_t* refusal) {
-  if (refusal && GNT_main.GetNetError() == GNT_ERR_JOIN_PASSWORD) return AskPassword(joined);
+  if (refusal && GNT_main.GetNetError() == GNT_ERR_JOIN_PASSWORD) {
+    const bool has_typed_one = std::exchange(joined.locked, true);
+    return AskPassword(joined, has_typed_one ? refusal + std::u16string(u" ") : u"");
+  }
   if (refusal) return Tell(TXT_JOIN_GAME, refusal);
   screen.Finish(GMENU_CLOSE);
 }

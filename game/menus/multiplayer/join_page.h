@@ -33,7 +33,7 @@ class c_GUIM_JoinMain : public c_GMENU_Page {
   void ShowRules();
   void AskToJoin();
   void JoinAddress();
-  void AskPassword(const s_Server& server);
+  void AskPassword(const s_Server& server, const std::u16string& reason);
   void Join(const s_Server& server, const char* password);
   void OnJoinEnded(const char16_t* refusal);
 

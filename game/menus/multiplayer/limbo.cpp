@@ -12,6 +12,7 @@
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
+#include "game/core/settings/known_settings.h"
 #include "game/menus/multiplayer/limbo_map.h"
 #include "game/menus/multiplayer/server_title.h"
 #include "game/menus/page.h"
@@ -227,7 +228,7 @@ class c_LimboPage : public c_GMENU_Page {
     const s_GM_MP_Class* const wanted = GM_MP_classes.GetClass(index);
     const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
     if (!wanted || !own || (IsOwnSide(side) && own->info.class_index == index)) return {};
-    if (g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0) && !own->score.HasRankFor(index))
+    if (OPT_IsOn("srv.rpg") && !own->score.HasRankFor(index))
       return GMENU_Format(TXT_CLASS_NEEDS_RANK, wanted->required_rank);
     return GNT_players->CountClassPlayers(side, index) >= wanted->limit ? WTXT_Get(TXT_CLASS_FULL) : u"";
   }
@@ -352,7 +353,7 @@ class c_LimboPage : public c_GMENU_Page {
   std::u16string DescribeChoice() const {
     constexpr u32 TEXT_BLIND_SPECTATORS = 1888;
     const s_GM_MP_Side* const shown = GM_MP_classes.FindSide(side);
-    const bool blind = side == GNT_SIDE_NONE && g_OPT_MpSettings.Get(0)->GetFirstValue("srv.blindspectator", 0);
+    const bool blind = side == GNT_SIDE_NONE && OPT_IsOn("srv.blindspectator");
     std::u16string out = GetObstacle();
     if (GetClass()) AddParagraph(&out, GetClass()->GetDescription());
     if (GetClass()) AddParagraph(&out, DescribeEquipment().c_str());
@@ -364,15 +365,18 @@ class c_LimboPage : public c_GMENU_Page {
   // Votes begin on the console, where nobody would look for them.
   static std::u16string DescribeVotes() {
     constexpr u32 TEXT_VOTES = 1198;
-    constexpr const char* VOTES[][2] = {{"srv.voting.nextmap", "mrot.next"},
-                                        {"srv.voting.restartmap", "mrot.restartmap"},
-                                        {"srv.voting.changemap", "mrot.changemap MAP MODE"},
-                                        {"srv.voting.kickplayer", "pl.kick ID"},
-                                        {"srv.voting.banplayer", "pl.ban ID HOURS"}};
+    struct s_Vote {
+      s_OPT_NameOf<bool> setting;
+      const char* command;
+    };
+    constexpr s_Vote VOTES[] = {{"srv.voting.nextmap", "mrot.next"},
+                                {"srv.voting.restartmap", "mrot.restartmap"},
+                                {"srv.voting.changemap", "mrot.changemap MAP MODE"},
+                                {"srv.voting.kickplayer", "pl.kick ID"},
+                                {"srv.voting.banplayer", "pl.ban ID HOURS"}};
     std::string commands;
     for (const auto& [setting, command] : VOTES)
-      if (g_OPT_MpSettings.Get(0)->GetFirstValue(setting, 0))
-        commands += (commands.empty() ? "" : ", ") + std::string(command);
+      if (OPT_IsOn(setting)) commands += (commands.empty() ? "" : ", ") + std::string(command);
     return commands.empty() || GNT_game.IsServer() ? u"" : GMENU_Format(TEXT_VOTES, commands);
   }
 

@@ -1,6 +1,7 @@
 #include "game/menus/multiplayer/server_title.h"
 
 #include "engine/core/texts.h"
+#include "game/core/settings/known_settings.h"
 #include "game/discovery/online/statistics.h"
 #include "game/gui/text.h"
 #include "game/menus/icon_chars.h"
@@ -9,7 +10,7 @@
 
 void GMENU_GetServerTitle(std::u16string* title, std::u16string* status) {
   constexpr u32 TEXT_ONLINE = 2901, TEXT_SIGNED_IN = 2903, TEXT_NO_STATISTICS = 2904, TEXT_NOT_SIGNED_IN = 2905;
-  const char* const name = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.name", "Juntrava2 srv");
+  const char* const name = OPT_GetText("srv.name");
   const e_GNT_GsLoginState state = GNT_main.stats->login_state;
   if (state == GS_LOGIN_NONE) {
     *title = GUI_Format(u"%S", name);

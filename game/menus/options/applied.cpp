@@ -12,7 +12,7 @@
 #include "engine/render/scene_draw.h"
 #include "game/core/game_flow.h"
 #include "game/core/module.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/gui/texts.h"
 #include "game/menus/options/stored.h"
 
@@ -25,7 +25,7 @@ struct s_Page {
 const s_Page PAGES[] = {{&g_OPT_VideoSettings, "ini\\opt_gfx.ini", "cfg\\gfx.ini"},
                         {&g_OPT_GeneralSettings, "ini\\opt_general.ini", "cfg\\gen.ini"}};
 
-constexpr const char* GAMMA = "opt.gfx.gamma";
+constexpr s_OPT_NameOf<float> GAMMA = "opt.gfx.gamma";
 
 void ApplyGamma(float gamma) { I3D_driver->SetGamma(static_cast<int>(64 * std::exp2(2 * gamma + 1))); }
 
@@ -66,7 +66,7 @@ void GAM_OPT_StorePageValues(e_OPT_Page page, s_OPT_Table* table) {
   PAGES[page].live->CopyFrom(*table);
   const std::string path = GM_flow->GetProfileFolder() + PAGES[page].values;
   PAGES[page].live->SaveValues(path.c_str(), "opt");
-  if (page == OPT_PAGE_VIDEO) GAM_OPT_ApplyVideo(PAGES[page].live);
+  if (page == OPT_PAGE_VIDEO) GAM_OPT_ApplyVideo();
 }
 
 void GAM_OPT_LoadProfileValues(const std::string& folder) {
@@ -77,7 +77,7 @@ void GAM_OPT_LoadProfileValues(const std::string& folder) {
     if (BF_FileExist(path.c_str()) && !page.live->LoadValues(path.c_str(), "opt"))
       COM_CopyFile(path.c_str(), (path + ".broken").c_str());
   }
-  GAM_OPT_ApplyVideo(&g_OPT_VideoSettings);
+  GAM_OPT_ApplyVideo();
 }
 
 bool GAM_OPT_SaveProfileValues(const std::string& folder) {
@@ -92,15 +92,15 @@ s_OPT_ItemState GAM_OPT_GetItemState(e_OPT_Page page, const s_OPT_Table& table, 
   if (item >= table.GetCount()) return state;
   const std::string& name = table.GetAt(item)->name;
   if (page == OPT_PAGE_GENERAL) {
-    state.special = name == "opt.gen.mphudkills";
+    state.special = name == s_OPT_Name("opt.gen.mphudkills").text;
     return state;
   }
-  constexpr const char* MANAGER = "opt.gfx.texmanager";
-  state.applied_at_once = name == GAMMA;
-  state.special = name == MANAGER;
+  constexpr s_OPT_NameOf<i32> MANAGER = "opt.gfx.texmanager";
+  state.applied_at_once = name == GAMMA.text;
+  state.special = name == MANAGER.text;
   // The texture manager decides by itself what the settings below it would say.
-  const bool below = table.Find(MANAGER) && item > table.IndexOf(MANAGER);
-  state.enabled = !(below && table.GetFirstValue(MANAGER, 0) == 1);
+  const bool below = table.Find(MANAGER.text) && item > table.IndexOf(MANAGER.text);
+  state.enabled = !(below && table.GetFirstValue(MANAGER) == 1);
   return state;
 }
 
@@ -110,13 +110,13 @@ void GAM_OPT_ApplyItemAtOnce(e_OPT_Page page, const s_OPT_Table& table, u32 item
 
 // The renderer looks at pictures from all sides alike.
 void GAM_OPT_LimitAnisotropy(s_OPT_Table* table) {
-  if (s_OPT_Setting* const setting = table->Find("opt.gfx.anisotrop")) setting->LimitChoices(0, 1);
+  if (s_OPT_Setting* const setting = table->Find(s_OPT_Name("opt.gfx.anisotrop").text)) setting->LimitChoices(0, 1);
 }
 
-void GAM_OPT_ApplyVideo(s_OPT_Table* table) {
-  const float characters = table->GetFirstValue("opt.gfx.characterdetails", 0.8f);
-  const float effects = table->GetFirstValue("opt.gfx.effects", 0.7f);
-  const float shells = table->GetFirstValue("opt.gfx.flshells", 0.7f);
+void GAM_OPT_ApplyVideo() {
+  const float characters = OPT_GetFloat("opt.gfx.characterdetails");
+  const float effects = OPT_GetFloat("opt.gfx.effects");
+  const float shells = OPT_GetFloat("opt.gfx.flshells");
   s_REN_VideoOpt* const out = REN_GetVideoOpt();
   out->w0 = 1;
   out->characters = Square(0.3f * characters + 0.7f);
@@ -127,17 +127,17 @@ void GAM_OPT_ApplyVideo(s_OPT_Table* table) {
   out->mark_dist = 0.8f * effects + 0.2f;
   out->mark_life = 0.5f * effects + 0.5f;
   out->effects_on = effects > 0.3f;
-  out->muzzle_lights = table->GetFirstValue("opt.gfx.shotlight", 0) != 0;
-  out->ragdoll = static_cast<u32>(table->GetFirstValue("opt.gfx.ragdoll", 1));
+  out->muzzle_lights = OPT_IsOn("opt.gfx.shotlight");
+  out->ragdoll = static_cast<u32>(OPT_GetInt("opt.gfx.ragdoll"));
   out->blood_dist2 = Square(30 * effects);
   out->blood_cooldown = 5.6f - 5 * effects;
 
-  ApplyGamma(table->GetFirstValue(GAMMA, 0.5f));
+  ApplyGamma(OPT_GetFloat(GAMMA));
 
   // The host reads this one before the game starts.
   constexpr const char* MANAGER_FILE = "cfg\\tm.dat";
-  if (!table->Find("opt.gfx.texmanager")) return;
-  const i32 manager = table->GetFirstValue("opt.gfx.texmanager", 0);
+  if (!OPT_Find("opt.gfx.texmanager")) return;
+  const i32 manager = OPT_GetInt("opt.gfx.texmanager");
   COM_CreateDirForFile(MANAGER_FILE);
   fwriteall_safe(MANAGER_FILE, &manager, sizeof manager);
 }

@@ -27,7 +27,7 @@ void GAM_OPT_ApplyItemAtOnce(e_OPT_Page page, const s_OPT_Table& table, u32 item
 void GAM_OPT_LoadProfileValues(const std::string& folder);
 bool GAM_OPT_SaveProfileValues(const std::string& folder);  // false: some can't be written
 void GAM_OPT_LimitAnisotropy(s_OPT_Table* table);
-void GAM_OPT_ApplyVideo(s_OPT_Table* table);
+void GAM_OPT_ApplyVideo();
 
 struct s_OPT_Item {  // a value of the controls page
   u32 id = 0;

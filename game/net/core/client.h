@@ -41,6 +41,7 @@ struct s_MSG_Synchro;
 struct s_MSG_Transfer;
 struct s_MSG_VehicleTest;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 struct s_GNT_LocalState {  // the local human's choices and requests
   u32 side = GNT_SIDE_NONE;
@@ -123,9 +124,9 @@ class c_GNT_clnmain : public c_GNT_Players {
   void WriteStateLog(FILE* file);
 
   // ---- saved games ----
-  void Save();
+  void Save(const s_SAV_Writer& out);
   void Load(const s_SAV_Reader& in);
-  void SaveAi();
+  void SaveAi(const s_SAV_Writer& out);
   void LoadAi(const s_SAV_Reader& in);
 
   // ---- handlers of messages from the server ----

@@ -7,8 +7,9 @@
 #include "engine/console/console.h"
 #include "engine/core/utf8.h"
 #include "engine/files/paths.h"
+#include "game/core/messages/messages.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
 #include "game/net/trust/texts.h"
@@ -27,35 +28,35 @@ void s_GNT_JoinRequest::Fill(u32 is_local, const char* scrambled_password) {
   for (u32 side = 0; side < 2; side++) head[side] = profile.appearance[side].head;
 }
 
-void s_GNT_JoinRequest::Write(s_GNT_BitStream* stream) const {
-  const u32 length = static_cast<u32>(strlen(password)) + 1;
-  stream->WriteBits(local, 8);
-  stream->WriteBits(version, 16);
-  stream->WriteString(name);
-  stream->WriteBits(length, 7);
-  stream->WriteData(password, length * 8);
-  stream->WriteBits(head[0], 32);
-  stream->WriteBits(head[1], 32);
-  stream->WriteBits(GNT_SHARED_NUMBER, 32);  // behind the request, whose layout every version reads
+// The version that the record expects has to arrive. Behind the request, whose layout every version reads, stands what
+// tells builds of one version apart.
+template <class IO>
+static void Layout(IO& io, s_GNT_JoinRequest& r) {
+  const u32 expected = r.version;
+  u32 length = static_cast<u32>(strlen(r.password)) + 1, shared_number = IO::reading ? 0 : GNT_SHARED_NUMBER;
+  io.Bits(r.local, 8);
+  io.Bits(r.version, 16);
+  io.Require(r.version == expected);
+  if (io.stream.failed) return;
+  io.Text(r.name);
+  io.Bits(length, 7);
+  io.Require(length <= sizeof r.password);
+  if (io.stream.failed) return;
+  io.Block(r.password, length);
+  for (u32& head : r.head) io.Bits(head, 32);
+  if (!IO::reading || io.stream.BitsLeft() >= 32) io.Bits(shared_number, 32);
+  if constexpr (IO::reading) r.same_build = shared_number == GNT_SHARED_NUMBER;
 }
+
+void s_GNT_JoinRequest::Write(s_GNT_BitStream* stream) const { GNT_Write(stream, *this); }
 
 bool s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version) {
   *this = {};
-  if (length < 4) return false;
+  version = expected_version;
   s_GNT_BitStream stream(data, length);
-  local = stream.ReadBits(8);
-  version = stream.ReadBits(16);
-  if (version != expected_version) return false;
-  stream.ReadString(name, sizeof name);
+  const bool whole = GNT_Read(&stream, this);
   GNT_CleanName(name);
-  const u32 password_length = stream.ReadBits(7);
-  if (password_length > sizeof password) return false;
-  stream.ReadData(password, password_length * 8);
   password[sizeof password - 1] = 0;
-  head[0] = stream.ReadBits(32);
-  head[1] = stream.ReadBits(32);
-  const bool whole = !stream.failed;
-  same_build = stream.ReadBits(32) == GNT_SHARED_NUMBER && !stream.failed;
   return whole;
 }
 
@@ -70,7 +71,7 @@ void GNT_ScrambleText(const char* text, char* out) {
 // ---- the server's answer ----
 
 bool c_GNT_srvmain::IsFull() {
-  const u32 most = static_cast<u32>(std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0), 0));
+  const u32 most = static_cast<u32>(std::max(OPT_GetInt("srv.maxclns"), 0));
   const auto takes_place = [](const auto& client) { return !client->local || !GNT_game.dedicated; };
   return accepted + std::ranges::count_if(clients, takes_place) >= most;
 }
@@ -78,18 +79,18 @@ bool c_GNT_srvmain::IsFull() {
 // Neighbours share an address, but not to the last seat. A server with a password is for friends, who may all be some.
 bool c_GNT_srvmain::HasItsShare(u32 party) {
   constexpr u32 LOOPBACK = 127;
-  const std::string password = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.password", "");
+  const std::string password = OPT_GetText("srv.password");
   if (!password.empty() || party >> 24 == LOOPBACK || party == address) return false;
   const i64 of_party = std::ranges::count_if(clients, [&](const auto& client) {
     u32 ip = 0, port = 0;
     return GetClientAddress(client.get(), &ip, &port) && ip == party;
   });
-  return of_party >= std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0) / 2, 2);
+  return of_party >= std::max(OPT_GetInt("srv.maxclns") / 2, 2);
 }
 
 // An administrator who plays may have set it: on its way it has lost its accents.
 bool c_GNT_srvmain::CheckPassword(const char* scrambled) {
-  const std::string wanted = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.password", "");
+  const std::string wanted = OPT_GetText("srv.password");
   if (wanted.empty()) return true;
   char given[GNT_PASSWORD_SIZE];
   GNT_ScrambleText(scrambled, given);

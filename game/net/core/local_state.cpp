@@ -9,7 +9,7 @@
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/players/who_plays.h"
@@ -58,7 +58,7 @@ void s_GNT_LocalState::ReportIdle(float dt) {
     idle_time = 0;
     return;
   }
-  const i32 limit = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.kickidle", 0);
+  const i32 limit = OPT_GetInt("srv.kickidle");
   if (limit <= 0 || idle_time / 60 < static_cast<float>(limit)) return;
   GNT_main.client->Send(CLN_SYSTEM,
                         s_MSG_ClnSystem{.kind = s_MSG_ClnSystem::IDLE, .minutes = static_cast<u32>(idle_time / 60)});

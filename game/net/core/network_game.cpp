@@ -3,7 +3,7 @@
 #include "engine/core/profiler.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/discovery/online/statistics.h"
 #include "game/level/ladders.h"
 #include "game/level/physics/doors.h"
@@ -23,7 +23,7 @@ c_GNT_main::c_GNT_main() : stats(new c_GNT_GsStats) {}
 c_GNT_main::~c_GNT_main() = default;
 
 // A setting that no menu shows: developers write it into their server's file.
-bool GNT_AllowsDeveloperMessages() { return g_OPT_MpSettings.Get(0)->GetFirstValue("srv.devmessages", 0) != 0; }
+bool GNT_AllowsDeveloperMessages() { return OPT_IsOn("srv.devmessages"); }
 
 // ---- starts ----
 

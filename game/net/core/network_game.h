@@ -14,6 +14,7 @@ class c_GM_MP_ServerSettings;
 class c_GNT_GsStats;
 struct s_GM_MP_Mutator;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_GNT_TickFlag : u32 {
   GNT_TICK_NO_CONTROLS = 1,  // characters do not look at the controls
@@ -51,9 +52,9 @@ class c_GNT_main : public s_GNT_RunningGame {
   void DoTick(float dt, u32 flags);
   void Release();
   void ReleaseForNextMap();
-  bool Flush();  // before a save; true when messages were still on their way
-  void Save();   // blocks 5 and 6 of a saved game
-  void SaveAi();
+  bool Flush();                        // before a save; true when messages were still on their way
+  void Save(const s_SAV_Writer& out);  // blocks 5 and 6 of a saved game
+  void SaveAi(const s_SAV_Writer& out);
   void Load(const s_SAV_Reader& in);
   void LoadAi(const s_SAV_Reader& in);
 

@@ -6,7 +6,7 @@
 #include "game/characters/player.h"
 #include "game/core/messages/messages.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/discovery/online/statistics.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
@@ -16,7 +16,7 @@
 
 // The way of playing that a second counts for; null: none.
 static const char* GetModeKey(u32 side) {
-  const bool vietnam = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0;
+  const bool vietnam = OPT_IsOn("srv.vietnammode");
   if (!GNT_game.mp_props.team_game) return vietnam ? "dmtimev" : "dmtime";
   if (GM_MP_classes.side_count == 2) return vietnam ? "cooptimev" : "cooptime";
   if (side == 0) return vietnam ? "ustimev" : "ustime";

@@ -7,16 +7,16 @@
 
 // ---- server ----
 
-void c_GNT_srvmain::Save() {
-  GAM_SAV_Put(next_player_id, static_cast<u32>(clients.size()));
+void c_GNT_srvmain::Save(const s_SAV_Writer& out) {
+  out(next_player_id, static_cast<u32>(clients.size()));
   for (auto client = clients.rbegin(); client != clients.rend(); client++) {  // loading turns the order round
     const auto& players = (*client)->players;
-    GAM_SAV_Put((*client)->id, static_cast<u32>(players.size()));
+    out((*client)->id, static_cast<u32>(players.size()));
     for (auto player = players.rbegin(); player != players.rend(); player++) {
       const s_GNT_SrvPlayer& p = **player;
-      GAM_SAV_Put(p.id, p.state);
-      p.info.Save();
-      GAM_SAV_Put(p.heal.seconds, p.heal.ends_coma);
+      out(p.id, p.state);
+      p.info.Save(out);
+      out(p.heal.seconds, p.heal.ends_coma);
     }
   }
 }
@@ -43,15 +43,15 @@ void c_GNT_srvmain::Load(const s_SAV_Reader& in) {
 
 // ---- client ----
 
-void c_GNT_clnmain::Save() {
-  GAM_SAV_Put(static_cast<u32>(players.size()));
+void c_GNT_clnmain::Save(const s_SAV_Writer& out) {
+  out(static_cast<u32>(players.size()));
   for (const c_GNT_player* p : players) {
-    GAM_SAV_Put(p->id, p->local_id, static_cast<u32>(p->state));
-    p->info.Save();
-    GAM_SAV_Put(static_cast<u32>(p->character != nullptr));
-    if (p->character) p->character->Save();
+    out(p->id, p->local_id, static_cast<u32>(p->state));
+    p->info.Save(out);
+    out(static_cast<u32>(p->character != nullptr));
+    if (p->character) p->character->Save(out);
   }
-  GAM_SAV_Put(local_player ? local_player->id : 0, pending_join, GNT_game.client_id, next_local_id, unique_id);
+  out(local_player ? local_player->id : 0, pending_join, GNT_game.client_id, next_local_id, unique_id);
 }
 
 void c_GNT_clnmain::Load(const s_SAV_Reader& in) {
@@ -76,12 +76,12 @@ void c_GNT_clnmain::Load(const s_SAV_Reader& in) {
   in(pending_join, old_client, next_local_id, unique_id);
 }
 
-void c_GNT_clnmain::SaveAi() {
-  GAM_SAV_Put(static_cast<u32>(players.size()));
+void c_GNT_clnmain::SaveAi(const s_SAV_Writer& out) {
+  out(static_cast<u32>(players.size()));
   for (const c_GNT_player* p : players) {
     const c_GM_pl_ai* const ai = p->character ? p->character->ai : nullptr;
-    GAM_SAV_Put(ai ? p->id : 0);
-    if (ai) ai->Save();
+    out(ai ? p->id : 0);
+    if (ai) ai->Save(out);
   }
 }
 
@@ -96,13 +96,13 @@ void c_GNT_clnmain::LoadAi(const s_SAV_Reader& in) {
 
 // ---- both ----
 
-void c_GNT_main::Save() {
-  GAM_SAV_Put(GNT_game.roles, static_cast<u32>(GNT_game.kind));
-  server->Save();
-  client->Save();
+void c_GNT_main::Save(const s_SAV_Writer& out) {
+  out(GNT_game.roles, static_cast<u32>(GNT_game.kind));
+  server->Save(out);
+  client->Save(out);
   const c_GM_player* const local = client->local_character;
-  GAM_SAV_Put(u32{0}, GNT_game.weapons_pickup, GNT_game.dedicated, local ? local->GetNetID() : 0, GNT_game.frames,
-              GNT_game.time);
+  out(u32{0}, GNT_game.weapons_pickup, GNT_game.dedicated, local ? local->GetNetID() : 0, GNT_game.frames,
+      GNT_game.time);
 }
 
 void c_GNT_main::Load(const s_SAV_Reader& in) {
@@ -117,7 +117,7 @@ void c_GNT_main::Load(const s_SAV_Reader& in) {
   in(GNT_game.frames, GNT_game.time);
 }
 
-void c_GNT_main::SaveAi() { client->SaveAi(); }
+void c_GNT_main::SaveAi(const s_SAV_Writer& out) { client->SaveAi(out); }
 
 void c_GNT_main::LoadAi(const s_SAV_Reader& in) {
   if (in.Left() && client) client->LoadAi(in);

@@ -11,7 +11,7 @@
 #include "game/core/measured.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/discovery/server_info.h"
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/delivery.h"
@@ -35,7 +35,7 @@ c_GNT_srvmain::~c_GNT_srvmain() { Release(); }
 
 // False: the server would listen where its owner does not want it. 0 is every address of the machine.
 static bool ReadAddress(u32* ip) {
-  const std::string text = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.ip", "");
+  const std::string text = OPT_GetText("srv.ip");
   *ip = text.empty() ? 0 : ws::ntohl(ws::inet_addr(text.c_str()));
   if (text.empty() || text == GNT_AddressText(*ip)) return true;
   CNS_AddTxt("srv.ip = %s is no address, such as 192.168.0.7; without it: all", text);
@@ -46,7 +46,7 @@ static bool ReadAddress(u32* ip) {
 void c_GNT_srvmain::FindAddresses(bool local_only, std::vector<s_NET_Address>* out) {
   const s_NET_Address in_process{NET_ADR_PROCESS, 0, 0};
   if (local_only) return out->push_back(in_process);
-  const u32 port = static_cast<u32>(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.port", 0));
+  const u32 port = static_cast<u32>(OPT_GetInt("srv.port"));
   u32 ip = 0;
   if (!ReadAddress(&ip)) return;
   if (ip) {
@@ -63,7 +63,7 @@ void c_GNT_srvmain::FindAddresses(bool local_only, std::vector<s_NET_Address>* o
 
 // Port 0 lets the system choose one: that is the port which the others have to know.
 static void TellAddresses(const std::vector<s_NET_Address>& addresses, u32 port) {
-  s_OPT_Setting* const setting = g_OPT_MpSettings.Get(0)->Find("srv.port");
+  s_OPT_Setting* const setting = OPT_Find("srv.port");
   const t_OPT_Value value{.i = static_cast<i32>(port)};
   if (setting && port) setting->SetValues(&value);
   for (const s_NET_Address& a : addresses) {
@@ -94,7 +94,7 @@ bool c_GNT_srvmain::Init(c_GNT_main* new_owner, bool local_only) {
   }
   if (!local_only) {
     TellAddresses(addresses, connection->GetPort());
-    GNT_LogEvent("started: %s, port %d", g_OPT_MpSettings.Get(0)->GetFirstValue("srv.name", ""), connection->GetPort());
+    GNT_LogEvent("started: %s, port %d", OPT_GetText("srv.name"), connection->GetPort());
   }
   connection->SetParams(&PARAMS);
   if (!local_only) bans.Load(GNT_BAN_FILE);
@@ -211,7 +211,7 @@ void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
   client->high_ping_check += dt;
   if (client->high_ping_check <= 10) return;
   const float passed = std::exchange(client->high_ping_check, 0);
-  const i32 limit = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.kickhighping", 0);
+  const i32 limit = OPT_GetInt("srv.kickhighping");
   if (limit <= 0) return;
   const bool over = client->stats.ping_ms > static_cast<u32>(limit);
   client->high_ping_time = std::max(client->high_ping_time + (over ? passed : -passed), over ? -1e9f : 0.f);

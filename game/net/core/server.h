@@ -37,6 +37,7 @@ struct s_MSG_VehicleControl;
 struct s_MSG_VehicleTestAnswer;
 struct s_NOD;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_GNT_KickReason : u32 {
   GNT_KICK_ADMIN = 0,
@@ -166,7 +167,7 @@ class c_GNT_srvmain {
   void WriteStateLog(FILE* file);
 
   // ---- saved games ----
-  void Save();
+  void Save(const s_SAV_Writer& out);
   void Load(const s_SAV_Reader& in);
 
   // ---- handlers of messages from clients ----

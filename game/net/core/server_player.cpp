@@ -8,7 +8,7 @@
 #include "game/characters/player.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/discovery/online/statistics.h"
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
@@ -63,9 +63,7 @@ void s_GNT_SrvPlayer::Release(s_GNT_SrvClient* owner) {
 
 // ---- in and out of play ----
 
-static float GetInvulnerableTime() {
-  return static_cast<float>(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.respinvulner", 0));
-}
+static float GetInvulnerableTime() { return static_cast<float>(OPT_GetInt("srv.respinvulner")); }
 
 void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner) {
   if (replication) last_time = replication->state.time;

@@ -12,7 +12,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/game_flow.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/online/statistics.h"
 #include "game/net/core/dispatch.h"
@@ -148,7 +148,7 @@ void c_GNT_clnmain::Msg_SideClassMessage(const s_MSG_SideClass& m) {
 static void AnnounceSide(const c_GNT_player& player, u32 side) {
   constexpr u32 JOINS_SIDE = 3220;
   const s_GM_MP_Side* const joined = GM_MP_classes.FindSide(side);
-  if (!joined || !g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudjoin", 0)) return;
+  if (!joined || !OPT_IsOn("opt.gen.mphudjoin")) return;
   char16_t text[256];
   WTXT_Format(text, std::size(text), JOINS_SIDE, player.GetNameW(), joined->GetName());
   GM_hud.AddMessage(HUD_LIST_MESSAGES, text, 5, GM_MP_classes.GetSideColour(side) - 0x01000000);

@@ -8,7 +8,7 @@
 #include "game/core/game_flow.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/settings/text_table.h"
 #include "game/discovery/online/statistics.h"
 #include "game/level/physics/tesmor.h"
@@ -22,8 +22,6 @@
 #include "game/players/who_plays.h"
 
 constexpr u32 COLOUR = 0xFF728952, RED = 0xFFFF0000;
-
-static bool IsOn(const char* option) { return g_OPT_GeneralSettings.GetFirstValue(option, 0) != 0; }
 
 template <class... A>
 static void ShowMessage(float seconds, u32 text, const A&... args) {
@@ -59,7 +57,7 @@ void TellRemoval(const s_Reason (&reasons)[N], u32 client, u32 player, u32 reaso
     if (r.reason != reason) continue;
     const c_GNT_player* const p = GNT_players->FindPlayer(player);
     if (const char* const format = GAM_CNS_GetText(r.console_text)) CNS_AddTxt(format, p ? p->info.name : "", player);
-    if (IsOn("opt.gen.mphudcheating")) ShowMessage(8, r.text, NameOf(player));
+    if (OPT_IsOn("opt.gen.mphudcheating")) ShowMessage(8, r.text, NameOf(player));
     if (client == GNT_game.client_id) GNT_main.SetNetError(r.error, 0);
     return;
   }
@@ -71,7 +69,7 @@ void c_GNT_clnmain::OnServerCommand(const s_MSG_Command& m) {
   constexpr u32 JOINED = 3122, LEFT = 3123;
   if (m.kind == m.KICK) return TellRemoval(KICKS, m.client, m.player, m.reason);
   if (m.kind == m.BAN) return TellRemoval(BANS, m.client, m.player, m.reason);
-  if (IsOn("opt.gen.mphudjoin")) ShowMessage(5, m.kind == m.JOIN ? JOINED : LEFT, m.name);
+  if (OPT_IsOn("opt.gen.mphudjoin")) ShowMessage(5, m.kind == m.JOIN ? JOINED : LEFT, m.name);
 }
 
 // ---- console ----
@@ -168,9 +166,9 @@ static void OnNewsOfPlayer(const s_MSG_SrvSystem& m) {
   const char16_t* const name = player->GetNameW();
   if (m.kind == M::RANK) player->SetRank(m.rank);
   if (m.kind == M::FORGIVEN) ShowState(10, 15, FORGIVEN_SOUND, TEXT_FORGIVEN, name);
-  if (m.kind == M::PUNISHED && IsOn("opt.gen.mphudcheating")) ShowMessage(6, TEXT_PUNISHED, name, NameOf(m.killer));
+  if (m.kind == M::PUNISHED && OPT_IsOn("opt.gen.mphudcheating")) ShowMessage(6, TEXT_PUNISHED, name, NameOf(m.killer));
   if (m.kind == M::MOVED_BY_ADMIN) ShowMessage(7, TEXT_MOVED, name, NameOfSide(m.side));
-  if (m.kind != M::SWAPPED || !IsOn("opt.gen.mphudjoin")) return;
+  if (m.kind != M::SWAPPED || !OPT_IsOn("opt.gen.mphudjoin")) return;
   ShowMessage(6, TEXT_SWAPPED, name, NameOfSide(m.side));
   if (player == GNT_players->local_player) ShowState(6, 10, SWAPPED_SOUND, TEXT_SWAPPED_SELF, NameOfSide(m.side));
 }

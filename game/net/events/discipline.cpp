@@ -5,7 +5,7 @@
 #include "engine/console/console.h"
 #include "engine/core/log.h"
 #include "game/characters/player.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/discovery/online/statistics.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
@@ -15,8 +15,6 @@
 #include "game/net/trust/texts.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
-
-static i32 GetSetting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }
 
 // ---- chat ----
 
@@ -30,8 +28,8 @@ void c_GNT_srvmain::Msg_Chat(u32 client, const s_MSG_Chat& m) {
   GNT_CheckPlayer(line.player);  // the line is logged all the same; no client will show it
   const s_GNT_SrvPlayer* const speaker = FindSrvPlayer(line.player);
   u32 state = line.admin && !line.team ? GNT_CHAT_ALIVE : GetChatState(line.player);
-  if (state == GNT_CHAT_SPECTATOR && GetSetting("srv.chatspectator")) state = GNT_CHAT_ALIVE;
-  if (state == GNT_CHAT_DEAD && GetSetting("srv.chatdead")) state = GNT_CHAT_ALIVE;
+  if (state == GNT_CHAT_SPECTATOR && OPT_IsOn("srv.chatspectator")) state = GNT_CHAT_ALIVE;
+  if (state == GNT_CHAT_DEAD && OPT_IsOn("srv.chatdead")) state = GNT_CHAT_ALIVE;
   const std::string name = speaker ? GNT_LogName(line.player) : line.player ? "__nopl__" : "DedSrvUser";
   const char* const mark = line.admin ? " admin" : "";
   COM_AddToLogFile("dev\\logs\\chatlog_srv.txt", "%s[t:%d]%s : %s", name, line.team, mark, line.text);
@@ -68,14 +66,12 @@ void s_GNT_SrvPlayer::AddTeamDamage(float amount, float cap) {
     return;
   }
   team_damage += std::min(amount, cap) * 1.01f;
-  t_OPT_Value kick[8], ban[8];
-  const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
-  if (team_damage <= LIMIT || !settings.GetValues("srv.kickteamkill", kick)) return;
-  if (kick[0].i <= 0 || team_damage < static_cast<float>(kick[0].i)) return;
+  const i32 kick = OPT_GetInt("srv.kickteamkill"), ban = OPT_GetInt("srv.banteamkill");
+  if (team_damage <= LIMIT || kick <= 0 || team_damage < static_cast<float>(kick)) return;
   const s_GNT_SrvPlayer* const human = client->GetMainPlayer();
   const u32 player = human ? human->id : 0;
-  if (settings.GetValues("srv.banteamkill", ban) && ban[0].i > 0)
-    GNT_main.server->BanClient(client->id, player, ban[0].u, GNT_BAN_TEAMKILL);
+  if (ban > 0)
+    GNT_main.server->BanClient(client->id, player, static_cast<u32>(ban), GNT_BAN_TEAMKILL);
   else
     GNT_main.server->SendKick(client->id, player, GNT_KICK_TEAMKILL);
   team_damage = 0;  // he may come back
@@ -117,7 +113,7 @@ void c_GNT_srvmain::Msg_System(u32 client, const s_MSG_ClnSystem& m) {
   if (m.kind == m.IDLE) {
     const s_GNT_SrvPlayer* const player = sender->GetMainPlayer();
     SendKick(client, player ? player->id : 0, GNT_KICK_IDLE);
-    return CNS_AddTxt("Client [%s] kicked for being idle (%d/%d)", sender->name, m.minutes, GetSetting("srv.kickidle"));
+    return CNS_AddTxt("Client [%s] kicked for being idle (%d/%d)", sender->name, m.minutes, OPT_GetInt("srv.kickidle"));
   }
   // Only the victim may punish or forgive, and only the one who did it.
   if (sender->punish_window <= 0 || m.killer != sender->team_killer || m.victim != sender->team_killed)

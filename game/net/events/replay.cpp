@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdlib>
 #include <cstring>
 #include <utility>
 
@@ -24,7 +23,7 @@
 #include "game/characters/player.h"
 #include "game/core/messages/messages.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/view_modes.h"
 #include "game/level/messages.h"
 #include "game/level/node_states.h"
@@ -244,15 +243,9 @@ bool c_GNET_replay::StartRecording(const char* name) {
 }
 
 void c_GNET_replay::WriteStates() const {
-  constexpr u32 HEAD = 8;
-  GAM_SAV_Release();
-  GAM_SAV_Begin(1);
-  GAM_SaveTesmorObjectStates();
-  u32 size = 0;
-  u8* const block = GAM_SAV_GetBlockCopy(&size);
-  WriteBlock(recording.file, block + HEAD, size - HEAD);
-  free(block);
-  GAM_SAV_Release();
+  s_ByteWriter states;
+  GAM_SaveTesmorObjectStates(s_SAV_Writer{states});
+  WriteBlock(recording.file, states.bytes.data(), states.bytes.size());
 }
 
 // A player's state on the way from one snapshot to the next, in a room of fixed size.
@@ -478,7 +471,7 @@ void c_GNET_replay::StartScreenshots(u32 frames_per_second, const char* name) {
 
 void c_GNET_replay::TickScreenshots() {
   if (!film.screenshot) return film.last_path.clear();
-  const bool bitmap = g_OPT_GeneralSettings.GetFirstValue("opt.gen.screenshotformat", 1) != 0;
+  const bool bitmap = OPT_GetInt("opt.gen.screenshotformat") != 0;
   film.last_path = FMT_Text("replay\\%s\\%05d%s", film.series, film.screenshot, bitmap ? ".bmp" : ".jpg");
   COM_CreateDirForFile(film.last_path.c_str());
   I3D_driver->SaveScreenshot(film.last_path.c_str());

@@ -6,7 +6,7 @@
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/level/level.h"
 #include "game/level/messages.h"
 #include "game/level/physics/doors.h"
@@ -146,9 +146,7 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32 client, const s_MSG_VehicleUse& m
     character->link.LeaveVehicle(&exit, yaw);
     return Send(s_GNT_To::All(), SRV_VEHICLE_USING_CHANGEEXIT, s_MSG_VehicleExit{m.player, exit, yaw});
   }
-  if (GNT_game.IsMultiplayer() && character->IsHuman() &&
-      g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vehiclesdisabled", 0))
-    return;
+  if (GNT_game.IsMultiplayer() && character->IsHuman() && OPT_IsOn("srv.vehiclesdisabled")) return;
   if (!(character->health.Now() > 0) || vehicle->destroyed || vehicle->GetEntryStatus(character) != VEH_ENTRY_FREE)
     return;
   if (!IsLocalClient(client) && !IsBeside(*character, *vehicle)) return;

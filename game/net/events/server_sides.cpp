@@ -5,7 +5,7 @@
 #include "game/characters/player.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
@@ -151,7 +151,7 @@ static bool FindClassThere(u32 class_index, u32 side, const s_GNT_SrvPlayer* pla
 }
 
 bool c_GNT_srvmain::Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player) {
-  const i32 most = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.autobalance", 0);
+  const i32 most = OPT_GetInt("srv.autobalance");
   if (!GNT_game.mp_props.team_game || !GM_MP_classes.HasTwoTeams() || most <= 0 || *side > 1) return false;
   const u32 other = 1 - *side;
   if (CountSidePlayers(*side, player) < CountSidePlayers(other, player) + static_cast<u32>(most)) return false;

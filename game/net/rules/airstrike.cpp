@@ -16,6 +16,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
+#include "game/core/settings/known_settings.h"
 #include "game/level/physics/line_collide.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
@@ -175,7 +176,7 @@ void c_GM_MP_Airstrike::Request(u32 player, u32 side, u32 kind, const c_Vector3&
 
 static float GetDropTimeFactor() {
   const s_GM_MP_Mutator* const mutator = GNT_game.IsMpServer() ? GNT_main.FindMutator("airstriketime") : nullptr;
-  return mutator ? static_cast<float>(mutator->settings.GetFirstValue("airstriketime.mult", 100)) * 0.01f : 1;
+  return mutator ? static_cast<float>(mutator->settings.GetFirstValue<i32>("airstriketime.mult")) * 0.01f : 1;
 }
 
 void c_GM_MP_Airstrike::Start(u32 player, u32 side, u32 kind, const c_Vector3& target, const s_GNT_SrvClient* client,

@@ -7,7 +7,7 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
 
@@ -46,13 +46,11 @@ void c_GM_MP_ChatLine::OnChar(int character) {
 u32 c_GM_MP_ChatLine::GetPromptId() const {
   constexpr u32 PROMPT = 3100, UNHEARD_SPECTATOR = 3260, UNHEARD_DEAD = 3261;
   if (!GNT_main.client) return PROMPT;
-  const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
   const u32 to_own_side = team ? 1 : 0;  // each prompt is followed by the one for the own side
   const c_GNT_player* const player = GNT_players->local_player;
-  if (!player || player->info.side == GNT_SIDE_NONE)
-    return settings.GetFirstValue("srv.chatspectator", 0) ? PROMPT : UNHEARD_SPECTATOR;
+  if (!player || player->info.side == GNT_SIDE_NONE) return OPT_IsOn("srv.chatspectator") ? PROMPT : UNHEARD_SPECTATOR;
   const bool alive = player->IsInPlay() && player->character && player->character->GetPhase() != e_GM_pl_phase::dead;
-  return (alive || settings.GetFirstValue("srv.chatdead", 0) ? PROMPT : UNHEARD_DEAD) + to_own_side;
+  return (alive || OPT_IsOn("srv.chatdead") ? PROMPT : UNHEARD_DEAD) + to_own_side;
 }
 
 std::u16string c_GM_MP_ChatLine::GetShownText() const {

@@ -12,7 +12,7 @@
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/maps.h"
@@ -47,7 +47,7 @@ enum e_Message : u32 {
 constexpr uptr TIMER = 213;
 constexpr int MOST_LINES = 99;
 
-const char* GetServerName() { return g_OPT_MpSettings.Get(0)->GetFirstValue("srv.name", ""); }
+const char* GetServerName() { return OPT_GetText("srv.name"); }
 const char* GetMapName() { return GM_MP_running.GetMap() ? GM_MP_running.GetMap()->name.c_str() : ""; }
 const char* GetModeName() { return GM_MP_running.GetMode() ? GM_MP_running.GetMode()->name.c_str() : ""; }
 

@@ -10,7 +10,7 @@
 #include "engine/files/safe_file.h"
 #include "engine/files/text_lines.h"
 #include "game/core/play_rules.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 
 // The head, then 25 bytes a record.
 constexpr char MAGIC[8] = "jtrpgdb";
@@ -19,7 +19,7 @@ constexpr size_t PATH_SIZE = 256;
 
 // Remote administrators can set the name: it must not lead to the game's own files.
 static std::string GetFile() {
-  const char* const file = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg.filename", "");
+  const char* const file = OPT_GetText("srv.rpg.filename");
   if (!*file || FS_CheckForeign(file, "cfg") || FS_CheckForeign(file, "ini\\mp")) return file;
   LG(LOG_WARNING, "srv.rpg.filename must lie below cfg or ini\\mp: %s", file);
   return "";

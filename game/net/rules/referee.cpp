@@ -1,10 +1,10 @@
 #include "game/players/referee.h"
+#include "game/core/settings/known_settings.h"
 
 #include <algorithm>
 
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server.h"
@@ -31,7 +31,7 @@ void GNT_EndProtection(u32 player) {
 
 float GNT_GetFriendlyFireFactor() {
   if (!GNT_game.IsMpServer()) return 1;
-  return std::clamp(float(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.friendlyfire", 100)) / 100, 0.0f, 1.0f);
+  return std::clamp(float(OPT_GetInt("srv.friendlyfire")) / 100, 0.0f, 1.0f);
 }
 
 void GNT_CountHit(const c_GM_player& victim, const s_GM_pl_hit& hit, float damage) {

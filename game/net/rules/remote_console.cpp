@@ -6,7 +6,7 @@
 #include "base/clock.h"
 #include "engine/console/console.h"
 #include "engine/net/winsock.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 
 namespace {
 
@@ -15,7 +15,7 @@ constexpr u32 MOST_TEXT = 29999;  // of a command
 constexpr u64 LOCK_TIME = 600'000'000'000;
 enum e_Message : u8 { COMMAND = 1, CONSOLE_LINE = 2 };
 
-const char* GetPassword() { return g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", ""); }
+const char* GetPassword() { return OPT_GetText("srv.adminpassword"); }
 
 std::string Format(const s_NET_Address& a) {
   return FMT_Text("%d.%d.%d.%d:%d", a.ip >> 24, a.ip >> 16 & 255, a.ip >> 8 & 255, a.ip & 255, a.port);
@@ -29,10 +29,9 @@ c_GNT_RemoteConsole::~c_GNT_RemoteConsole() {
 
 bool c_GNT_RemoteConsole::Start() {
   constexpr s_NET_Params TIMING{10000, 10000, 500};
-  const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
   if (!*GetPassword()) return false;
-  const u32 ip = ws::ntohl(ws::inet_addr(settings.GetFirstValue("srv.remconip", "")));
-  const i32 port = settings.GetFirstValue("srv.remconport", 0);
+  const u32 ip = ws::ntohl(ws::inet_addr(OPT_GetText("srv.remconip")));
+  const i32 port = OPT_GetInt("srv.remconport");
   if (!ip || ip == ws::BAD_ADDRESS || port < 0 || port > 0xFFFF) return false;
   connection = NET_NewServer();
   const s_NET_Address address{NET_ADR_IPV4, ip, static_cast<u32>(port)};

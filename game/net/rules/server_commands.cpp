@@ -7,7 +7,7 @@
 #include "game/core/game_flow.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/settings/text_table.h"
 #include "game/core/spans.h"
 #include "game/net/core/network_game.h"
@@ -309,7 +309,7 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   if (client->admin) return GNT_main.server->SendConsoleTextId(client_id, TEXT_IS_ADMIN);
   if (!client->login_attempts) return GNT_main.server->SendConsoleTextId(client_id, TEXT_NO_ATTEMPTS);
 
-  const std::string wanted = TXT_Plain(std::string(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", "")));
+  const std::string wanted = TXT_Plain(std::string(OPT_GetText("srv.adminpassword")));
   if (wanted.empty()) return;
   if (wanted != password) {
     failed_logins.OnWrong(identity, address);

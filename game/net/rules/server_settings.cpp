@@ -14,6 +14,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/core/play_rules.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/system/time.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
@@ -333,32 +334,32 @@ bool c_GM_MP_ServerSettings::Save(const char* path) const {
 
 // ---- for those who look for servers ----
 
-const std::vector<s_GM_MP_WireSetting>& c_GM_MP_ServerSettings::GetSettingList() {
-  static const std::vector<s_GM_MP_WireSetting> list = {
-      {1, "srv.maxclns"},
-      {5, "srv.rpg"},
-      {6, "srv.vietnammode"},
-      {7, "srv.respinvulner"},
-      {8, "srv.autobalance"},
-      {9, "srv.mwplimit"},
-      {10, "srv.kickidle"},
-      {11, "srv.kickteamkill"},
-      {12, "srv.banteamkill"},
-      {13, "srv.kickhighping"},
-      {14, "srv.voting.nextmap"},
-      {15, "srv.voting.changemap"},
-      {16, "srv.voting.restartmap"},
-      {17, "srv.voting.kickplayer"},
-      {18, "srv.voting.banplayer"},
-      {19, "srv.voting.clninterval"},
-      {20, "srv.chatdead"},
-      {21, "srv.chatspectator"},
-      {22, "srv.blindspectator"},
-      {23, "srv.friendlyfire"},
-      {24, "srv.vehiclesdisabled"},
-  };
-  return list;
-}
+static constexpr struct {
+  u32 id;
+  s_OPT_Name setting;
+} TOLD_SETTINGS[] = {
+    {1, "srv.maxclns"},
+    {5, "srv.rpg"},
+    {6, "srv.vietnammode"},
+    {7, "srv.respinvulner"},
+    {8, "srv.autobalance"},
+    {9, "srv.mwplimit"},
+    {10, "srv.kickidle"},
+    {11, "srv.kickteamkill"},
+    {12, "srv.banteamkill"},
+    {13, "srv.kickhighping"},
+    {14, "srv.voting.nextmap"},
+    {15, "srv.voting.changemap"},
+    {16, "srv.voting.restartmap"},
+    {17, "srv.voting.kickplayer"},
+    {18, "srv.voting.banplayer"},
+    {19, "srv.voting.clninterval"},
+    {20, "srv.chatdead"},
+    {21, "srv.chatspectator"},
+    {22, "srv.blindspectator"},
+    {23, "srv.friendlyfire"},
+    {24, "srv.vehiclesdisabled"},
+};
 
 // The text must hold no zero bytes: 0 to 253 go up by one, 254 and 255 take two bytes.
 bool c_GM_MP_ServerSettings::EncodeForQuery(const s_OPT_Table* settings, char* text, u32* length) {
@@ -366,10 +367,10 @@ bool c_GM_MP_ServerSettings::EncodeForQuery(const s_OPT_Table* settings, char* t
   u8 packed[1024] = {};
   s_GNT_BitStream stream(packed, sizeof packed);
   stream.WriteBits(ID_BITS, 6);
-  for (const s_GM_MP_WireSetting& sent : GetSettingList()) {
-    const s_OPT_Setting* const setting = settings->Find(sent.name);
+  for (const auto& told : TOLD_SETTINGS) {
+    const s_OPT_Setting* const setting = settings->Find(told.setting.text);
     if (!setting) continue;
-    stream.WriteBits(sent.id, ID_BITS);
+    stream.WriteBits(told.id, ID_BITS);
     setting->WriteStream(&stream, false);
   }
   stream.WriteBits(0, ID_BITS);
@@ -404,10 +405,10 @@ void c_GM_MP_ServerSettings::DecodeFromQuery(const char* text, s_OPT_Table* sett
   s_GNT_BitStream stream(packed, size);
   const u32 id_bits = stream.ReadBits(6);
   if (id_bits > 32) return;
-  const std::vector<s_GM_MP_WireSetting>& list = GetSettingList();
   while (const u32 id = stream.ReadBits(id_bits)) {
-    const auto sent = std::find_if(list.begin(), list.end(), [&](const s_GM_MP_WireSetting& s) { return s.id == id; });
-    s_OPT_Setting* const setting = sent == list.end() || stream.failed ? nullptr : settings->Find(sent->name);
+    const auto told = std::ranges::find_if(TOLD_SETTINGS, [&](const auto& t) { return t.id == id; });
+    const bool is_known = told != std::end(TOLD_SETTINGS) && !stream.failed;
+    s_OPT_Setting* const setting = is_known ? settings->Find(told->setting.text) : nullptr;
     if (!setting) return;
     setting->ReadStream(&stream);
     setting->changed = !stream.failed;  // tells the caller which ones came

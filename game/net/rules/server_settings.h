@@ -50,11 +50,6 @@ struct s_GM_MP_RotationEntry {
   s_OPT_Table settings;  // of the mode
 };
 
-struct s_GM_MP_WireSetting {  // one that a server tells those who look for servers
-  u32 id;
-  const char* name;
-};
-
 class c_GM_MP_ServerSettings {
  public:
   c_GM_MP_ServerSettings() = default;
@@ -80,7 +75,6 @@ class c_GM_MP_ServerSettings {
   void SendMutators(u32 client) const;
   bool ReadMutators(const s_MSG_SrvSystem& m);  // false: this machine lacks one
 
-  static const std::vector<s_GM_MP_WireSetting>& GetSettingList();
   static bool EncodeForQuery(const s_OPT_Table* settings, char* text, u32* length);  // false: no room
   static void DecodeFromQuery(const char* text, s_OPT_Table* settings);
 

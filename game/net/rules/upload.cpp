@@ -13,7 +13,7 @@
 #include "engine/files/hashes.h"
 #include "engine/files/paths.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
@@ -308,12 +308,11 @@ bool c_GNT_UploadManager::Add(const s_GNT_UploadRequest& request, t_GNT_UploadDo
 
 // Bytes a second to each player. They are limited, since the line also has to carry the game.
 static float GetRate() {
-  const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
   i64 transfers = 0;
   for (const c_GNT_UploadManager& uploads : GNT_uploads)
     transfers += std::ranges::count_if(uploads.transfers, [](const auto& t) { return t->TakesItsShare(); });
-  const float each = static_cast<float>(settings.GetFirstValue("srv.maprate", 64));
-  const float all = static_cast<float>(settings.GetFirstValue("srv.mapratesum", 256));
+  const float each = static_cast<float>(OPT_GetInt("srv.maprate"));
+  const float all = static_cast<float>(OPT_GetInt("srv.mapratesum"));
   return std::min(each, all / static_cast<float>(std::max<i64>(transfers, 1))) * 1024;
 }
 

@@ -9,7 +9,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
 #include "game/core/game_flow.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/settings/text_table.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
@@ -40,7 +40,7 @@ constexpr i32 LONGEST_INTERVAL = 900;  // seconds
 constexpr i64 VOICES_OF_ADDRESS = 2;
 
 struct s_Kind {
-  const char* setting;
+  s_OPT_NameOf<bool> setting;
   u32 switched_off;  // console text
   u32 data;          // least bytes
 };
@@ -111,7 +111,7 @@ const c_GM_MP_Voting::s_Interval* c_GM_MP_Voting::FindInterval(u32 client) const
 }
 
 bool c_GM_MP_Voting::CheckInterval(u32 client, float* seconds_left) const {
-  if (g_OPT_MpSettings.Get(0)->GetFirstValue("srv.voting.clninterval", 0) <= 0) return true;
+  if (OPT_GetInt("srv.voting.clninterval") <= 0) return true;
   const s_Interval* const found = FindInterval(client);
   if (!found) return true;
   *seconds_left = found->seconds;
@@ -119,7 +119,7 @@ bool c_GM_MP_Voting::CheckInterval(u32 client, float* seconds_left) const {
 }
 
 void c_GM_MP_Voting::RecordInterval(u32 client) {
-  const i32 seconds = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.voting.clninterval", 0);
+  const i32 seconds = OPT_GetInt("srv.voting.clninterval");
   if (seconds <= 0 || intervals.size() >= MOST_INTERVALS) return;
   intervals.push_back({Describe(client), newest, static_cast<float>(std::min(seconds, LONGEST_INTERVAL))});
 }
@@ -129,7 +129,7 @@ bool c_GM_MP_Voting::MayStart(u32 client, u32 new_kind) {
   c_GNT_srvmain& server = *GNT_main.server;
   const s_Kind& rules = *FindKind(new_kind);
   float seconds = 0;
-  if (!g_OPT_MpSettings.Get(0)->GetFirstValue(rules.setting, 1))
+  if (!OPT_IsOn(rules.setting))
     server.SendConsoleTextId(client, rules.switched_off);
   else if (!CheckInterval(client, &seconds))
     server.SendConsoleText(client, FMT_Text(GAM_CNS_GetText(TEXT_WAIT), static_cast<i32>(seconds) + 1).c_str());

@@ -1,10 +1,15 @@
 // What the records of one node say, chunk by chunk: one layout for reading and writing.
 #pragma once
 
+#include <string>
 #include <type_traits>
+#include <vector>
 
+#include "base/bytes.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
+#include "engine/scene/waypoints.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/node_kinds.h"
 
 // Marks that the running program keeps in nodes and that mean nothing in a file.
@@ -17,6 +22,21 @@ constexpr int SCO_UNREAD_PLACE_WORDS = 5;  // flags and world scale: both are fo
 inline bool IsPossible(const s_POS_Transform& place) {
   constexpr float LARGEST = 1e6f;  // far beyond any level, and still safe to compute with
   return place.position.Length() <= LARGEST && place.rotation.Length() <= LARGEST && place.scale.Length() <= LARGEST;
+}
+
+// A text has its length before it, which counts the closing zero; an empty one is only a length of 0.
+inline void LayoutText(s_ByteReader& in, std::string& text) { in.Text(text, in.Count(1)); }
+template <class IO>
+void LayoutText(IO& out, const std::string& text) {
+  const u32 length = text.empty() ? 0 : static_cast<u32>(text.size()) + 1;
+  out.Value(length);
+  out.Block(text.c_str(), length);
+}
+
+inline void LayoutCount(s_ByteReader& in, std::vector<u32>& list) { list.resize(in.Count(sizeof(u32))); }
+template <class IO>
+void LayoutCount(IO& out, const std::vector<u32>& list) {
+  out.Value(static_cast<u32>(list.size()));
 }
 
 template <class IO, class T>
@@ -89,6 +109,45 @@ void LayoutHelper(IO& io, T& helper) {
   io.Value(helper.flags);
 }
 
+template <class IO, class T>
+void LayoutMpHelper(IO& io, T& helper) {
+  i32 unused = -1;
+  io.Value(helper.group);
+  io.Value(helper.key);
+  io.Value(unused);
+}
+
+template <class IO, class T>
+void LayoutCamera(IO& io, T& camera) {
+  io.Value(camera.character);
+  io.Value(camera.value);
+}
+
+struct s_SCO_Waypoint {
+  u16 id = 0;
+  u32 flags = 0;
+  float radius = 0.5f;  // stored of circles only
+  std::vector<u16> links;
+};
+template <class IO>
+void LayoutWaypoint(IO& io, s_SCO_Waypoint& way) {
+  u8 links = static_cast<u8>(way.links.size());
+  io.Value(way.id);
+  io.Value(way.flags);
+  if (way.flags & WPF_CIRCLE) io.Value(way.radius);
+  io.Value(links);
+  way.links.resize(links);
+  for (u16& link : way.links) io.Value(link);
+}
+
+template <class IO, class T>
+void LayoutPoly(IO& io, T& poly, bool oldest = false) {
+  io.Value(poly.kind);
+  LayoutCount(io, poly.vertices);
+  if (!oldest) io.Value(poly.flags);
+  for (auto& vertex : poly.vertices) io.Value(vertex);
+}
+
 // 76 bytes behind the word that names the sector in memory; the oldest form ends before the last two.
 template <class IO, class T>
 void LayoutSectorUserData(IO& io, T& user, bool oldest = false) {
@@ -105,4 +164,35 @@ void LayoutSectorUserData(IO& io, T& user, bool oldest = false) {
     io.Value(user.extra1);
     io.Value(user.extra2);
   }
+}
+template <class IO, class T>
+void LayoutSectorShadows(IO& io, T& sector) {
+  io.Value(sector.shadow_kind);
+  io.Value(sector.shadow_value);
+  io.Value(sector.shadow_len);
+}
+
+struct s_SCO_NodeHead {
+  u32 kind = 0, plain = 0, entities = 0;  // how many of each hang below it
+  u32 entity = 0, flags = 0;
+  float clip2 = 0;
+  u64 id = 0;
+  std::string name, text;  // at most 255 letters of the name
+};
+template <class IO, class T>
+void LayoutNodeHead(IO& io, T& head, bool old = false) {
+  io.Value(head.kind);
+  io.Value(head.plain);
+  io.Value(head.entities);
+  io.Value(head.entity);
+  io.Value(head.flags);
+  io.Value(head.clip2);
+  io.Value(head.id);
+  u8 length = static_cast<u8>(head.name.size());
+  io.Value(length);
+  if constexpr (std::is_same_v<IO, s_ByteReader>)
+    io.Text(head.name, length);
+  else
+    io.Block(head.name.data(), length);
+  if (!old) LayoutText(io, head.text);
 }

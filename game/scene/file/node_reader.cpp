@@ -157,12 +157,6 @@ s_NodRef ReadRef(s_ByteReader& in) {
   return {entity, in.U64()};
 }
 
-std::string ReadText(s_ByteReader& in) {
-  std::string text;
-  in.Text(text, in.Count(1));
-  return text;
-}
-
 bool IsBackground(const s_NOD* nod) {
   for (; nod; nod = nod->parent)
     if (nod->flags & NF_BACKGROUND) return true;
@@ -265,19 +259,17 @@ void ReadEvent(s_NOD* nod, s_NodeLoad& load) {
 }
 
 void ReadWaypoint(s_NOD* nod, s_NodeLoad& load) {
-  s_ByteReader& in = load.in;
-  const u32 written = in.U16(), id = load.is_copy ? WAY_WP_FindFree() : written, flags = in.U32() | WPF_READ;
-  const float radius = flags & WPF_CIRCLE ? in.F32() : 0.5f;
-  const u32 links = in.U8();
-  std::vector<u16> link(links);
-  for (u16& to : link) to = in.U16();
+  s_SCO_Waypoint way;
+  LayoutWaypoint(load.in, way);
+  const u32 id = load.is_copy ? WAY_WP_FindFree() : way.id;
+  std::vector<u16>& link = way.links;
   // A waypoint that can't have its number is given up.
   if (nod->value ? nod->value != id || !load.in_place : !WAY_WP_Create(id, nod)) return;
   nod->value = id;
   c_COM_WP* wp = COM_WP_Get(id);
-  wp->flags = flags;
+  wp->flags = way.flags | WPF_READ;
   wp->nlinks = 0;
-  wp->radius = IsFinite(radius) ? radius : 0.5f;
+  wp->radius = IsFinite(way.radius) ? way.radius : 0.5f;
   for (size_t i = 0; i < link.size();) {
     if (link[i] < WP_MAX) {
       i++;
@@ -296,7 +288,8 @@ void ReadWaypoint(s_NOD* nod, s_NodeLoad& load) {
 }
 
 void ReadPlayerScript(s_NOD* nod, s_NodeLoad& load) {
-  const std::string name = ReadText(load.in);
+  std::string name;
+  LayoutText(load.in, name);
   auto* player = Data<s_GAM_PlayerNod>(nod);
   if (name.size() >= sizeof player->script) return LG(LOG_ERROR, "Player %s: script name is too long", nod->dev_name);
   FMT_8(player->script, sizeof player->script, "%s", name);
@@ -331,9 +324,7 @@ void ReadSectorData(s_NOD* nod, s_NodeLoad& load, bool oldest) {
 void ReadSector(s_NOD* nod, s_NodeLoad& load) {
   ReadSectorData(nod, load, false);
   auto* sector = Data<s_BES_Sector>(nod);
-  load.in.Value(sector->shadow_kind);
-  load.in.Value(sector->shadow_value);
-  load.in.Value(sector->shadow_len);
+  LayoutSectorShadows(load.in, *sector);
 }
 
 void ReadValue(s_NOD* nod, s_NodeLoad& load) {
@@ -352,16 +343,11 @@ void ReadLod(s_NOD* nod, s_NodeLoad& load) {
 }
 
 void ReadPoly(s_NOD* nod, s_NodeLoad& load, bool old) {
-  s_ByteReader& in = load.in;
-  const u32 kind = in.U32(), n = in.Count(sizeof(u32)), flags = old ? 0 : in.U32();
-  std::vector<u32> vertices(n);
-  for (u32& vertex : vertices) in.Value(vertex);
-  if (in.failed) return;
-  auto* poly = Data<s_AIA_PolyData>(nod);
-  if (!poly) nod->data = poly = new s_AIA_PolyData;
-  poly->kind = kind;
-  poly->vertices = std::move(vertices);
-  poly->flags = flags;
+  s_AIA_PolyData read;
+  LayoutPoly(load.in, read, old);
+  if (load.in.failed) return;
+  if (!nod->data) nod->data = new s_AIA_PolyData;
+  *Data<s_AIA_PolyData>(nod) = std::move(read);
 }
 
 enum e_Need : u8 { NEEDS_NODE, NEEDS_DATA, NEEDS_OBJECT };
@@ -419,19 +405,10 @@ const s_ChunkRow CHUNK_ROWS[] = {
     {CH_SECTOR_DATA_1, NK_SECTOR, NEEDS_DATA, [](s_NOD* nod, s_NodeLoad& load) { ReadSectorData(nod, load, true); }},
     {CH_VALUE, ANY_KIND, NEEDS_NODE, ReadValue},
     {CH_MP_HELPER, UDK_MP_HELPER, NEEDS_DATA,
-     [](s_NOD* nod, s_NodeLoad& load) {
-       auto* helper = Data<s_GAM_MpHelperNod>(nod);
-       load.in.Value(helper->group);
-       load.in.Value(helper->key);
-       load.in.Skip(sizeof(u32));
-     }},
+     [](s_NOD* nod, s_NodeLoad& load) { LayoutMpHelper(load.in, *Data<s_GAM_MpHelperNod>(nod)); }},
     {CH_RESPAWN_POINT, UDK_RESPAWN_POINT, NEEDS_NODE, ReadValue},
     {CH_CAMERA, UDK_SPECTATOR_CAMERA, NEEDS_DATA,
-     [](s_NOD* nod, s_NodeLoad& load) {
-       auto* camera = Data<s_GAM_CameraNod>(nod);
-       load.in.Value(camera->character);
-       load.in.Value(camera->value);
-     }},
+     [](s_NOD* nod, s_NodeLoad& load) { LayoutCamera(load.in, *Data<s_GAM_CameraNod>(nod)); }},
     {CH_LOD, NK_LOD, NEEDS_DATA, ReadLod},
     {CH_ITEM, NK_ITEM, NEEDS_DATA, [](s_NOD* nod, s_NodeLoad& load) { load.in.Value(*Data<u32>(nod)); }},
     {CH_UNUSED_24, ANY_KIND, NEEDS_NODE,
@@ -449,7 +426,7 @@ const s_ChunkRow CHUNK_ROWS[] = {
     {CH_SCRIPT_HELPER, NK_SCRIPT_HELPER, NEEDS_DATA,
      [](s_NOD* nod, s_NodeLoad& load) {
        LayoutHelper(load.in, *Data<s_BES_ScrHelper>(nod));
-       Data<s_BES_ScrHelper>(nod)->script = ReadText(load.in);
+       LayoutText(load.in, Data<s_BES_ScrHelper>(nod)->script);
      }},
     {CH_AIA_POLY, UDK_AIA_POLY, NEEDS_NODE, [](s_NOD* nod, s_NodeLoad& load) { ReadPoly(nod, load, false); }},
     {CH_VARIANT, NK_MODEL, NEEDS_NODE, [](s_NOD* nod, s_NodeLoad& load) { load.in.Value(nod->item_type); }},
@@ -458,7 +435,7 @@ const s_ChunkRow CHUNK_ROWS[] = {
     {CH_EVENT, NK_EVENT, NEEDS_DATA,
      [](s_NOD* nod, s_NodeLoad& load) {
        ReadEvent(nod, load);
-       if (Data<s_BES_Event>(nod)->type == EV_SOUND) Data<s_BES_Event>(nod)->path = ReadText(load.in);
+       if (Data<s_BES_Event>(nod)->type == EV_SOUND) LayoutText(load.in, Data<s_BES_Event>(nod)->path);
      }},
     {CH_SECTOR_DATA, NK_SECTOR, NEEDS_DATA, ReadSector},
     {CH_PORTAL, NK_PORTAL, NEEDS_DATA, ReadPortal},
@@ -520,32 +497,17 @@ void ReadChunks(s_NOD* nod, s_NodeLoad& load) {
 
 constexpr u32 MAX_DEPTH = 1000;
 
-struct s_Head {
-  u32 kind = 0, plain = 0, entities = 0, entity = 0, flags = 0;
-  float clip2 = 0;
-  u64 id = 0;
-  std::string name, text;
-};
-
-s_Head ReadHead(s_ByteReader& in) {
+s_SCO_NodeHead ReadHead(s_ByteReader& in) {
   const u32 tag = in.U32();
   in.Skip(sizeof(u32));
   if (tag != CH_NODE && tag != CH_NODE_OLD) COM_message("ED_SCN2_Load_Nod err 1");
-  s_Head head;
-  in.Value(head.kind);
-  in.Value(head.plain);
-  in.Value(head.entities);
-  in.Value(head.entity);
-  in.Value(head.flags);
-  in.Value(head.clip2);
-  in.Value(head.id);
+  s_SCO_NodeHead head;
+  LayoutNodeHead(in, head, tag != CH_NODE);
   head.flags &= ~(NF_OCCLUDER_SHAPE | NF_SECTOR_SHAPE | NF_ENTITY);
-  in.Text(head.name, in.U8());
-  if (tag == CH_NODE) head.text = ReadText(in);
   return head;
 }
 
-void Apply(s_NOD* nod, const s_Head& head) {
+void Apply(s_NOD* nod, const s_SCO_NodeHead& head) {
   nod->id = head.id;
   nod->clip2 = head.clip2;
   FMT_8(nod->dev_name, sizeof nod->dev_name, "%s", head.name);
@@ -558,7 +520,7 @@ void Hang(s_NOD* nod, s_NOD* parent) {
   if (nod->pos && parent->pos) nod->pos->SetParent(parent->pos);
 }
 
-s_NOD* MakeModel(const c_ED_entity& entity, s_NOD* parent, const s_Head& head) {
+s_NOD* MakeModel(const c_ED_entity& entity, s_NOD* parent, const s_SCO_NodeHead& head) {
   if (IsNoFile(entity.bes)) {
     s_NOD* nod = BES_NOD_CreateEmptyBES();
     nod->entity = head.entity;
@@ -580,7 +542,7 @@ s_NOD* MakeModel(const c_ED_entity& entity, s_NOD* parent, const s_Head& head) {
 }
 
 // Portals and occluders that were drawn in the editor belong to no model.
-s_NOD* MakeSectorPart(s_NOD* parent, const s_Head& head) {
+s_NOD* MakeSectorPart(s_NOD* parent, const s_SCO_NodeHead& head) {
   auto* nod = new s_NOD;
   nod->kind = head.kind;
   nod->flags = head.flags;
@@ -596,7 +558,7 @@ s_NOD* MakeSectorPart(s_NOD* parent, const s_Head& head) {
   return nod;
 }
 
-s_NOD* MakeBuiltIn(s_NOD* parent, const s_Head& head) {
+s_NOD* MakeBuiltIn(s_NOD* parent, const s_SCO_NodeHead& head) {
   if (head.kind == NK_PORTAL || head.kind == NK_OCCLUDER) return MakeSectorPart(parent, head);
   s_NOD* nod = head.kind == NK_SECTOR  ? BES_NOD_CreateWorldSector()
                : head.kind == NK_DUMMY ? BES_NOD_CreateDummy()
@@ -606,7 +568,7 @@ s_NOD* MakeBuiltIn(s_NOD* parent, const s_Head& head) {
   return nod;
 }
 
-s_NOD* MakeEntity(s_NOD* parent, const s_Head& head) {
+s_NOD* MakeEntity(s_NOD* parent, const s_SCO_NodeHead& head) {
   const c_ED_entity* entity = ED_ent_list.Get(head.entity);
   if (!entity || entity->nod) {
     LG(LOG_ERROR, "Scene file: node %s has no entity of its own (%u)", head.name, head.entity);
@@ -630,7 +592,7 @@ s_NOD* MakeEntity(s_NOD* parent, const s_Head& head) {
 }
 
 // Nobody sees the part; what hangs below it keeps its place.
-s_NOD* MakeMissingPart(s_NOD* parent, const s_Head& head) {
+s_NOD* MakeMissingPart(s_NOD* parent, const s_SCO_NodeHead& head) {
   auto* nod = new s_NOD;
   nod->kind = UDK_MISSING_PART;
   nod->pos = new c_POS;
@@ -641,7 +603,7 @@ s_NOD* MakeMissingPart(s_NOD* parent, const s_Head& head) {
   return nod;
 }
 
-s_NOD* FindSubNode(s_NOD* parent, s_NOD* instance, const s_Head& head) {
+s_NOD* FindSubNode(s_NOD* parent, s_NOD* instance, const s_SCO_NodeHead& head) {
   if (instance && GAM_IsPlaceholder(instance)) return MakeMissingPart(parent, head);
   if (!instance && (head.kind == NK_PORTAL || head.kind == NK_OCCLUDER)) return MakeSectorPart(parent, head);
   if (!instance || !ED_SCN2_KeepsPart(head.kind)) return nullptr;
@@ -655,7 +617,7 @@ s_NOD* FindSubNode(s_NOD* parent, s_NOD* instance, const s_Head& head) {
   return nod;
 }
 
-s_NOD* MakeRoot(const s_Head& head) {
+s_NOD* MakeRoot(const s_SCO_NodeHead& head) {
   if (head.kind != NK_MODEL || head.entity) return nullptr;
   auto* root = new s_NOD;
   Apply(root, head);
@@ -700,7 +662,7 @@ s_NOD* ReadNode(const s_Place& place, s_NodeLoad& load) {
   s_ByteReader& in = load.in;
   if (place.depth > MAX_DEPTH) in.failed = true;
   const size_t start = in.position;
-  s_Head head = ReadHead(in);
+  s_SCO_NodeHead head = ReadHead(in);
   if (in.failed) return nullptr;
   if (head.entity && load.number) head.entity = load.number;
 
@@ -782,7 +744,7 @@ static void LeaveSectors(s_NOD* nod) {
   }
 }
 
-static void ReadInPlace(s_NOD* nod, const s_Head& head, s_NodeLoad& load) {
+static void ReadInPlace(s_NOD* nod, const s_SCO_NodeHead& head, s_NodeLoad& load) {
   constexpr u32 KEPT = SCO_RUNTIME_NOD_FLAGS | NF_ENTITY | NF_SPECIAL_OBJECT | NF_INACTIVE_SHAPE;
   const u32 kept = nod->flags & NF_ENTITY ? KEPT : KEPT | NF_KEPT_FROM_MODEL;
   nod->flags = (head.flags & ~kept) | (nod->flags & kept);
@@ -793,7 +755,7 @@ static void ReadInPlace(s_NOD* nod, const s_Head& head, s_NodeLoad& load) {
 }
 
 // Parts that belong to no model come and go alone.
-static s_NOD* FindOrMakePart(s_NOD* entity, const s_Head& head) {
+static s_NOD* FindOrMakePart(s_NOD* entity, const s_SCO_NodeHead& head) {
   s_NOD* const nod = BES_GetSubEntity(entity, head.id);
   return nod || entity->kind != NK_SECTOR ? nod : FindSubNode(entity, nullptr, head);
 }
@@ -809,7 +771,7 @@ void ED_SCN2_Load_Entity(const std::vector<u8>& record, bool sectors, s_NOD* ent
   load.in_place = true;
   std::vector<u64> named;
   for (bool is_root = true; !load.ended && !in.failed; is_root = false) {
-    const s_Head head = ReadHead(in);
+    const s_SCO_NodeHead head = ReadHead(in);
     named.push_back(head.id);
     s_NOD* nod = is_root ? entity : FindOrMakePart(entity, head);
     if (nod && nod->kind == UDK_MISSING_PART) nod = nullptr;  // nobody can change it

@@ -42,6 +42,7 @@ void ED_SCN2_Save_EndB(FILE* file) {
 namespace {
 
 struct s_ChunkIO {  // for layouts
+  void Block(const void* data, u32 size) { ED_SCN2_Save_AddB(data, size); }
   template <class T>
   void Value(const T& v) {
     if constexpr (std::is_same_v<T, c_Vector3>) {
@@ -57,13 +58,6 @@ struct s_ChunkIO {  // for layouts
 template <class T>
 const T* Data(const s_NOD* nod) {
   return static_cast<const T*>(nod->data);
-}
-
-// Writes a text with its closing zero; an empty one is only a length of 0.
-void AddText(const std::string& text) {
-  const u32 length = text.empty() ? 0 : static_cast<u32>(text.size()) + 1;
-  ED_SCN2_Save_AddB(length);
-  ED_SCN2_Save_AddB(text.c_str(), length);
 }
 
 void AddSectors(const std::vector<c_SPO_Sector*>& sectors) {
@@ -127,9 +121,7 @@ void AddSectorData(s_NOD* nod) {
   const s_GAM_SectorUserData* user = SPO_GetSectorUserData(sector->spo);
   ED_SCN2_Save_AddB(u32{0});
   LayoutSectorUserData(io, user ? *user : s_GAM_SectorUserData());
-  ED_SCN2_Save_AddB(sector->shadow_kind);
-  ED_SCN2_Save_AddB(sector->shadow_value);
-  ED_SCN2_Save_AddB(sector->shadow_len);
+  LayoutSectorShadows(io, *sector);
 }
 
 void AddLod(s_NOD* nod) {
@@ -158,18 +150,16 @@ void AddLightSectors(s_NOD* nod) {
 
 void AddEvent(s_NOD* nod) {
   LayoutEvent(io, *Data<s_BES_Event>(nod));
-  if (Data<s_BES_Event>(nod)->type == EV_SOUND) AddText(Data<s_BES_Event>(nod)->path);
+  if (Data<s_BES_Event>(nod)->type == EV_SOUND) LayoutText(io, Data<s_BES_Event>(nod)->path);
 }
 
 void AddWaypoint(s_NOD* nod) {
   const c_COM_WP* wp = COM_WP_Get(static_cast<u32>(nod->value));
   const c_COM_WP none;
   if (!wp) wp = &none;
-  ED_SCN2_Save_AddB(static_cast<u16>(nod->value));
-  ED_SCN2_Save_AddB(wp->flags & ~u32{WPF_READ});
-  if (wp->flags & WPF_CIRCLE) ED_SCN2_Save_AddB(wp->radius);
-  ED_SCN2_Save_AddB(static_cast<u8>(wp->nlinks));
-  ED_SCN2_Save_AddB(wp->link, wp->nlinks * static_cast<u32>(sizeof(u16)));
+  s_SCO_Waypoint way{
+      static_cast<u16>(nod->value), wp->flags & ~u32{WPF_READ}, wp->radius, {wp->link, wp->link + wp->nlinks}};
+  LayoutWaypoint(io, way);
 }
 
 void AddPlayerScript(s_NOD* nod) {
@@ -181,29 +171,10 @@ void AddPlayerScript(s_NOD* nod) {
 
 void AddHelper(s_NOD* nod) {
   LayoutHelper(io, *Data<s_BES_ScrHelper>(nod));
-  AddText(Data<s_BES_ScrHelper>(nod)->script);
-}
-
-void AddMpHelper(s_NOD* nod) {
-  ED_SCN2_Save_AddB(Data<s_GAM_MpHelperNod>(nod)->group);
-  ED_SCN2_Save_AddB(Data<s_GAM_MpHelperNod>(nod)->key);
-  ED_SCN2_Save_AddB(i32{-1});
-}
-
-void AddCamera(s_NOD* nod) {
-  ED_SCN2_Save_AddB(Data<s_GAM_CameraNod>(nod)->character);
-  ED_SCN2_Save_AddB(Data<s_GAM_CameraNod>(nod)->value);
+  LayoutText(io, Data<s_BES_ScrHelper>(nod)->script);
 }
 
 void AddValue(s_NOD* nod) { ED_SCN2_Save_AddB(static_cast<u32>(nod->value)); }
-
-void AddPoly(s_NOD* nod) {
-  const auto* poly = Data<s_AIA_PolyData>(nod);
-  ED_SCN2_Save_AddB(poly->kind);
-  ED_SCN2_Save_AddB(static_cast<u32>(poly->vertices.size()));
-  ED_SCN2_Save_AddB(poly->flags);
-  for (u32 vertex : poly->vertices) ED_SCN2_Save_AddB(vertex);
-}
 
 enum e_For : u8 { EVERY_NODE, ENTITIES, VARIANTS };
 
@@ -234,11 +205,11 @@ const s_Row ROWS[] = {
     {UDK_PLAYER, CH_PLAYER, ENTITIES, [](s_NOD* nod) { io.Value(Data<s_GAM_PlayerNod>(nod)->value); }},
     {UDK_PLAYER, CH_PLAYER_SCRIPT, ENTITIES, AddPlayerScript},
     {UDK_FAUNA, CH_FAUNA, ENTITIES, [](s_NOD* nod) { LayoutFauna(io, *Data<s_GAM_FaunaNod>(nod)); }},
-    {UDK_MP_HELPER, CH_MP_HELPER, ENTITIES, AddMpHelper},
+    {UDK_MP_HELPER, CH_MP_HELPER, ENTITIES, [](s_NOD* nod) { LayoutMpHelper(io, *Data<s_GAM_MpHelperNod>(nod)); }},
     {UDK_RESPAWN_POINT, CH_RESPAWN_POINT, ENTITIES, AddValue, true},
-    {UDK_SPECTATOR_CAMERA, CH_CAMERA, ENTITIES, AddCamera},
+    {UDK_SPECTATOR_CAMERA, CH_CAMERA, ENTITIES, [](s_NOD* nod) { LayoutCamera(io, *Data<s_GAM_CameraNod>(nod)); }},
     {UDK_AIA_VERTEX, CH_AIA_VERTEX, ENTITIES, AddValue, true},
-    {UDK_AIA_POLY, CH_AIA_POLY, ENTITIES, AddPoly},
+    {UDK_AIA_POLY, CH_AIA_POLY, ENTITIES, [](s_NOD* nod) { LayoutPoly(io, *Data<s_AIA_PolyData>(nod)); }},
 };
 
 bool Wanted(const s_Row& row, const s_NOD* nod) {
@@ -268,17 +239,16 @@ s_Children StoredChildren(const s_NOD* nod) {
 }
 
 void AddHead(const s_NOD* nod, const s_Children& children) {
-  ED_SCN2_Save_AddB(nod->kind);
-  ED_SCN2_Save_AddB(static_cast<u32>(children.plain.size()));
-  ED_SCN2_Save_AddB(static_cast<u32>(children.entities.size()));
-  ED_SCN2_Save_AddB(nod->flags & NF_ENTITY ? nod->entity : 0);
-  ED_SCN2_Save_AddB(nod->flags & ~SCO_RUNTIME_NOD_FLAGS);
-  ED_SCN2_Save_AddB(nod->clip2);
-  ED_SCN2_Save_AddB(nod->id);
-  const u8 length = static_cast<u8>(strnlen(nod->dev_name, sizeof nod->dev_name - 1));
-  ED_SCN2_Save_AddB(length);
-  ED_SCN2_Save_AddB(nod->dev_name, length);
-  AddText(nod->text);
+  const s_SCO_NodeHead head{.kind = nod->kind,
+                            .plain = static_cast<u32>(children.plain.size()),
+                            .entities = static_cast<u32>(children.entities.size()),
+                            .entity = nod->flags & NF_ENTITY ? nod->entity : 0,
+                            .flags = nod->flags & ~SCO_RUNTIME_NOD_FLAGS,
+                            .clip2 = nod->clip2,
+                            .id = nod->id,
+                            .name = nod->dev_name,
+                            .text = nod->text};
+  LayoutNodeHead(io, head);
 }
 
 // Writes the part as it was read, except for what hangs below it.

@@ -21,6 +21,13 @@ void SCO_Write(const s_ByteWriter& out, FILE* file) {
   fwrite_safe(out.bytes.data(), static_cast<u32>(out.bytes.size()), file);
 }
 
+void SCO_AddChunk(s_ByteWriter* out, u32 tag, const s_ByteWriter& chunk) {
+  constexpr u32 HEAD = 2 * sizeof(u32);
+  out->U32(tag);
+  out->U32(static_cast<u32>(chunk.bytes.size()) + HEAD);
+  out->Block(chunk.bytes.data(), chunk.bytes.size());
+}
+
 // ---- level block ----
 
 constexpr u32 LB_SUB_LEVEL = 1, LB_SKIPPED = 2, LB_BITMAP_SCALE = 4, LB_DETAIL = 8;

@@ -99,6 +99,7 @@ constexpr u32 SCO_INFO_MAGIC = 0xABCC, SCO_INFO_SIZE = 112;
 // ---- writing ----
 
 void SCO_Write(const s_ByteWriter&, FILE*);  // a failure is told when the file is closed
+void SCO_AddChunk(s_ByteWriter* out, u32 tag, const s_ByteWriter& chunk);
 
 // One chunk at a time is put together in memory.
 void ED_SCN2_Save_BeginB(u32 tag);

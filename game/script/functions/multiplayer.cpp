@@ -11,7 +11,7 @@
 #include "game/core/game_flow.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/net/core/delivery.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
@@ -282,7 +282,7 @@ void SC_MP_EnableResultsMode(const s_SC_MP_ResultsMode*) {
 }
 
 void SC_MP_AddMsgToKillList(const char16_t* text, u32 player, float seconds) {
-  const i32 setting = g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudkills", 0);
+  const i32 setting = OPT_GetInt("opt.gen.mphudkills");
   if (!text || setting == 1 || setting == 2) return;
   u32 colour = 0x728952;
   if (const c_GM_player* character = player ? GM_CharacterById(player) : nullptr)

@@ -9,7 +9,7 @@
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/level/physics/line_collide.h"
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
@@ -87,7 +87,7 @@ u32 SC_P_CanPickupWeapon(c_GNT_player* player, u32 weapon, u32* exchange) {
 
 static void ShowPickup(const c_GM_player* character, const char16_t* name) {
   constexpr u32 PICKED_UP = 3128, COLOUR = 0xFF728952;
-  if (!character->IsLocalPlayer() || !g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudpickups", 1)) return;
+  if (!character->IsLocalPlayer() || !OPT_IsOn("opt.gen.mphudpickups")) return;
   char16_t line[192];
   WTXT_Format(line, std::size(line), PICKED_UP, name);
   GM_notices.AddMessage(HUD_LIST_PICKUPS, line, 4, COLOUR);

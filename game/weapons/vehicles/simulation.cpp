@@ -1,5 +1,6 @@
 // A vehicle's step: the driver's controls become motor, brake and steering of its wheels; the physics does the rest.
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <utility>
 
@@ -12,9 +13,11 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 #include "game/ai/alerts.h"
+#include "game/ai/level/dangers.h"
 #include "game/core/messages/sending.h"
 #include "game/core/retire.h"
 #include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
@@ -287,9 +290,26 @@ void c_GM_vehicle::TellListeners(float dt, float speed_before) {
   listeners_time -= dt;
   if (!driver || !(crashes || (engine.level > 0 && listeners_time <= 0))) return;
   listeners_time = PERIOD;
+  WarnThoseAhead();
   const float racing = Ratio(engine.rpm_smooth - engine.rpm_idle, engine.rpm_max - engine.rpm_idle, 0);
   const s_sphere heard{GM_PartPos(root), crashes ? CRASH : std::lerp(IDLING, RACING, std::clamp(racing, 0.0f, 1.0f))};
   AlertEnemiesInSphere(GNT_NOISE_MOTION, &heard, driver, nullptr);
+}
+
+// The computer's soldiers step out of its way.
+void c_GM_vehicle::WarnThoseAhead() {
+  constexpr float SLOW = 1.5f, LIFE = 0.7f, HALF_WIDTH = 2.2f, SECONDS_AHEAD = 2.5f, SEEN = 30, LEVEL = 0.001f;
+  if (engine.speed < SLOW) return;
+  const s_SC_AI_MovingPeril warning{.flags = MOVING_PERIL_PASSES,
+                                    .side = GM_SIDES,
+                                    .nod = root,
+                                    .start = GM_PartPos(root),
+                                    .velocity = GetVelocity(),
+                                    .radius = HALF_WIDTH,
+                                    .path = {LEVEL, 0, SECONDS_AHEAD},
+                                    .reach = {SEEN, SEEN},
+                                    .values = {std::bit_cast<u32>(LIFE)}};
+  if (!GM_level.MovingPeril_Update(peril, &warning)) peril = GM_level.MovingPeril_Create(&warning);
 }
 
 void c_GM_vehicle::PlayHorn(bool local) {

@@ -25,6 +25,7 @@ struct s_GNT_TesmorStateSlot;
 struct s_MSG_Seats;
 struct s_MSG_VehicleControl;
 struct s_SAV_Reader;
+struct s_SAV_Writer;
 struct s_SC_VehicleInit;
 struct s_SC_Vehicle_TrackDefinition;
 struct s_SC_Vehicle_Wheel;
@@ -60,7 +61,7 @@ class c_GM_vehicle {
   void SetHealth(float value);
   void Destroy(u32 killer, u32 weapon);  // before its model becomes the destroyed one
   void Rebuild();                        // after that
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false: its nodes are gone
   void Forget(const s_NOD* part);     // the node goes
 
@@ -182,6 +183,7 @@ class c_GM_vehicle {
   void StartEngineSounds();
   void TickEngineLevel(float dt);
   void TellListeners(float dt, float speed_before);
+  void WarnThoseAhead();
   void PlayEngineSound(u32 sound, u32 layer, u32 flags);
   void ApplyDrag(float dt);
   void UpdateWheelNodes();
@@ -201,6 +203,7 @@ class c_GM_vehicle {
   s_NOD* side_flag = nullptr;
   u32 side_shown = 0;
   float listeners_time = 0;  // until the computer's soldiers hear the engine again
+  u32 peril = 0;             // what they step aside for
   float overturn_time = 0, water_timer = 0, under_water_time = 0;
 };
 
@@ -225,7 +228,7 @@ class c_GM_vehicle_list {
   void SendStartStatus(u32 client) const;
   void TellOfLeftGuns() const;
   void OnStartStatusMsg(const s_MSG_Seats& m);
-  void Save() const;
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
   void ReleaseAll();
   void Forget(const c_GM_vehicle* vehicle);  // out of the list

@@ -218,9 +218,9 @@ void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {
 
 // ---- saved games ----
 
-void c_GM_vehicle_list::Save() const {
-  s_SAV_NodWriter{}.Size(vehicles, 0);
-  for (const c_GM_vehicle* const vehicle : vehicles) vehicle->Save();
+void c_GM_vehicle_list::Save(const s_SAV_Writer& out) const {
+  out.Size(vehicles, 0);
+  for (const c_GM_vehicle* const vehicle : vehicles) vehicle->Save(out);
 }
 
 void c_GM_vehicle_list::Load(const s_SAV_Reader& in) {

@@ -162,10 +162,10 @@ void LayoutVehicle(IO& io, c_GM_vehicle& v, s_Outside& outside) {
 
 }  // namespace
 
-void c_GM_vehicle::Save() const {
+void c_GM_vehicle::Save(const s_SAV_Writer& out) const {
   s_Outside outside{std::vector<s_WheelMotion>(wheels.size()), IsAnimating()};
   for (u32 i = 0; i < wheels.size(); i++) outside.wheels[i].Get(root, i);
-  s_SAV_NodWriter io;
+  s_SAV_NodWriter io{out};
   LayoutVehicle(io, const_cast<c_GM_vehicle&>(*this), outside);
 }
 

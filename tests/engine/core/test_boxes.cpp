@@ -40,18 +40,14 @@ TEST(SavedNodes, AreNamedByTheirEntity) {
   entity.parent = &root;
   part.parent = &entity;
   part.id = 0x123456789ABCull;
-  GAM_SAV_Begin(1);
-  GAM_SAV_ExtendNod(&part);
-  GAM_SAV_ExtendNod(&root);  // outside any entity: no name
-  u32 size = 0;
-  u8* const block = GAM_SAV_GetBlockCopy(&size);
-  s_ByteReader in(block, size);
-  in.Skip(8);
+  s_ByteWriter written;
+  GAM_SAV_ExtendNod(s_SAV_Writer{written}, &part);
+  GAM_SAV_ExtendNod(s_SAV_Writer{written}, &root);  // outside any entity: no name
+  s_ByteReader in(written.bytes);
   EXPECT_EQ(in.U32(), 12u);
   EXPECT_EQ(in.U64(), part.id);
   EXPECT_EQ(in.U32(), 0u);
   EXPECT_EQ(in.Left(), 0u);
-  free(block);
 }
 
 }  // namespace

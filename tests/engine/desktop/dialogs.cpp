@@ -12,6 +12,7 @@
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/steps.h"
 #include "engine/desktop/templates.h"
+#include "engine/input/input.h"
 
 namespace {
 
@@ -184,6 +185,8 @@ TEST_F(Desktop, ModalDialogEndsAfterTheRunningMessage) {
     desk::Press(13);  // Enter
   });
   EXPECT_EQ(DialogBoxParam(nullptr, "IDD_WEAPONS", nullptr, Listener, 7), 42);
+  INP_Check(0.1f, INP_MODE_GAME);
+  EXPECT_FALSE(INP_GetKeyJustPressed(KEY_ENTER)) << "it was meant for the dialog";
   EXPECT_EQ(DialogBoxParam(nullptr, "IDD_NOTHING", nullptr, Listener, 0), -1);
   EXPECT_EQ(desk::Top(), nullptr);
 }

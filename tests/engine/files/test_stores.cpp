@@ -67,23 +67,18 @@ TEST_F(Registry, ADamagedLineCostsOnlyItself) {
 }
 
 TEST_F(SaveBlocks, ReadersGetWhatWritersWrote) {
-  GAM_SAV_Begin(42);
+  s_ByteWriter written;
+  const s_SAV_Writer out{written};
   const float value = 1.5f;
-  GAM_SAV_Extend(&value, sizeof value);
-  GAM_SAV_ExtendStr("text");
-  GAM_SAV_ExtendStr("");
-  GAM_SAV_ExtendStr(nullptr);
-  GAM_SAV_ExtendStrU(u"wide \x20AC");
-  GAM_SAV_ExtendNod(nullptr);
-  u32 size = 0, head[2], node = 9;
-  u8* const block = GAM_SAV_GetBlockCopy(&size);
-  memcpy(head, block, sizeof head);
-  EXPECT_EQ(head[0], 42u);
-  EXPECT_EQ(head[1], size);
+  out(value);
+  out.Text("text");
+  out.Text("");
+  out(std::string(), std::u16string(u"wide \x20AC"));
+  GAM_SAV_ExtendNod(out, nullptr);
 
-  s_ByteReader bytes(block, size);
-  bytes.Skip(8);
+  s_ByteReader bytes(written.bytes);
   const s_SAV_Reader in{bytes};
+  u32 node = 9;
   float back = 0;
   std::string text, empty = "?", null = "?";
   std::u16string wide;
@@ -99,7 +94,6 @@ TEST_F(SaveBlocks, ReadersGetWhatWritersWrote) {
   in(node);  // beyond the end
   EXPECT_TRUE(in.Failed());
   EXPECT_EQ(node, 0u);
-  free(block);
 }
 
 TEST_F(SaveBlocks, AFalseSizeEndsTheReading) {

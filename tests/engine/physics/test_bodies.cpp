@@ -70,6 +70,20 @@ TEST_F(Bodies, StackStands) {
   EXPECT_NEAR(State(stack[1]).pos.z, 0.5f, 0.05f);
 }
 
+TEST_F(Bodies, WhatSleepsOnABodyFallsWhenThatSlidesAway) {
+  s_NOD* const sledge = Crate({0, 0, 0.26f}, {1, 1, 0.25f}, 200);
+  s_NOD* const load = Crate({0, 0, 0.72f}, {0.2f, 0.2f, 0.2f}, 10);
+  Insert(sledge);
+  Insert(load);
+  Settle();
+  ASSERT_NEAR(State(load).pos.z, 0.7f, 0.02f);
+  s_Tesmor_obj_state pushed = State(sledge);
+  pushed.lin_vel = {15, 0, 0};
+  ASSERT_TRUE(COM_Tesmor_SetState(sledge, &pushed, true));
+  Settle();
+  EXPECT_NEAR(State(load).pos.z, 0.2f, 0.02f);
+}
+
 TEST_F(Bodies, BoardsAndBlocksSettleOnTheGround) {
   std::vector<s_NOD*> heap;
   u32 dice = 7;

@@ -50,7 +50,7 @@ void DrawEverything(c_Raster* raster, const s_TexLevels& leaves) {
     }
     shapes.ScreenTriangle(corner[0], corner[1], corner[2]);
   }
-  raster->Finish();
+  raster->SmoothEdges();
 }
 
 std::vector<u32> Picture(c_Raster* raster) {
@@ -71,13 +71,39 @@ TEST(PaintingTest, EveryMachinePaintsTheSamePicture) {
   CPU_ZERO(&one);
   CPU_SET(sched_getcpu(), &one);
   sched_setaffinity(0, sizeof one, &one);
-  c_Raster alone(W, H, PNT_TriangleSse2);
+  c_Raster alone(W, H, PNT_SSE2);
   DrawEverything(&alone, leaves);
   const u32 cores = alone.Cores();
   sched_setaffinity(0, sizeof before, &before);
   EXPECT_EQ(cores, 1u);
   const std::vector<u32> by_one = Picture(&alone);
   for (u32 i = 0; i < W * H; i++) ASSERT_EQ(by_one[i], picture[i]) << i % W << " " << i / W;
+}
+
+// A white face on black: how bright a pixel is says how much of it the face covers.
+TEST(PaintingTest, SlantedEdgesAreSmoothAndStraightOnesStaySharp) {
+  c_Raster raster(W, H);
+  raster.Clear(0, 0, W, H, true, 0, true);
+  c_Shapes& shapes = raster.Shapes();
+  shapes.Use({});
+  const auto corner = [&](float x, float y) { return shapes.Add({x, y, 1, 0, 0, {128, 128, 128, 128}}); };
+  const u32 top = corner(40, 20), low = corner(40, 100), tip = corner(120, 100);  // half a square ...
+  shapes.ScreenTriangle(top, low, tip);
+  const u32 flat = corner(0, 110), ramp = corner(W, 110), end = corner(W, 130);  // ... and a gentle slope
+  shapes.ScreenTriangle(flat, ramp, end);
+  raster.SmoothEdges();
+  const auto covered = [&](u32 x, u32 y) { return static_cast<float>(raster.Row(y)[x] & 255) / 255; };
+  for (u32 y = 30; y < 90; y++) {
+    EXPECT_EQ(covered(39, y), 0);
+    EXPECT_EQ(covered(40, y), 1);
+    EXPECT_NEAR(covered(y + 20, y), 0.5f, 0.3f) << y;  // a pixel that the slope cuts in halves
+  }
+  EXPECT_EQ(covered(40, 99), 1) << "the corner is whole";
+  for (u32 x = 20; x < 180; x++) {
+    float sum = 0;
+    for (u32 y = 110; y < H; y++) sum += covered(x, y);
+    EXPECT_NEAR(sum, (static_cast<float>(x) + 0.5f) / 10, 0.1f) << x;
+  }
 }
 
 }  // namespace

@@ -280,6 +280,28 @@ TEST_F(SceneTest, LightFilesBelongToTheirObject) {
   EXPECT_EQ(BES_NOD_LM_Load("ldt", wall.get(), 7, 1, 4098), 0);
 }
 
+TEST_F(SceneTest, ALampGoesOnShiningOnFacesThatAreTooLargeToHoldItsLight) {
+  t_Node scene =
+      Model("bes 1\nnode object wall\nbox 20 0.2 20\nend\nnode light lamp at 0 -1.5 0\nlight 0 0.6 0 4\nend\n");
+  scene->pos->SetPos(0, 10, 0);
+  const auto green = [&] {
+    Frame({scene.get()});
+    return static_cast<int>(Middle() >> 8 & 255);
+  };
+  const int lit = green();
+  s_BES_LM_calc calc;
+  strcpy(calc.folder, "ldt");
+  COM_CreateDirectory("ldt");
+  COM_REN_GetSceneLighting(&calc.lighting);
+  ASSERT_EQ(BES_NOD_LM_Add(scene.get(), &calc.objects, &calc.nobject, 1, 4098, 1, 7), 1);
+  EXPECT_TRUE(LMG_ComputeLightData(&calc, 0));
+  BES_LM_calc_Release(&calc);
+  ASSERT_EQ(BES_NOD_LM_Load("ldt", scene.get(), 7, 1, 4098), 1);
+  EXPECT_NEAR(green(), lit, 2);
+  static_cast<s_lig_light*>(scene->children[1]->data)->radius = 0;
+  EXPECT_LT(green(), lit - 20);
+}
+
 class MarkTest : public SceneTest {
  protected:
   MarkTest() {
@@ -359,6 +381,19 @@ TEST_F(MarkTest, SootEndsWhereABankMeetsTheWaterButNotInADryPit) {
   }
   COM_ExplMapper_Release();
   WAT_Release();
+}
+
+TEST_F(MarkTest, SootCoversTheGroundBesideAPileOfThings) {
+  std::string text = "bes 1\nnode object pile\n";
+  for (int i = 0; i < 200; i++) text += "box 0.02 0.02 0.02 0." + std::to_string(100 + i) + " 0 0.1\n";
+  const t_Node pile = Model((text + "end\nnode object ground\nplane 20 20\nend\n").c_str());
+  COL_BuildOCT_from_NOD_1(pile.get());
+  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
+  const s_sphere blast{{0, 0, 0.1f}, 1.5f};
+  std::vector<s_I3D_VtxMap> soot(size_t{COM_ExplMapper_Init(&blast)} * 3);
+  COM_ExplMapper_FillFaces(soot.data());
+  EXPECT_TRUE(std::ranges::any_of(soot, [](const s_I3D_VtxMap& corner) { return corner.p.x > 5; }));
+  COM_ExplMapper_Release();
 }
 
 TEST_F(MarkTest, FlaresShineOnlyWhileNothingStandsBetween) {

@@ -105,6 +105,30 @@ TEST_F(SectorsTest, LampsDoNotShineThroughWalls) {
   EXPECT_EQ(reached(1), 0u);
 }
 
+TEST_F(SectorsTest, WhoWalksThroughADoorDarkensStepByStep) {
+  for (const c_Vector3& room : {in_west, in_east}) {
+    auto* const dark = new s_GAM_SectorUserData;
+    dark->light_on = 1;
+    SPO_SetSectorUserData(At(room), dark);
+  }
+  t_Node man = Model("bes 1\nnode object man\nbox 0.5 0.5 1\nend\n");
+  c_SPO_Walker* const walker = SPO_WALKER_Create();
+  SPO_UpdateNodSPOWalker(man.get(), walker);
+  s_lig_scene_lighting day;
+  day.colour1 = {1, 1, 1};
+  const auto light_at = [&](float y) {
+    const c_Vector3 at{-2, y, 1};
+    SPO_WALKER_Teleport(walker, &at);
+    return SHD_LightOn(*man->children[0]->obj, day).colour1.x;
+  };
+  EXPECT_EQ(light_at(-6), 1);
+  EXPECT_EQ(light_at(1.9f), 0);
+  for (float y = -6; y < 1.9f; y += 0.1f) EXPECT_NEAR(light_at(y), light_at(y + 0.1f), 0.05f) << y;
+  Open("out", 0);
+  EXPECT_EQ(light_at(-2.1f), 1);
+  SPO_WALKER_Release(walker);
+}
+
 TEST_F(SectorsTest, ReleasedRoomsAndWalkersAreForgotten) {
   t_Node chair = Model("bes 1\nnode object chair\nbox 0.5 0.5 0.5 2 0 0.5\nend\n");
   BES_UpdateSecList(chair.get());

@@ -133,19 +133,15 @@ class Saved : public c_TemporaryGame {
     PLT_SND_Release();
     clk::Manual(0);
   }
-  void SaveAndLoad(void (*save)(), void (*load)(const s_SAV_Reader&), u32 cut = 0) {
-    GAM_SAV_Begin(24);
-    save();
-    u32 size = 0;
-    u8* data = GAM_SAV_GetBlockCopy(&size);
+  void SaveAndLoad(void (*save)(const s_SAV_Writer&), void (*load)(const s_SAV_Reader&), u32 cut = 0) {
+    s_ByteWriter saved;
+    save(s_SAV_Writer{saved});
     COM_SndExt_ResetPlayers();
     COM_SndExt_PlayPlayers();
-    s_ByteReader in(data, size - cut);
-    in.Skip(8);
+    s_ByteReader in(saved.bytes.data(), saved.bytes.size() - cut);
     load(s_SAV_Reader{in});
     EXPECT_EQ(in.Left(), 0u);
     EXPECT_EQ(in.failed, cut != 0);
-    free(data);
   }
 };
 
@@ -187,16 +183,9 @@ TEST_F(Saved, MovingEmittersChangeTheirPitch) {
 }
 
 TEST_F(Saved, PlayerFadesComeBack) {
-  u8 buf[256];
   COM_SndExt_PlayerFade_Set(SND_AMBIENT, 0, 0.25f, 0);
   SNDS_SetEnvironment(3, 4, 0.5f);
-  const u32 size = COM_SndExt_Save(buf, sizeof buf);
-  ASSERT_GT(size, 0u);
-  COM_SndExt_ResetPlayers();
-  SNDS_SetEnvironment(0, 0, 0);
-  s_ByteReader in(buf, size);
-  COM_SndExt_Load(s_SAV_Reader{in});
-  EXPECT_EQ(in.Left(), 0u);
+  SaveAndLoad(COM_SndExt_Save, COM_SndExt_Load);
   s_SNDS_Environment environment;
   SNDS_GetEnvironment(&environment);
   EXPECT_EQ(environment.b, 4u);

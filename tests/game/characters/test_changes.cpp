@@ -28,9 +28,11 @@ void CrossFence() {
   He().StartBarMove(fence, static_cast<u32>(side), target, nullptr);
 }
 
-void FallIntoComa() {
+void FallIntoComa(float force = 0) {
   s_GM_pl_hit hit;
   hit.part = PL_PART_LEG;
+  hit.dir = {0, 1, 0};
+  hit.force = force;
   hit.damage = 1.2f * He().health.Full() / He().health.GetPartFactor(hit.part);
   He().ApplyDamage(&hit, PL_DAMAGE_WEAPON);
 }
@@ -48,7 +50,7 @@ const s_State states[STATES] = {
     {"on the ladder", [] { He().AttachLadder(COM_LADDER_Get(0), false); },
      [] { return He().ladder.ladder != nullptr; }},
     {"over the fence", CrossFence, [] { return He().bar_move.active != 0; }},
-    {"in coma", FallIntoComa, [] { return He().GetPhase() == e_GM_pl_phase::coma; }},
+    {"in coma", [] { FallIntoComa(); }, [] { return He().GetPhase() == e_GM_pl_phase::coma; }},
 };
 
 class Changes : public c_Range {
@@ -220,6 +222,20 @@ TEST_F(Changes, ABodyInComaGoesWhereAScriptPutsIt) {
     ASSERT_TRUE(He().GetWorldHipsPos(&hips));
     EXPECT_LT(hips.Dist(there), 0.8f);
     EXPECT_LT(He().pos.Dist(there), 0.8f);
+  }
+}
+
+TEST_F(Changes, WhoWakesFromAComaStandsUpWhereHeLay) {
+  for (const float force : {0.0f, 2700.0f}) {  // a blast leaves a limp body
+    SCOPED_TRACE(force);
+    Leave(MEADOW);
+    REN_GetVideoOpt()->ragdoll = 3;
+    He().pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
+    FallIntoComa(force);
+    Seconds(4);
+    EXPECT_EQ(He().IsLimp(), force > 0);
+    ASSERT_TRUE(He().Heal(true));
+    EXPECT_TRUE(Until([] { return He().stance.now == PL_STAND; }, 8)) << He().pos.z;
   }
 }
 

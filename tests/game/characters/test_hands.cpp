@@ -51,6 +51,12 @@ TEST_F(Hands, TheListChoosesWithoutAShotAndOutlivesItsWeapons) {
 
   Do("wheel 1");
   Frames(2);
+  ASSERT_TRUE(GM_hud.IsWeaponListOpen());
+  Seconds(4);
+  EXPECT_FALSE(GM_hud.IsWeaponListOpen()) << "who turns the wheel by accident has his keys back";
+
+  Do("wheel 1");
+  Frames(2);
   Me().RemoveAllWeapons();
   Frames(2);
   Do("wheel 1");

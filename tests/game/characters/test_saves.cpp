@@ -24,17 +24,12 @@
 
 class Saves : public c_Course {
  protected:
-  static constexpr u32 HEAD = 8;
   void SetUp() override { ASSERT_TRUE(Enter()); }
 
   static std::vector<u8> Record(const c_GM_player& player) {
-    GAM_SAV_Begin(0);
-    player.Save();
-    u32 size;
-    u8* const block = GAM_SAV_GetBlockCopy(&size);
-    std::vector<u8> bytes(block + HEAD, block + size);
-    free(block);
-    return bytes;
+    s_ByteWriter record;
+    player.Save(s_SAV_Writer{record});
+    return record.bytes;
   }
   // Reads them into a new character of that player, as a saved game does it.
   static bool Read(c_GNT_player* player, const std::vector<u8>& bytes) {
@@ -132,14 +127,10 @@ class SetByScripts : public Saves {
 
   static c_GNT_player* Other() { return GNT_players->FindPlayerBySideGroup(0, 0, 1); }
   static std::string Bytes(const auto& record) { return {reinterpret_cast<const char*>(&record), sizeof record}; }
-  static std::string Block(void (*save)()) {
-    GAM_SAV_Begin(0);
-    save();
-    u32 size;
-    u8* const block = GAM_SAV_GetBlockCopy(&size);
-    const std::string bytes(block, block + size);
-    free(block);
-    return bytes;
+  static std::string Block(void (*save)(const s_SAV_Writer&)) {
+    s_ByteWriter block;
+    save(s_SAV_Writer{block});
+    return {block.bytes.begin(), block.bytes.end()};
   }
   template <class T>
   static s_Row Record(const char* what, void (*set)(c_GNT_player*, const T*), void (*get)(c_GNT_player*, T*)) {
@@ -216,7 +207,7 @@ TEST_F(SetByScripts, IsThereAfterALoadInThisRunAndInTheNext) {
          COM_PtcExt_Release();
          SC_CreatePtcVec_Ext(1, &at, 600, static_cast<float>(way) * 100, 1, 1);
        },
-       [] { return Block(COM_PtcExt_Save).substr(40, 4); }},
+       [] { return Block(COM_PtcExt_Save).substr(32, 4); }},
       {"a flare",
        [](u32 way) {
          COM_FLRs_ReleaseAfterLevel();

@@ -50,6 +50,21 @@ TEST_F(Views, HisOwnEyesTurnLeanAndZoom) {
   EXPECT_LT(Camera().fov, fov);
 }
 
+TEST_F(Views, WhoHasTurnedRoundAndRoundLiesDownAndGetsUpWithoutASpin) {
+  for (const float heading : {4.0f, 9.0f, -5.0f}) {
+    Put({0, 0, 0}, heading);
+    const c_Vector3 look = Camera().dir;
+    for (const u32 stance : {PL_PRONE, PL_STAND}) {
+      Me().stance.wanted = stance;
+      for (int frame = 0; frame < 100; frame++) {
+        Frames(1);
+        ASSERT_GT(Camera().dir.Dot(look), 0.9f) << heading << " to stance " << stance << ", frame " << frame;
+      }
+      ASSERT_EQ(Me().stance.now, stance);
+    }
+  }
+}
+
 TEST_F(Views, TheLowerOneIsTheSteadierTheBinoculars) {
   float before = 1;
   for (const u32 stance : {PL_STAND, PL_CROUCH, PL_PRONE}) {

@@ -3,8 +3,8 @@
 #include "engine/render/scene_draw.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/settings/profiles.h"
-#include "game/core/settings/settings.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
@@ -13,7 +13,7 @@
 
 using Settings = c_GameWithFiles;
 
-static float Effects() { return g_OPT_VideoSettings.GetFirstValue("opt.gfx.effects", -1.0f); }
+static float Effects() { return OPT_GetFloat("opt.gfx.effects"); }
 
 static s_OPT_Table Define(const std::string& parameter) {
   const std::string text = "[s]\nparam0 = " + parameter + "\n";
@@ -53,7 +53,7 @@ TEST(Setting, KeepsValuesInsideItsLimits) {
 TEST(Setting, CopiesKeepAccents) {
   s_OPT_Table copy = Define("str, x");
   copy.CopyFrom(Define("str, caf\xE9"));
-  EXPECT_STREQ(copy.GetFirstValue("s", ""), "caf\xE9");
+  EXPECT_EQ(copy.Find("s")->params[0].text, "caf\xE9");
 }
 
 TEST_F(Settings, TypedCommandsAct) {
@@ -119,8 +119,9 @@ TEST_F(Settings, BelongToTheirProfileAndSurviveARestart) {
 TEST_F(Settings, OfThePictureWorkAtOnceAndOnlyThoseThatAreLeftToThePlayer) {
   Put("ini/opt_gfx.ini",
       "[opt.gfx.shotlight]\nparam0 = checkbox, 1\n[opt.gfx.texmanager]\nparam0 = checkbox, 1\n"
-      "[opt.gfx.texscenehigh]\nparam0 = checkbox, 1\n");
+      "[opt.gfx.texscenehigh]\nparam0 = checkbox, 1\n[opt.gfx.misspelt]\nparam0 = checkbox, 1\n");
   ASSERT_TRUE(StartLevel());
+  EXPECT_EQ(g_OPT_VideoSettings.GetCount(), 3u) << "what nothing reads is no setting";
   EXPECT_TRUE(REN_GetVideoOpt()->muzzle_lights);
   TST_Command("opt.gfx.shotlight 0");
   Frames(2);

@@ -128,6 +128,19 @@ TEST_F(CameraEditor, AFlightIsMadePlayedSavedAndLoaded) {
   EXPECT_EQ(sky->pos->GetWorldMatrixPtr()->Row(3), half_way);
 }
 
+TEST_F(CameraEditor, AFlownViewBecomesTheKeyOfTheChosenFrame) {
+  const s_CAM_PosKey& shown = CAM_GetCurrentAnim()->current;
+  for (const float y : {5.0f, 8.0f}) {  // the second in place of the first
+    desk::Slide(window, 1173, 20);
+    GAM_free_camera.position = {1, y, 12};
+    Frames(2);
+    desk::Click(Page(CAM_PAGE_KEYS), 1047);
+    EXPECT_EQ(shown.pos, c_Vector3(1, y, 12));
+  }
+  EXPECT_EQ(CAM_GetCurrentAnim()->pos_keys.size(), 1u);
+  EXPECT_EQ(CAM_GetCurrentAnim()->GetKeyFrame(0, CAM_SET_CAMERA), 20);
+}
+
 TEST_F(CameraEditor, SettingsKeepTheFramesConsistentAndRenamingKeepsTheLine) {
   New("second");
   desk::OnDialog("#168", [](s_WND* dlg) {

@@ -419,6 +419,11 @@ TEST_F(Properties, EventsTakeEffectsAndSoundsFromTheirChoosers) {
   Press(4522);
   EXPECT_EQ(Data<s_BES_Event>("river").path, "flight.anm");
 
+  Make(ENT_SOUND_EVENT, "bird");
+  Select({"bird"});
+  Enter(1097, "8002");
+  EXPECT_EQ((t_Names{Text(1103), Text(1106)}), (t_Names{"5.00", "10.00"})) << "it is no loop";
+
   Make(ENT_EVENT, "smoke");
   Select({"smoke"});
   desk::OnDialog("IDD_CHOOSETEFF", [](s_WND* dialog) {
@@ -427,7 +432,7 @@ TEST_F(Properties, EventsTakeEffectsAndSoundsFromTheirChoosers) {
   });
   Press(1253);
   EXPECT_GT(Data<s_BES_Event>("smoke").teff, 0);
-  EXPECT_EQ(State(1068), 1);
+  EXPECT_EQ(State(1067), 1) << "it still plays by itself";
 }
 
 TEST_F(Properties, FaunaOffersTheValuesThatItsCommonTypesUse) {

@@ -48,8 +48,13 @@ TEST_F(SceneTools, LightmapsHaveShadowsAndOnlyTheChosenOnesGo) {
   OnDialog("#179", {{1052, index.c_str()}, {1122, id.c_str()}});
   desk::Click(page, BY_NUMBERS);
   ASSERT_EQ(ED_selection.GetFirstNode(), shaded);
+  Frames(1);
   desk::Answer(IDYES);
   desk::Click(page, DELETE_SELECTED);
+  EXPECT_TRUE(shaded->obj->baked.empty() && !sunny->obj->baked.empty());
+  ED_Undo();
+  EXPECT_FALSE(shaded->obj->baked.empty());
+  ED_Redo();
   EXPECT_TRUE(shaded->obj->baked.empty() && !sunny->obj->baked.empty());
 
   desk::Click(page, SHADOW_MAPS);

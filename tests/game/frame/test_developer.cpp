@@ -71,6 +71,8 @@ TEST_F(Tools, TheEditorShowsProfilerMapSoundsAndModels) {
   run("key B");
   EXPECT_STREQ(OSI_Get(), "Play sound: 3001");
   EXPECT_PRED2(Holds, (TST_Command("dbg.logsnds"), Get("dev/logs/snds_state.txt")), " 3001\tplaying=1");
+  run("press F8");
+  EXPECT_STREQ(OSI_Get(), "F8 plays the scene once this tool is closed");
   run("menu Sound test");
 
   run("answer no");
@@ -136,6 +138,15 @@ TEST_F(Tools, ADriveIsNotLostUntilItIsSavedAndThenPlays) {
   ClickIn("#240", {IDOK});
   GAM_VAP_Start();
   EXPECT_NEAR(jeep->GetAnimLength(), 0.5f, 0.05f);
+
+  GAM_VAR_Start();
+  Seconds(0.2f);
+  for (const char* file : {"", "vehanm\\last.va"}) {  // he thinks better of it, and is asked again
+    desk::Answer(IDYES);
+    desk::PickFile(*file ? std::vector<std::string>{file} : std::vector<std::string>());
+  }
+  GAM_LeaveGame();
+  EXPECT_TRUE(Has("vehanm/last.va"));
 }
 
 TEST_F(Tools, MotionFilesAreConvertedOnceThereIsASkeleton) {
@@ -212,12 +223,16 @@ TEST_F(Tools, CollisionsCalculatorGoesPastMissingScenes) {
   EXPECT_GT(Told("played"), 0);  // it is the level's script
 }
 
-TEST_F(Tools, RespawnPointsOfTheSampleMapAreFree) {
-  ASSERT_TRUE(StartLevel("levels\\ford\\ford.sco"));
-  ClickIn("IDD_GAM_WPTEST", {1039, IDCANCEL});
-  GAM_AiArrayTester();
-  EXPECT_FALSE(Holds(Get("mprespawns.txt"), "Tested respawns: 0"));
-  EXPECT_PRED2(Holds, Get("mprespawns.txt"), "Errors found: 0\n");
+TEST_F(Tools, RespawnPointsOfTheSampleMapAreFreeInGameAndEditor) {
+  for (const char* task : {"--level", "--editor"}) {
+    ASSERT_TRUE(Start({task, "levels\\ford\\ford.sco"}));
+    Frames(5);
+    ClickIn("IDD_GAM_WPTEST", {1039, IDCANCEL});
+    GAM_AiArrayTester();
+    EXPECT_FALSE(Holds(Get("mprespawns.txt"), "Tested respawns: 0")) << task;
+    EXPECT_PRED2(Holds, Get("mprespawns.txt"), "Errors found: 0\n") << task;
+    Stop();
+  }
 }
 
 TEST_F(Tools, TheEdgeTestWantsOneAiBesideThePlayer) {

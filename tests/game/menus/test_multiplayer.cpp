@@ -268,6 +268,20 @@ TEST_F(Menus, TheDedicatedHostMenuEndsItsOwnLoop) {
   EXPECT_FALSE(GMENU_OpenMain({}));
 }
 
+// The page of sides says how a vote is typed: neither it nor the game may take those letters for keys.
+void TypeOverPage() {
+  for (const u32 key : {KEY_F12, KEY_GRAVE}) {
+    TST_Press(key);
+    TST_Frames(2);
+    EXPECT_TRUE(CNS_IsOpen()) << key;
+    TST_Press(INP_ScanFromName("M"));
+    TST_Press(KEY_ESCAPE);
+    TST_Frames(3);
+    EXPECT_FALSE(CNS_IsOpen()) << key;
+    EXPECT_TRUE(GM_menus.IsLimboOpen()) << key;
+  }
+}
+
 TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   GAM_script_globals[900] = 7;  // of a campaign that is over
   Use({"mp_host"});
@@ -288,6 +302,7 @@ TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   ASSERT_TRUE(Until([] { return Find("limbo_page"); }));
   EXPECT_EQ(GAM_script_globals[900], 0u);
   Frames(60);
+  TypeOverPage();
   GoTo("limbo_sides");
   Press(GUI_KEY_DOWN);
   GoTo("limbo_classes");
@@ -306,6 +321,12 @@ TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   ASSERT_TRUE(Until([&] { return own->info.side == 1; }));
   EXPECT_EQ(own->info.class_index, 4u);
+  ASSERT_TRUE(Until([&] { return own->character && !Find("limbo_page"); }));
+  Do("key M");
+  ASSERT_TRUE(Until([] { return Find("limbo_page"); }));
+  TypeOverPage();
+  Do("key M");
+  ASSERT_TRUE(Until([] { return !Find("limbo_page"); }));
 
   c_GMENU_ScoreWindow scores(620, 511);
   EXPECT_TRUE(scores.Render());

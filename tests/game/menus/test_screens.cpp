@@ -12,9 +12,9 @@
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/core/script/sc_records.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/settings/profile_store.h"
 #include "game/core/settings/profiles.h"
-#include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
 #include "game/menus/options/stored.h"
 #include "game/menus/single/campaigns.h"
@@ -187,8 +187,8 @@ TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
     u32 order[16], count = 16;
     s_GUI_OPT_AUDIO_Settings audio;
     GUI_OPT_AUDIO_GetSettings(&audio);
-    return FMT_Text("%d '%s' %d %d", g_OPT_VideoSettings.GetFirstValue("opt.gfx.shotlight", -1),
-                    GAM_PROFILE_ReadPlayer(), GAM_OPT_GetInventorySettings(order, &count), audio.music_volume);
+    return FMT_Text("%d '%s' %d %d", OPT_IsOn("opt.gfx.shotlight"), GAM_PROFILE_ReadPlayer(),
+                    GAM_OPT_GetInventorySettings(order, &count), audio.music_volume);
   };
   const std::string before = state();
   change();

@@ -103,6 +103,20 @@ TEST_F(Level, PaneBreaksWhereItIsHitAndItsFragmentsFallAndFade) {
   EXPECT_TRUE(Body("window")->obj);
 }
 
+TEST_F(Level, ThePieceOfAPaneFallsThatIsHit) {
+  HitPane();
+  Seconds(1);
+  s_GAM_DSTR_Event blow;
+  blow.kind = DSTR_HIT;
+  blow.pane = Body("window");
+  blow.point = State(GM_level.destructibles->FindBroken(blow.pane)->fragments[6]->nod).pos;
+  blow.point.y -= 0.005f;  // nearer to its front, as what comes from there
+  blow.knock_out_radius = 0;
+  GM_level.destructibles->AddEvent(blow);
+  Seconds(1);
+  EXPECT_EQ(Fragments(), "lHHHHHlH");
+}
+
 TEST_F(Level, PaneBreaksUnderACrateButNothingElseBreaksLikeGlass) {
   GM_level.pane_tree->BreakAlongSweep({{2, 5, 0.4f}, 0.5f}, 1, 1, {0, 0.1f, 0}, 1);
   Frames(2);

@@ -18,6 +18,26 @@ TEST_F(Village, OneWhoSneaksUpIsNotHeardAndOneWhoRunsIsTurnedToAndSeen) {
   EXPECT_EQ(guard->ai->watch_places.places.count, 0u);
 }
 
+TEST_F(Village, ABushHidesWhoCrouchesBehindItAndGrassWhoLies) {
+  const c_Vector3 watcher{-57, -34, 1.7f};
+  const struct {
+    c_Vector3 plant;
+    u32 hidden, seen;
+  } cases[] = {{{-41, -54, 0}, PL_CROUCH, PL_STAND}, {{-50, -50, 0}, PL_PRONE, PL_CROUCH}};
+  for (const auto& c : cases) {
+    c_Vector3 way = c.plant - watcher;
+    way.z = 0;
+    c_GM_player* const enemy = Dummy(BLUE, c.plant + AI_Unit(way) * 1.3f);
+    for (const u32 stance : {c.hidden, c.seen}) {
+      enemy->ai->script_mode_props.stance = stance;
+      ASSERT_TRUE(Until([&] { return enemy->stance.now == stance && !enemy->stance.change; }));
+      const bool hides = stance == c.hidden;
+      EXPECT_EQ(enemy->GetVisibility(watcher, nullptr, nullptr, stance, false) < 0.3f, hides) << stance;
+      EXPECT_EQ(enemy->GetVisibility(watcher, nullptr, nullptr, stance, true) == 0, hides) << stance;
+    }
+  }
+}
+
 TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
   c_GM_player* const guard = Soldier(RED, {-20, -46, 0}, EAST, AI_PROP_NO_FIRE);
   guard->ai->SetScriptMode(true);

@@ -37,14 +37,10 @@ TEST_F(Field, LoudShotsFireOnceUnlessTheyStayOrWaitForTheHuman) {
 
 TEST_F(Field, ALoadedBlockerClosesTheGroundUntilItIsRemoved) {
   const c_Vector3 square[] = {{8, 8, 0}, {12, 8, 0}, {12, 12, 0}, {8, 12, 0}}, middle{10, 10, 0};
-  GAM_SAV_Begin(SAV_AI_BLOCKERS);
-  s_SAV_Writer{}(6u, 1u, 5u, 4u, square);
-  u32 size = 0;
-  u8* const block = GAM_SAV_GetBlockCopy(&size);
-  s_ByteReader in(block, size);
-  in.Skip(8);
+  s_ByteWriter saved;
+  s_SAV_Writer{saved}(6u, 1u, 5u, 4u, square);
+  s_ByteReader in(saved.bytes);
   c_GM_AiBlockers::Load(s_SAV_Reader{in});
-  free(block);
   EXPECT_FALSE(AIGA_StaticArray->SetStart(middle) || AIGA_DynamicArray->SetStart(middle));
   EXPECT_TRUE(c_GM_AiBlockers::Remove(5));
   EXPECT_TRUE(AIGA_StaticArray->SetStart(middle) && AIGA_DynamicArray->SetStart(middle));

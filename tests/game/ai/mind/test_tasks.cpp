@@ -112,14 +112,9 @@ TEST_F(Field, BringsAmmunition) {
 }
 
 static std::vector<u8> RecordOf(const c_GM_pl_ai& ai) {
-  GAM_SAV_Begin(6);
-  ai.Save();
-  u32 size = 0;
-  u8* const block = GAM_SAV_GetBlockCopy(&size);
-  const std::vector<u8> record(block + 8, block + size);
-  free(block);
-  GAM_SAV_Release();
-  return record;
+  s_ByteWriter record;
+  ai.Save(s_SAV_Writer{record});
+  return record.bytes;
 }
 
 TEST_F(Field, ARecordReadsBackAsItWasAndADamagedOneLeavesAFreshMind) {

@@ -13,20 +13,16 @@ static c_GNT_Door& Door() { return GNT_doors.doors.at(0); }
 
 static t_GM_MoveCallback Reload(c_GM_player* soldier, size_t cut = 0) {
   c_GM_pl_ai& ai = *soldier->ai;
-  GAM_SAV_Begin(0);
-  ai.door.Save();
-  ai.move.Save();
-  u32 size = 0;
-  u8* const block = GAM_SAV_GetBlockCopy(&size);
+  s_ByteWriter written;
+  ai.door.Save(s_SAV_Writer{written});
+  ai.move.Save(s_SAV_Writer{written});
   ai.door = {};
   ai.move.Init(&ai);
-  s_ByteReader bytes(block, size - cut);
-  bytes.Skip(8);
+  s_ByteReader bytes(written.bytes.data(), written.bytes.size() - cut);
   const s_SAV_Reader in{bytes};
   ai.door.Load(in);
   EXPECT_EQ(ai.move.Load(in), cut == 0);
   EXPECT_EQ(in.Left(), 0u);
-  free(block);
   return ai.move.way_callback;
 }
 

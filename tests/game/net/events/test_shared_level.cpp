@@ -3,6 +3,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/sound/sounds.h"
+#include "game/core/settings/known_settings.h"
 #include "game/level/level.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/tesmor.h"
@@ -228,7 +229,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   static constexpr u32 planes = 8010;
   const auto weapon = [] { return PlaceOf(GM_items.Get(0)->net_object->id); };
   // He is an administrator, but whoever plays his film needn't be.
-  const auto password = [] { return std::string(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", "")); };
+  const auto password = [] { return std::string(OPT_GetText("srv.adminpassword")); };
   Serve("dm", "srv.adminpassword = hush");
   Join(ann);
   Enter(ann, 0);

@@ -1,6 +1,6 @@
 // Rules of a server that show with several players, and files that it sends.
 #include "engine/files/paths.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
@@ -261,9 +261,8 @@ TEST_F(NetworkGame, OnlyAdministratorsChangeSettingsAndNotAllOfThem) {
   Serve("dm", "srv.adminpassword = boss");
   Join(ann);
   const auto settings = [] {
-    const s_OPT_Table& own = *g_OPT_MpSettings.Get(0);
-    return FMT_Text("%d %d %d", own.GetFirstValue("srv.friendlyfire", -1), own.GetFirstValue("srv.remconport", -1),
-                    g_OPT_MpSettings.Get(1)->GetFirstValue("mode.pointlimit", -1));
+    return FMT_Text("%d %d %d", OPT_GetInt("srv.friendlyfire"), OPT_GetInt("srv.remconport"),
+                    g_OPT_MpSettings.Get(1)->Find("mode.pointlimit")->params[0].value.i);
   };
   Type(ann, "srv.friendlyfire 50");
   Await(ann, "the refusal", [] { return HasPrinted("for administrators only"); });

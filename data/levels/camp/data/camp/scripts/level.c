@@ -77,6 +77,7 @@ void BuddySays(int text, float delay, int notice) {  // when he is dead, the rad
   s_SC_SpeechAdd speech;
   unsigned long buddy = SC_P_GetByEntityName("buddy");
   int lives = IsAlive(buddy);
+  if (!IsAlive(SC_PC_Get())) return;
   speech.player = lives ? buddy : NOBODY;
   speech.text_id = text;
   speech.name_text = lives ? 12030 : 12058;
@@ -236,6 +237,12 @@ void WakeCamp(void) {
   for (i = 1; i <= GUARD_COUNT; i++) SC_P_ScriptMessage(Opponent("guard", i), ORDER_ALARM, 0);
 }
 
+void SeekShooter(c_Vector3 *place) {
+  int i;
+  WakeCamp();
+  for (i = 1; i <= GUARD_COUNT; i++) SC_P_ScriptMessage(Opponent("guard", i), ORDER_SEEK, 0, 0, place);
+}
+
 void GuardDied(void) {
   WakeCamp();
   if (++g_dead_guards < GUARD_COUNT) return;
@@ -312,7 +319,7 @@ void Tick(float dt) {
 #endif
 }
 
-void Message(int message) {
+void Message(int message, c_Vector3 *place) {
   switch (message) {
     case MSG_BUDDY_READY:
       Enter(SQUAD, "Ben takes orders");
@@ -328,6 +335,9 @@ void Message(int message) {
       break;
     case MSG_GUARD_FIGHTS:
       WakeCamp();
+      break;
+    case MSG_GUARD_HIT_FROM_AFAR:
+      SeekShooter(place);
       break;
     case MSG_GUARD_DEAD:
       GuardDied();
@@ -357,11 +367,14 @@ int OnEvent(s_GAM_LevelScriptEvent *e) {
       Tick(e->elapsed);
       break;
     case LEVEL_MESSAGE:
-      Message(e->p1);
+      Message(e->p1, &e->vec);
       break;
     case LEVEL_SHOT_HEARD:
       if (e->p1 == SHOTS_IN_CAMP) WakeCamp();
       if (e->p1 == SHOTS_OF_PLAYER) SC_P_ScriptMessage(SC_P_GetByEntityName("buddy"), ORDER_SUPPORT, 0);
+      break;
+    case LEVEL_ORDER:
+      SC_P_ScriptMessage(SC_P_GetByEntityName("buddy"), ORDER_OF_PLAYER, e->p1);
       break;
     case LEVEL_DETECTOR:
       AtTheRiver();

@@ -1,9 +1,10 @@
 // Everybody in the mission. Who he is follows from the name of his place in the scene.
 #include "camp.h"
 #include "events.h"
+#include "tasks.h"
 
 enum { PLAYER, BUDDY, GUARD, ATTACKER };
-enum { PATROL = 1, ATTACK = 2, DEFEND = 3 };
+enum { PATROL = 1, ATTACK = 2, DEFEND = 3, SEEK = 4 };
 enum { BUDDY_HEALTH = 3000 };
 enum { GUNNER = 4 };                                // the guard who runs to the mounted gun
 enum { STANDING = 0, WALKING = 1 };                 // a stance and a pace
@@ -90,19 +91,26 @@ void SetMoveStyle(void) {
   SC_P_Ai_SetMoveStyle(g_me, &style);
 }
 
-void GoTo(int id, char *place, float wait) {
+void GoToPoint(int id, c_Vector3 *place, float wait) {
   s_SC_P_Ai_MainTask task;
-  unsigned long nod = SC_NOD_Get(0, place);
-  if (!nod) return;
-  SC_NOD_GetWorldPos(nod, &task.pos);
+  int attacks = id == ATTACK || id == SEEK;
+  task.pos = *place;
   task.id = id;
-  task.flags = TASK_QUIET | (id == ATTACK ? TASK_ANY_COVER | TASK_EVER_NEARER : TASK_ONLY_CALM);
+  task.flags = TASK_QUIET | (attacks ? TASK_ANY_COVER | TASK_EVER_NEARER : TASK_ONLY_CALM);
   task.radius = id == PATROL ? 1.5f : id == DEFEND ? 6.0f : 9.0f;
-  if (id == ATTACK) task.stepDist = 14;  // from cover to cover
-  task.percent = 100;                    // nobody waits for the others
+  if (attacks) task.stepDist = 14;  // from cover to cover
+  task.percent = 100;               // nobody waits for the others
   task.waitMin = wait;
   task.waitRand = wait;
-  SC_P_Ai_SetMainTask(g_me, &task);
+  GiveTask(g_me, &task);
+}
+
+void GoTo(int id, char *place, float wait) {
+  c_Vector3 pos;
+  unsigned long nod = SC_NOD_Get(0, place);
+  if (!nod) return;
+  SC_NOD_GetWorldPos(nod, &pos);
+  GoToPoint(id, &pos, wait);
 }
 
 void Patrol(void) {
@@ -113,14 +121,20 @@ void Patrol(void) {
   GoTo(PATROL, place, 4);
 }
 
+enum { SIGHT = 45, AWAKE_SIGHT = 70 };  // metres
+
+void SetSight(float range) {
+  s_SC_P_AI_props props;
+  SC_P_Ai_GetProps(g_me, &props);
+  props.sightRange = range;
+  SC_P_Ai_SetProps(g_me, &props);
+}
+
 // The guards stroll until the alarm.
 void SetWatchful(int on) {
-  s_SC_P_AI_props props;
   s_SC_P_AI_StandStyle style;
-  SC_P_Ai_GetProps(g_me, &props);
-  props.sightRange = on ? 70 : 45;
+  SetSight(on ? AWAKE_SIGHT : SIGHT);
   if (g_role == GUARD) SC_P_SetMoveSpeed(g_me, STANDING, WALKING, on ? 0 : 1.7f);  // 0: as fast as he can
-  SC_P_Ai_SetProps(g_me, &props);
   style.flags = !on;  // he stands upright
   SC_P_Ai_SetStandStyle(g_me, &style);
 }
@@ -134,13 +148,16 @@ void SetAim(float scatter) {  // how many times as wide as a good shot
 }
 
 // The player decides the battle. Ben aims well as long as he fights, then he only keeps their heads down, and at last
-// he waits for him in cover, where nobody heeds him: he can't die, and would draw their fire for ever.
+// he waits for him in cover, where nobody heeds him: he can't die, and would draw their fire for ever. But whoever
+// comes close has to do with him.
 void Support(void) {
   unsigned long waiting = HOLDS_FIRE | IS_NOT_NOTICED;
   s_SC_P_AI_props props;
-  SetAim(g_support > 0 ? 3 : 25);
+  float distance;
+  int meets = SC_P_Ai_Situation_GetNearest(g_me, 1, 5, &distance) != 0;
+  SetAim(g_support > 0 || meets ? 3 : 25);
   SC_P_Ai_GetProps(g_me, &props);
-  props.flags = g_support > -20 ? props.flags & ~waiting : props.flags | waiting;
+  props.flags = g_support > -20 || meets ? props.flags & ~waiting : props.flags | waiting;
   SC_P_Ai_SetProps(g_me, &props);
 }
 
@@ -153,7 +170,8 @@ void Appeared(void) {
   if (g_role == BUDDY) {
     Support();
     SC_P_Ai_TeamCmds_Set(g_me, 2);
-    SC_P_Ai_TeamCmd_SetModeFollow(g_me);
+    g_follows = 1;
+    TakeUpTask(g_me);
   }
   if (g_role == GUARD) {
     g_next = g_number * 2 - 2;
@@ -202,17 +220,39 @@ void WatchForFight(void) {
   SC_LevelScriptMsg(MSG_GUARD_FIGHTS, g_number);
 }
 
+// The gun looks over the river: it is of no use against somebody who is in the camp already.
+int IsPlayerBeforeGun(void) {
+  c_Vector3 player, gun;
+  SC_NOD_GetWorldPos(SC_NOD_Get(0, "gun01"), &gun);
+  return SC_P_GetHeadPos(SC_PC_Get(), &player) && player.x < gun.x;
+}
+
 void WakeUp(void) {
   SetWatchful(1);
   if (g_support < 0) g_support = 0;
   if (g_role != GUARD) return;
-  if (g_number == GUNNER)
+  if (g_number == GUNNER && IsPlayerBeforeGun())
     SC_P_Ai_EnterMwp(g_me, SC_NOD_Get(0, "gun01"));
   else
     GoTo(DEFEND, "front", 4);
 }
 
+// Somebody shoots from farther away than they see: two go there, and all look farther.
+void Seek(float x, float y, float z) {
+  c_Vector3 place;
+  place.x = x;
+  place.y = y;
+  place.z = z;
+  SetSight(150);
+  if (g_number == 2 || g_number == 3) GoToPoint(SEEK, &place, 2);
+}
+
 void Hit(unsigned long by) {
+  c_Vector3 place;
+  LeaveTask(g_me, 5);
+  if (g_role >= GUARD && by && !SC_P_IsAlly(g_me, by)) SC_P_Ai_Situation_UpdateEnemy(g_me, by);  // he looks where it came from
+  if (g_role == GUARD && SC_P_GetDistancePl(g_me, by) > AWAKE_SIGHT && SC_P_GetHeadPos(by, &place))
+    SC_LevelScriptMsg(MSG_GUARD_HIT_FROM_AFAR, 0, 0, &place);
   if (g_role != BUDDY || by != SC_PC_Get() || g_patience > 0) return;
   g_patience = 6;
   SC_LevelScriptMsg(MSG_BUDDY_HIT, 0);
@@ -240,12 +280,16 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       Killed();
       break;
     case PERSON_TASK_DONE:
+      g_is_at_it = 0;
+      if (e->p1 == SEEK) GoTo(DEFEND, "front", 4);
       if (e->p1 != PATROL) break;
       SC_LevelScriptMsg(MSG_ROUND_WALKED, g_number);
       Patrol();
       break;
     case PERSON_MESSAGE:
       if (e->p1 == ORDER_ALARM) WakeUp();
+      if (e->p1 == ORDER_SEEK) Seek(e->x, e->y, e->z);
+      if (e->p1 == ORDER_OF_PLAYER) g_is_at_it = g_follows = e->p2 == ORDER_FOLLOW;
       if (e->p1 == ORDER_SUPPORT) {
         g_support = 8;
         Support();
@@ -255,6 +299,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       e->p1 = g_role == BUDDY;
       break;
     case PERSON_TICK:
+      if (g_role != PLAYER) WatchTask(g_me, e->elapsed, g_role == GUARD);
       if (g_role == BUDDY) {
         KeepWithPlayer(e->elapsed);
         g_support -= e->elapsed;

@@ -3,10 +3,9 @@
 #include "events.h"
 
 enum e_Lesson { MOVE, FOLLOW, CALL, ATTACK, LESSONS };
-enum e_Order { ORDER_FOLLOW = 1, ORDER_MOVE, ORDER_HURRY, ORDER_COVER_FIRE, ORDER_CHARGE };
 enum { ENEMIES = 3, WELL_DONE = 12164, TASK = 12165, GO = 12166, TALK_END = 1 };
 enum { MAY_CALL_MEDIC = 1, MAY_CALL_FOR_AMMUNITION = 2 };
-enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1 };  // messages from and to squad.c
+enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1, ORDERED = 2 };  // messages from and to squad.c
 enum { REMIND_SECONDS = 25, RIFLE_ROUNDS = 2, FEW = 40 };
 
 int g_lesson = -1, g_dead;
@@ -49,14 +48,18 @@ void Teach(void) {
   Say(texts[g_lesson], 0.5f, 0);
 }
 
-void Begin(int lesson) {
-  char *names[7] = {"ben", "medic", "carrier", "enemy1", "enemy2", "enemy3"};
+void TellAll(int message, int value) {
+  char *names[6] = {"ben", "medic", "carrier", "enemy1", "enemy2", "enemy3"};
   int i;
+  for (i = 0; i < 6; i++) SC_P_ScriptMessage(SC_P_GetByEntityName(names[i]), message, value);
+}
+
+void Begin(int lesson) {
   if (lesson <= g_lesson) return;
   g_lesson = lesson;
   if (lesson == CALL && SC_AMMO_Get(SC_PC_Get(), RIFLE_ROUNDS) > FEW) SC_AMMO_Set(SC_PC_Get(), RIFLE_ROUNDS, FEW);
   if (lesson == ATTACK) {
-    for (i = 0; i < 6; i++) SC_P_ScriptMessage(SC_P_GetByEntityName(names[i]), FIGHT, 0);
+    TellAll(FIGHT, 0);
     Say(GO, 0.5f, 0);
   }
   Teach();
@@ -75,6 +78,7 @@ void Tick(float dt) {
 }
 
 void Ordered(int order) {
+  TellAll(ORDERED, order);
   if (g_lesson == MOVE && (order == ORDER_MOVE || order == ORDER_HURRY)) Begin(FOLLOW);
   if (g_lesson == FOLLOW && order == ORDER_FOLLOW) Begin(CALL);
   if (order == ORDER_COVER_FIRE || order == ORDER_CHARGE) Begin(ATTACK);

@@ -1,12 +1,13 @@
 // Everybody in the drill. Who he is follows from the first letter of his place in the scene.
 #include "events.h"
+#include "tasks.h"
 
 enum { PLAYER = 'p', BEN = 'b', MEDIC = 'm', CARRIER = 'c', ENEMY = 'e' };
 enum { PISTOL = 2, RIFLE = 22, MEDICAL_KIT = 60, AMMUNITION_BOX = 61 };
 enum { PISTOL_ROUNDS = 1, RIFLE_ROUNDS = 2, DRESSINGS = 22, SUPPLIES = 23 };
 enum { WALKED_AROUND = 2, FAINTS = 4, NEVER_BLEEDS_OUT = 0x20 };
 enum { JOINS_WHEN_ASKED = 1 };
-enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1 };  // messages to and from the level's script
+enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1, ORDERED = 2 };  // messages to and from the level's script
 enum { SEES_AT_FIRST = 25, SEES_IN_THE_FIGHT = 45 };  // metres: both sides, so the squad has to be led there
 
 unsigned long g_me;
@@ -88,11 +89,14 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       break;
     case PERSON_MESSAGE:
       if (e->p1 == FIGHT) SetSight(SEES_IN_THE_FIGHT);
+      if (e->p1 == ORDERED) g_is_at_it = g_follows = e->p2 == ORDER_FOLLOW;
       break;
     case PERSON_TICK:
+      if (g_follows) WatchTask(g_me, e->elapsed, 0);
       if (g_role == ENEMY && KnowsEnemies()) SC_LevelScriptMsg(ENEMY_FIGHTS, 0);
       break;
     case PERSON_HIT:
+      if (g_follows) LeaveTask(g_me, 5);
       if (g_role == ENEMY) SC_LevelScriptMsg(ENEMY_FIGHTS, 0);
       break;
     case PERSON_KILLED:
