@@ -1,8 +1,10 @@
 // A dedicated server through a day: players come, play and go, and the rotation goes round. What it holds at the end of
-// each hour must not grow. The console goes to standard output, the measurements to standard error.
+// each hour must not grow. The console goes to standard output, the measurements to standard error. It runs for about
+// an hour; Ctrl+C ends it.
 #include <malloc.h>
 
 #include <array>
+#include <csignal>
 
 #include "base/random.h"
 #include "engine/console/console.h"
@@ -51,12 +53,14 @@ void Play(c_TestClient* p, u32 side, u32 frame) {
 }  // namespace
 
 int main() {
+  fputs("plays a server's day; that takes about an hour\n", stderr);
   const u32 address = TST_OwnAddress();
   c_TST_Program server;
   if (!server.Serve(address, "dm", "srv.adminpassword = key\n[Map 0]\nmap = lakeside.ini, dm", RATE)) {
     puts("the server does not start");
     return 2;
   }
+  std::signal(SIGINT, SIG_DFL);  // the server has taken it for an end in order
   NET_SimClock();
 
   std::array<std::unique_ptr<c_TestClient>, SEATS> seats;

@@ -161,6 +161,7 @@ const s_EXPORT EXPORTS[] = {
     ROW(GAM_KeyDown),
     ROW(GAM_WM_Char),
     ROW(GAM_ReturnedFromPause),
+    ROW(GAM_Tell),
     ROW(GAM_IsGameMode),
     OWN(GAM_set_I3D_Properties),
     OWN(GAM_set_Controls_Properties),

@@ -29,6 +29,7 @@ void GAM_CNS_Process();
 void GAM_KeyDown(int key);  // virtual key
 void GAM_WM_Char(int ch);
 void GAM_ReturnedFromPause();
+void GAM_Tell(const char* text);  // UTF-8; a line on the screen, for some seconds
 bool GAM_IsGameMode();
 
 // Options.

@@ -1,5 +1,6 @@
 // Starts the game from the command line.
 #include <cstdio>
+#include <cstdlib>
 
 #include "host/options.h"
 #include "host/session.h"
@@ -11,7 +12,10 @@ int main(int argc, char** argv) {
     fprintf(stderr, "game: %s\n", error.c_str());
     return EXIT_START;
   }
-  if (options.help || argc == 1) {
+  // A click on the program starts the game.
+  const bool has_display = getenv("DISPLAY") || getenv("WAYLAND_DISPLAY");
+  if (argc == 1 && has_display) options.window = true;
+  if (options.help || (argc == 1 && !has_display)) {
     printf("%s", OptionsHelp().c_str());
     return EXIT_GOOD;
   }

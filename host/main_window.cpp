@@ -81,6 +81,8 @@ enum e_OWN : u32 {
   MULTIPLAYER,
   SAVE_GAME,
   LOAD_GAME,
+  LARGER_LETTERS,
+  SMALLER_LETTERS,
   FIRST_TOOL = 51000
 };
 constexpr u32 FIRST_LAST_SCENE = 50300;
@@ -212,6 +214,14 @@ void SwitchGameMenus(u32) { has_game_menus = !has_game_menus; }
 
 void Create(u32 id) { ED_ENT_Create(id - CREATE_KIND); }
 void Locate(u32 id) { ED_LocateSelected(id - LOCATE); }
+void ChangeLetters(u32 id) {
+  s_OPT_Setting* const setting = OPT_Find("opt.gfx.editorletters");
+  if (!setting) return;
+  const s_OPT_Param& now = setting->params[0];
+  const t_OPT_Value wanted{.i = now.value.i + (id == LARGER_LETTERS ? 1 : -1)};
+  if (wanted.i >= 0 && wanted.u < now.choices.size()) setting->SetValues(&wanted);
+}
+
 void SwitchGridPlane(u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - HOST_FIRST_GRID_PLANE)); }
 
 // The first number that earlier runs have left free.
@@ -305,6 +315,8 @@ constexpr s_ITEM ITEMS[] = {
     {TOOLS, HOST_CAMERA_EDITOR, "Camera editor", [](u32) { GAM_CameraAnimation(); }},
     {WINDOW, HOST_PANEL, "Panel", [](u32) { ED_WIN_OpenClose(); }},
     {WINDOW, HOST_TOOLBAR, "Toolbar", [](u32) { ED_TB_OpenClose(); }},
+    {WINDOW, LARGER_LETTERS, "Larger letters", ChangeLetters},
+    {WINDOW, SMALLER_LETTERS, "Smaller letters", ChangeLetters},
     {WINDOW, GAME_MENUS, "Menus in the test game\tF10", SwitchGameMenus},
     {WINDOW, HOST_PAGE_TRANSFORM, "Page: Transform", ED_WIN_TAB_ShowHide},
     {WINDOW, HOST_PAGE_PROPERTIES, "Page: Properties", ED_WIN_TAB_ShowHide},
@@ -593,5 +605,8 @@ void SaveWantedScreenshot() {
   if (!std::exchange(screenshot_wanted, false)) return;
   char map[4096];
   const std::string file = GAM_GetSaveLevelBitmapStatus(map) ? map : NewScreenshotFile();
-  OSI_Set("%s: %s", I3D_driver->SaveScreenshot(file.c_str()) ? "Saved" : "Cannot save", file);
+  const bool saved = I3D_driver->SaveScreenshot(file.c_str());
+  char host[4096];
+  const bool is_known = FS_Resolve(file.c_str(), FS_WRITE, host, sizeof host);
+  GAM_Tell(FMT_Text("%s: %s", saved ? "Saved" : "Cannot save", is_known ? host : file).c_str());
 }

@@ -12,6 +12,7 @@
 #include "base/format.h"
 #include "engine/console/console.h"
 #include "engine/core/utf8.h"
+#include "engine/desktop/clipboard.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
@@ -30,19 +31,32 @@ struct s_Size {
   u32 width = 0, height = 0;
 };
 
+// As the options page shows it; empty when there is no such setting.
+std::string ChosenText(s_OPT_Name name) {
+  const s_OPT_Setting* const setting = OPT_Find(name);
+  if (!setting || setting->params.empty()) return "";
+  const s_OPT_Param& param = setting->params[0];
+  return param.value.u < param.choices.size() ? TXT_ToUtf8(param.choices[param.value.u]) : "";
+}
+
 // The chosen one of "1280x720, 1920x1080, ..."
 s_Size ChosenResolution() {
-  const s_OPT_Setting* const setting = OPT_Find("opt.gfx.resolution");
-  if (!setting || setting->params.empty()) return {};
-  const s_OPT_Param& param = setting->params[0];
-  if (param.value.u >= param.choices.size()) return {};
-  const std::string text = TXT_ToUtf8(param.choices[param.value.u]);
+  const std::string text = ChosenText("opt.gfx.resolution");
   const size_t x = std::min(text.find('x'), text.size());
   i32 width = 0, height = 0;
   if (x == text.size() || !FMT_ReadInt(text.substr(0, x).c_str(), &width) ||
       !FMT_ReadInt(text.substr(x + 1).c_str(), &height) || width < 64 || height < 64)
     return {};
   return {static_cast<u32>(width), static_cast<u32>(height)};
+}
+
+// Of "75 %, 100 %, ...", as a factor.
+float ChosenLetters() {
+  const std::string text = ChosenText("opt.gfx.editorletters");
+  i32 percent = 0;
+  const bool is_known =
+      FMT_ReadInt(text.substr(0, text.find(' ')).c_str(), &percent) && percent >= 50 && percent <= 400;
+  return is_known ? static_cast<float>(percent) / 100 : 1;
 }
 
 // A texture file's pixels as long as it lives.
@@ -72,6 +86,7 @@ float ChooseUnit(u32 width, u32 height, bool as_editor) {
 }
 
 c_Screen::~c_Screen() {
+  CLP_Share({}, {});
   window.reset();
   if (library_handle) dlclose(library_handle);
 }
@@ -86,22 +101,28 @@ bool c_Screen::Open(const std::string& library, const s_WindowWish& wish, std::s
   char reason[512] = "";
   s_WindowWish wanted = wish;
   const s_Size chosen = ChosenResolution();
-  if (!wanted.width) {
-    wanted.width = chosen.width;
-    wanted.height = chosen.height;
-  }
+  if (!wanted.size.width) wanted.size = {chosen.width, chosen.height};
   wanted.full_screen = OPT_IsOn("opt.gfx.fullscreen");
   window.reset(open(wanted, reason, sizeof reason));
   if (!window) {
     *why = reason;
     return false;
   }
+  CLP_Share([this] { return window->GetCopied(); }, [this](const std::string& text) { window->Copy(text); });
   seen_resolution = OPT_GetInt("opt.gfx.resolution");
   seen_full_screen = wanted.full_screen;
   const c_Texture icon(driver, "g\\textures\\icon.tga");
   window->SetIcon(icon.picture);
   FitPicture(false);
   return true;
+}
+
+bool TellInOwnWindow(const std::string& library, const std::string& text) {
+  void* const handle = dlopen(library.c_str(), RTLD_NOW | RTLD_LOCAL);
+  const auto tell = handle ? reinterpret_cast<t_TellInWindow>(dlsym(handle, "TellInWindow")) : nullptr;
+  const bool told = tell && tell(text.c_str());
+  if (handle) dlclose(handle);
+  return told;
 }
 
 bool c_Screen::WaitForUser() {
@@ -151,7 +172,8 @@ void c_Screen::FitPicture(bool as_editor) {
   if (const s_Size chosen = ChosenResolution(); window->IsFullScreen() && chosen.height)
     lines = std::min(lines, chosen.height);
   const u32 across = std::max(static_cast<u32>(std::lround(double(width) * lines / height)), 1u);
-  const float unit = ChooseUnit(across, lines, as_editor);
+  const float of_desktop = window->GetUnit() * static_cast<float>(lines) / static_cast<float>(height);
+  const float unit = as_editor ? of_desktop : ChooseUnit(across, lines, false);
   if (across == driver->Width() && lines == driver->Height() && unit == shown_unit) return;
   shown_unit = unit;
   view_has_moved = true;
@@ -175,6 +197,8 @@ void c_Screen::ApplySettings() {
     const t_OPT_Value value{.i = seen_full_screen};
     if (s_OPT_Setting* const setting = OPT_Find("opt.gfx.fullscreen")) setting->SetValues(&value);
   }
+  const i32 letters = OPT_GetInt("opt.gfx.editorletters");
+  if (std::exchange(seen_letters, letters) != letters) window->SetLetters(ChosenLetters());
   if (std::exchange(seen_resolution, resolution) == resolution) return;
   if (const s_Size chosen = ChosenResolution(); chosen.width) window->SetSize(chosen.width, chosen.height);
 }

@@ -13,6 +13,9 @@ struct s_WND;
 // Pixels of the game's units: everything it draws over the scene grows with the picture. An editor counts pixels.
 float ChooseUnit(u32 width, u32 height, bool as_editor);
 
+// When the game has none, or none any more; waits until it was read. False: there is no display for it.
+bool TellInOwnWindow(const std::string& library, const std::string& text);
+
 class c_Screen {
  public:
   explicit c_Screen(c_SoftDriver* shown) : driver(shown) {}
@@ -28,6 +31,7 @@ class c_Screen {
   void FitPicture(bool as_editor);  // to the window's size; an editor shows pixels, a game grows with its height
   void ShowServer(s_WND* dialog);   // between its frames
   bool HasFocus() const { return focused; }
+  s_WindowSize GetSizeToKeep() const { return window->GetSizeToKeep(); }
   u32 GetRefreshRate() const { return window->GetRefreshRate(); }
 
  private:
@@ -55,7 +59,8 @@ class c_Screen {
   int buttons = 0;                       // held on the desktop: 1 left, 2 right, 4 middle
   std::optional<s_WindowEvent> release;  // of one of them, for the next frame
   i32 seen_resolution = 0;               // in the settings
-  bool seen_full_screen = false;         // there too
+  i32 seen_letters = -1;
+  bool seen_full_screen = false;  // there too
   std::string title, cursor;
   e_WindowCursor cursor_kind = e_WindowCursor::arrow;
 };

@@ -115,18 +115,28 @@ std::string c_Session::StepsHelp() const { return tracks.front()->steps->Help();
 
 void c_Session::Fail(int why, const std::string& text) {
   fprintf(stderr, "game: %s\n", text.c_str());
-  if (code == EXIT_GOOD) code = why;
+  if (code != EXIT_GOOD) return;
+  code = why;
+  failure = text;
 }
 
 int c_Session::Run() {
-  if (Start()) {
+  const bool started = Start();
+  if (started) {
     do {
       while (Frame()) {}
     } while (!MayEnd());
     CheckOutcome();
     if (options.task == e_TASK::editor) KeepScene();
   }
-  return Stop();
+  Stop();
+  // Whoever has started it with a click sees no terminal.
+  const bool is_for_person = options.window && !HasSteps() && !options.frames && options.seconds <= 0;
+  if (!started && is_for_person && !failure.empty() && !SignalsCaught()) {
+    failure[0] = static_cast<char>(toupper(failure[0]));
+    TellInOwnWindow(WindowLibrary(), failure);
+  }
+  return code;
 }
 
 bool c_Session::Start() {
@@ -232,6 +242,11 @@ void c_Session::Present() {
 bool c_Session::WaitsForPlayer() const {
   return screen && !screen->HasFocus() && !HasSteps() && GAM_IsGameMode() && GNT_game.kind == GNT_KIND_SINGLE &&
          !GM_menus.IsAnyOpen();
+}
+
+// Nobody looks at each picture then, and other programs want the processor. Other players' time goes on.
+bool c_Session::IsInBackground() const {
+  return screen && !screen->HasFocus() && !HasSteps() && options.task != e_TASK::editor && !GNT_game.IsMultiplayer();
 }
 
 // Painting takes most of a frame's time, so only the frames that somebody will see are painted.
@@ -386,7 +401,8 @@ void c_Session::SleepRest(u64 frame_began) {
   const u64 server_frame = SECOND / (server_pause > 0 ? 100 : 1000);
   // Showing a picture waits for the display; a little less than its own time only holds back one that does not.
   const u64 shown_frame = screen ? SECOND * 9 / 10 / screen->GetRefreshRate() : SECOND / 60;
-  const u64 length = options.task == e_TASK::server ? server_frame : shown_frame;
+  const u64 game_frame = IsInBackground() ? SECOND / 10 : shown_frame;
+  const u64 length = options.task == e_TASK::server ? server_frame : game_frame;
   const u64 passed = clk::Real() - frame_began;
   if (passed < length) std::this_thread::sleep_for(std::chrono::nanoseconds(length - passed));
 }
@@ -464,6 +480,7 @@ void c_Session::EndWithoutDisplay() {
 void c_Session::End() {
   if (screen) COM_SetMessageBox(nullptr);
   driver->OnPresent({});
+  KeepWindowSize();
   screen.reset();
   sound.reset();
   if (std::exchange(logos_at, 0)) GAM_LGS_Release();

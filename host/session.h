@@ -27,6 +27,7 @@ enum e_EXIT {
 
 // Scenes and saved games are named by their place in the game's folders.
 std::string GamePath(const std::string& typed);
+std::string WindowLibrary();
 
 class c_Session {
  public:
@@ -60,6 +61,7 @@ class c_Session {
   void StartLogos();
   void OfferUnsavedScenes();
   bool OpenScreen();
+  void KeepWindowSize() const;
   bool OpenSound();
   void Present();
 
@@ -70,6 +72,7 @@ class c_Session {
   void DrawLogos();
   bool HasLostServer();
   bool WaitsForPlayer() const;
+  bool IsInBackground() const;
   void EndWithoutDisplay();
   void Watch();
   void SupplyPlayer();
@@ -133,6 +136,7 @@ class c_Session {
   u64 logos_at = 0;        // when they were last drawn; 0: they do not run
   u32 printed = 0;         // console lines
   int code = EXIT_GOOD;
+  std::string failure;  // the first one, in words
   float server_pause = 0;
   bool module_runs = false, stopping = false;
   bool in_module = false;  // the module is at work and can't be ended

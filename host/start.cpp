@@ -75,6 +75,8 @@ std::string CallStep(const std::string& text) {
 
 }  // namespace
 
+std::string WindowLibrary() { return ProgramFolder() / "libwindow.so"; }
+
 std::string GamePath(const std::string& typed) {
   std::string path = TXT_NarrowUtf8(typed);
   std::replace(path.begin(), path.end(), '/', '\\');
@@ -214,16 +216,30 @@ bool c_Session::StartModule() {
   return true;
 }
 
+constexpr u32 EDITOR_WINDOW = 0;  // its place among those that are kept
+
+void c_Session::KeepWindowSize() const {
+  if (!screen || options.task != e_TASK::editor) return;
+  const s_WindowSize size = screen->GetSizeToKeep();
+  const i32 edges[] = {0, 0, static_cast<i32>(size.width), static_cast<i32>(size.height)};
+  COM_WPOS_Set(EDITOR_WINDOW, edges, size.maximised);
+}
+
 bool c_Session::OpenScreen() {
   s_WindowWish wish;
-  wish.width = options.width;
-  wish.height = options.height;
+  wish.size = {options.width, options.height};
+  if (i32 edges[4]; options.task == e_TASK::editor && !options.width) {
+    u32 maximised = 0;
+    wish.size.maximised = true;  // at first it takes all the room there is
+    if (COM_WPOS_Get(EDITOR_WINDOW, edges, &maximised) && edges[2] > 0 && edges[3] > 0)
+      wish.size = {static_cast<u32>(edges[2]), static_cast<u32>(edges[3]), maximised != 0};
+  }
   wish.for_server = options.task == e_TASK::server;
   wish.lost = [](void* session) { static_cast<c_Session*>(session)->EndWithoutDisplay(); };
   wish.user = this;
   screen = std::make_unique<c_Screen>(driver.get());
   std::string why;
-  if (screen->Open(ProgramFolder() / "libwindow.so", wish, &why)) return true;
+  if (screen->Open(WindowLibrary(), wish, &why)) return true;
   screen.reset();
   Fail(EXIT_START, "no window: " + why);
   return false;

@@ -12,6 +12,7 @@
 #include "base/clock.h"
 #include "engine/console/commands.h"
 #include "engine/core/text_helpers.h"
+#include "engine/desktop/clipboard.h"
 #include "engine/desktop/keys.h"
 #include "engine/render/i3d_driver.h"
 
@@ -211,7 +212,18 @@ void CNS_Render(float dt) {
   for (size_t i = newest; i-- > 0 && y >= line_height;) write(console.lines[i], 0xFFC0D0C0);
 }
 
+// Nothing is marked here: the line is taken whole.
+static void UseClipboard(e_CLP_COMMAND command) {
+  if (command == e_CLP_COMMAND::paste)
+    for (const char letter : CLP_GetLine()) CNS_KeyPressed(static_cast<u8>(letter));
+  else if (!console.typed.empty())
+    CLP_Copy(console.typed);
+  if (command == e_CLP_COMMAND::cut) SetTyped("");
+}
+
 void CNS_KeyDown(u32 virtual_key) {
+  if (const e_CLP_COMMAND command = CLP_CommandOf(virtual_key); command != e_CLP_COMMAND::none)
+    return UseClipboard(command);
   switch (virtual_key) {
     case VK_PAGE_UP:
       console.scrolled = std::min<u32>(console.scrolled + 10, console.lines.size());

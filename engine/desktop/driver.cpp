@@ -209,16 +209,17 @@ void KeyAt(u32 scan, int vk, bool down) {
   if (const u32 ch = INP_CharFromVk(vk, false); ch && ch < ' ') PostInput(WM_CHAR, ch, 0);  // Enter, Backspace and such
 }
 
-// Typed texts are 8-bit: a letter that the code page lacks comes without its accent.
-void Char(char16_t letter) {
+// A letter that the code page lacks comes without its accent.
+char ToTyped(char16_t letter) {
   constexpr size_t FIRST = 0x100;
   constexpr std::string_view PLAIN =
       "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTt"
       "UuUuUuUuUuUuWwYyYZzZzZzs";
-  char narrow = TXT_Narrow(letter);
-  if (narrow == '?' && letter >= FIRST && letter < FIRST + PLAIN.size()) narrow = PLAIN[letter - FIRST];
-  PostInput(WM_CHAR, static_cast<u8>(narrow), 0);
+  const char narrow = TXT_Narrow(letter);
+  return narrow == '?' && letter >= FIRST && letter < FIRST + PLAIN.size() ? PLAIN[letter - FIRST] : narrow;
 }
+
+void Char(char16_t letter) { PostInput(WM_CHAR, static_cast<u8>(ToTyped(letter)), 0); }
 
 void Press(int vk) {
   Key(vk, true);

@@ -148,26 +148,29 @@ const s_Value* FindValue(const std::string& path, const char* name) {
   return value == key->second.values.end() ? nullptr : &value->second;
 }
 
+void ReadFile() {
+  std::vector<u8> bytes;
+  if (FS_ReadAll(FILE_PATH, &bytes)) ParseFile({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
 void Load() {
   if (g_generation == FS_Generation()) return;
   g_generation = FS_Generation();
   g_keys.clear();
-  std::vector<u8> bytes;
-  if (FS_ReadAll(FILE_PATH, &bytes)) ParseFile({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  ReadFile();
   g_windows = {};
   const s_Value* const windows = FindValue(TXT_Lower(ROOT_KEY), WINDOWS);
   if (windows && windows->data.size() == sizeof g_windows) memcpy(&g_windows, windows->data.data(), sizeof g_windows);
   g_stored_windows = g_windows;
 }
 
-bool Store() {
+bool Store(FILE* file) {
   std::string text;
   for (const auto& [lower, key] : g_keys) {
     text += "[" + Escape(key.path) + "]\n";
     for (const auto& [name, value] : key.values)
       text += std::string(KIND_NAMES[value.kind]) + "\t" + Escape(value.name) + "\t" + DataText(value) + "\n";
   }
-  FILE* const file = COM_CreateDirForFile(FILE_PATH) ? fopen_safe(FILE_PATH, "wb") : nullptr;
   if (file) fwrite_safe(text.data(), static_cast<u32>(text.size()), file);
   if (fclose_safe(file)) return true;
   LG(LOG_ERROR, "cfg\\registry.txt cannot be written");
@@ -175,18 +178,19 @@ bool Store() {
 }
 
 bool SetValue(const std::string& path, const char* name, int kind, const void* data, u32 size) {
+  const auto* bytes = static_cast<const u8*>(data);
+  s_Value wanted = {name, kind, {bytes, bytes + size}};
+  if (kind == REG_TEXT && (size == 0 || bytes[size - 1] != 0)) wanted.data.push_back(0);
+  const s_Value* const old = FindValue(TXT_Lower(path), name);
+  if (old && old->kind == kind && old->data == wanted.data) return true;
+  if (old) wanted.name = old->name;
+
+  FILE* const file = COM_CreateDirForFile(FILE_PATH) ? fopen_update(FILE_PATH) : nullptr;
+  if (file) ReadFile();  // other programs may have changed other values
   s_Key& key = g_keys[TXT_Lower(path)];
   if (key.path.empty()) key.path = path;
-  s_Value& value = key.values[TXT_Lower(name)];
-  const auto* bytes = static_cast<const u8*>(data);
-  const bool same =
-      value.kind == kind && value.data.size() == size && std::equal(bytes, bytes + size, value.data.begin());
-  if (same && !value.name.empty()) return true;
-  if (value.name.empty()) value.name = name;
-  value.kind = kind;
-  value.data.assign(bytes, bytes + size);
-  if (kind == REG_TEXT && (size == 0 || bytes[size - 1] != 0)) value.data.push_back(0);
-  return Store();
+  key.values[TXT_Lower(name)] = std::move(wanted);
+  return Store(file);
 }
 
 // Callers also change the record through its pointer, some of them last of all.

@@ -28,7 +28,8 @@ void VER_GetVersionInfo(s_VER_Info* out);
 const char* VER_GetRegistryRoot(u32 product);
 const char* LOG_GetRegistryRoot();  // key of the value "runs"
 
-struct s_COM_WPOS {  // window places; slots 3 panel, 4 toolbar, 5 animation editor, 6 camera editor
+struct s_COM_WPOS {  // window places; slots 0 the editor itself, 3 panel, 4 toolbar, 5 animation editor, 6 camera
+                     // editor
   struct {
     i32 l = 0, t = 0, r = 0, b = 0;
     u32 value = 0;

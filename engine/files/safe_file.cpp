@@ -81,6 +81,15 @@ FILE* fopen_safe(const char* path, const char* mode) {
   return file;
 }
 
+FILE* fopen_update(const char* path) {
+  constexpr int PATIENCE = 50, PAUSE_US = 10000;
+  for (int tries = 0;; tries++) {
+    FILE* const file = fopen_safe(path, "wb");
+    if (file || errno != EBUSY || tries == PATIENCE) return file;
+    usleep(PAUSE_US);
+  }
+}
+
 void FS_MakePrivate(FILE* file) { fchmod(fileno(file), S_IRUSR | S_IWUSR); }
 
 bool fwrite_safe(const void* data, u32 size, FILE* file) {

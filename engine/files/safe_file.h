@@ -7,6 +7,8 @@
 
 // Modes "wb" and "wt" write safely; every other mode is FS_fopen. Null when somebody else is writing the same file.
 FILE* fopen_safe(const char* path, const char* mode);
+// For who reads the old file, changes some of it and writes it all: waits while another program does the same.
+FILE* fopen_update(const char* path);
 void FS_MakePrivate(FILE* file);                           // nobody but its owner may read it, also in its place
 bool fwrite_safe(const void* data, u32 size, FILE* file);  // true = all written
 bool fclose_safe(FILE* file);                              // true = complete and in place; false = the old file stays

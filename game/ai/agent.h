@@ -117,7 +117,6 @@ class c_GM_pl_ai {
   // --- agent/tick.cpp ---
   void Init(c_GM_player* owner);
   void DoTick(float dt);
-  void UpdateMode(float dt);
   void ResetInput();  // wishes what the character does now
   void ReleaseMove() { move.Release(); }
   void ForgetPlayer(const c_GM_player* gone);
@@ -128,12 +127,8 @@ class c_GM_pl_ai {
   u32 CountEnemies() const { return situation.known.count + situation.suspects.count; }
   void Say(u32 speech_group) const;
   c_Vector3 GetEye() const;
-  c_ske_stream* FindAnim(u32 number) const;  // for the weapon in hand; null: there is none
-  u32 GetAnimClass() const;                  // of the weapon in hand
 
   // --- agent/peace.cpp ---
-  void _DoTick_Peace(float dt);
-  void LookForBodies(float dt, float factor);
   float IdleGlance();  // seconds to the next one
 
   // --- agent/input.cpp ---
@@ -141,9 +136,6 @@ class c_GM_pl_ai {
   int _Fill_WatchShoot();  // e_GM_pl_ai_orderresult
   void Face(const c_Vector3& from, const c_Vector3& point);
   void LookTo(float heading) { wish.yaw = heading; }
-  float GetMaxTurnRate() const;
-  void StartTurnAnim(float angle);
-  void DoTick_TurnAnim(float dt);
   u32 GetTurnAnimId() const { return turn_anim.id; }
   bool IsDangerWatchPose() const {
     return mode == AI_DANGER && danger.HasView() && danger.sub_kind == AI_DANGER_WATCHING;
@@ -152,14 +144,12 @@ class c_GM_pl_ai {
   // --- agent/trigger.cpp ---
   void SetShootReq(const s_GM_pl_ai_shootreq& request);
   bool HasPosture(u32 parts, u32 stance, float aim, float lean) const;  // parts: e_GM_pl_ai_reqflag
-  bool _Fill_Shoot(s_GM_pl_input* input, float dt);
   void SetLastTarget(const c_Vector3& point, c_GM_player* target, float validity);
   bool GetLastTarget(c_Vector3* point, c_GM_player** target) const;
   // False: a friend other than `excluded` stands near the first metres of the line.
   bool IsFireLineFree(const c_Vector3& start, const c_Vector3& direction, const c_GM_player* excluded) const;
 
   // --- agent/orders.cpp: what scripts order and ask ---
-  void SetDefaultProps();
   void GetProps(s_SC_P_AI_props* out) const { *out = props; }
   void SetProps(const s_SC_P_AI_props* record);
   void SetScriptMode(bool on);
@@ -169,8 +159,6 @@ class c_GM_pl_ai {
   void FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 callback);
   bool FromScript_StopMoving();
   static bool ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
-  // The script hears it after the character's tick, when it can order the next move.
-  void PostAnswer(u32 number, u32 result) { answers.push_back({number, result}); }
   static bool DeliverAnswers(c_GNT_player* to);  // true: there were some
   int GetStatus(s_SC_P_AI_status* out) const;
 
@@ -182,8 +170,6 @@ class c_GM_pl_ai {
 
   // --- agent/perils.cpp ---
   s_GM_pl_ai_coverreq NewCoverRequest(float radius, float height) const;  // around itself, where its task lets it go
-  std::span<const s_GM_AiPeril> GetPerils() const;
-  bool RefuseWayThroughPeril(const c_Vector3& to, c_GM_Hideout* hideout);
 
   // --- combat/sight.cpp, combat/hearing.cpp ---
   float GetSightRange(bool use_fog) const;
@@ -196,50 +182,34 @@ class c_GM_pl_ai {
   void OnBumped(c_GM_player* other, const c_Vector3& contact);
 
   // --- combat/battle.cpp ---
-  void _DoTick_Battle(float dt);
-  void DecayCoverHold(float dt);
   void BattleMove(bool full);
-  void SetBattlePose(const s_GM_pl_ai_firepose& pose) { battle.pose = pose; }
   bool BattleMoveToCover(const s_sphere& sphere, u32 flags, bool with_alarms, bool any_cover);
   static bool OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   bool Battle_LookAtEnemy();
-  c_Vector3 Battle_LookPointOnWay(const c_Vector3& point);
-  s_GM_pl_ai_moveparams GetCoverMoveParams(const s_GM_pl_ai_cover& cover, i32 near_stance);
   float PlayHiddenIdle(float time);  // answers how long it takes
-  void ResetSubStates();
 
   // --- combat/danger.cpp ---
-  void _DoTick_Danger(float dt);
-  void FakeDanger_Step();
   bool FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 variant, float radius);
   static bool OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
-  void FakeDanger_WatchStep(float dt, bool has_cover);
 
   // --- combat/shooting.cpp ---
-  void Battle_Shoot(float dt, bool covered);
   bool Battle_Glance(float time);
   float GetFireTime(const c_weap* weapon) const;  // seconds of a burst; null: the weapon in hand
 
   // --- combat/spot_test.cpp ---
   bool IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner);
-  bool IsInHideout_FillActual(s_GM_pl_ai_spottest* test, bool with_alarms);
   bool IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_exposure& to, const s_GM_pl_ai_cornerref* corner);
   bool CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at, u32* index);
-  bool CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_GM_pl_ai_targets& at, u32* index);
   bool FindShootTarget(s_GM_pl_ai_targetreq* request);
   static bool LookAimFilter(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim);
 
   // --- combat/cover_search.cpp ---
-  bool CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideout, u32 masks);
   bool FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, bool allow_static);
   bool FindHideoutBestCover(s_GM_pl_ai_coverreq* request, bool allow_static);
   // The free hideout nearest to the centre of the request, whatever it hides from.
   c_GM_Hideout* FindHideoutNear(const s_GM_pl_ai_coverreq& request, float way_limit, c_Vector3* spot);
 
   // --- combat/corner.cpp ---
-  void Corner_DoTick(float dt);
-  static void Corner_GetBasePos(c_Vector3* pos, c_Vector3* direction, const s_GM_pl_ai_hidepose& place);
-  static void Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const s_GM_pl_ai_hidepose& place);
   bool IsOnWayObject() const { return hide_pose.hideout != nullptr; }
   // Each answers false when it holds no place at a corner.
   bool GetCornerView(c_Vector3* eye, c_Vector3* angles) const;  // the angles may be null
@@ -269,10 +239,8 @@ class c_GM_pl_ai {
   void OccHO_ForSetPos(c_GM_Hideout* hideout) { move.OccHO_ForSetPos(hideout); }
 
   u32 StartDoor(c_GNT_Door* closed);
-  void DoTick_Door(float dt);
   static bool DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   bool FindDoorStandPos(c_Vector3* out);
-  c_GM_player* FindDoorOpener(const c_GNT_Door* closed) const;
 
   void GetMoveStyle(s_SC_P_AI_MoveStyle* out) const { *out = move_style; }
   void SetMoveStyle(const s_SC_P_AI_MoveStyle* record) { move_style = *record; }
@@ -284,19 +252,12 @@ class c_GM_pl_ai {
   void SetMainTask(const s_SC_P_Ai_MainTask* record);
   bool HasMainTask() const { return main_task.id != 0; }
   void _DoTick_MainTask(float dt);
-  bool _MainTask_Move();
   static bool MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
-  bool IsMainTaskDone() const;
-  bool CheckMainTaskDone(bool silent);
-  void EndMainTask(bool silent);  // silent: only the level script hears of it
-  void DropMainTask();            // nobody does
+  void DropMainTask();  // nobody does
   void DelayMainTask(float seconds) { main_task.wait = std::max(main_task.wait, seconds); }
-  bool IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const;
 
   // --- tasks/special_tasks.cpp, tasks/supplies.cpp, tasks/body_search.cpp ---
   bool HasSpecialTask() const { return errand.task != AI_TASK_NONE; }
-  bool _DoTick_SpecTask(float dt);  // false: there is none
-  void StartSpecTask(u32 task);
   void SpecTask_Walk(const char* name, const c_Vector3& goal, const s_GM_pl_ai_moveparams* params);
   void SpecTask_Abort(const char* reason);
   // He has got in. An order that was repeated while the server answered would take him back as soon as he leaves.
@@ -307,25 +268,96 @@ class c_GM_pl_ai {
   bool IsMwpClaimed(const c_GM_mwp* gun) const;  // somebody is on the way to it, or nobody can be
   void SpecTask_GotoHeal(c_GM_player* patient);
   void SpecTask_GiveAmmo(c_GM_player* receiver);
-  void _DoTick_SpecTask_Supply(float dt);
-  void _DoTick_MedicCheck(float dt);
-  void MoveAwayAfterUse(const c_GM_player* target);
   u32 TakeItemInHand(u32 type);  // e_GM_pl_ai_itemresult
   void GetMedikProps(s_SC_P_Ai_Medik* out) const { *out = medic; }
   void SetMedikProps(const s_SC_P_Ai_Medik* record) { medic = *record; }
-  void SpecTask_SearchKilled(float factor);
-  void _DoTick_SpecTask_SearchKilled(float dt);
   // Without `from` the spot is on the given side; otherwise on the nearer side that can be reached.
   bool FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* side, const c_Vector3* from);
+
+  // --- tasks/gunner.cpp ---
+  void GiveUpGun() { mwp_state = {10, 1}; }  // the local human wants it
+  float GetGunnerRange() const { return props.mwpRange; }
+
+ private:
+  // --- agent/tick.cpp ---
+  void UpdateMode(float dt);
+  c_ske_stream* FindAnim(u32 number) const;  // for the weapon in hand; null: there is none
+  u32 GetAnimClass() const;                  // of the weapon in hand
+
+  // --- agent/peace.cpp ---
+  void _DoTick_Peace(float dt);
+  void LookForBodies(float dt, float factor);
+
+  // --- agent/input.cpp ---
+  float GetMaxTurnRate() const;
+  void StartTurnAnim(float angle);
+  void DoTick_TurnAnim(float dt);
+
+  // --- agent/trigger.cpp ---
+  bool _Fill_Shoot(s_GM_pl_input* input, float dt);
+
+  // --- agent/orders.cpp: what scripts order and ask ---
+  void SetDefaultProps();
+  // The script hears it after the character's tick, when it can order the next move.
+  void PostAnswer(u32 number, u32 result) { answers.push_back({number, result}); }
+
+  // --- agent/perils.cpp ---
+  std::span<const s_GM_AiPeril> GetPerils() const;
+  bool RefuseWayThroughPeril(const c_Vector3& to, c_GM_Hideout* hideout);
+
+  // --- combat/battle.cpp ---
+  void _DoTick_Battle(float dt);
+  void DecayCoverHold(float dt);
+  void SetBattlePose(const s_GM_pl_ai_firepose& pose) { battle.pose = pose; }
+  c_Vector3 Battle_LookPointOnWay(const c_Vector3& point);
+  s_GM_pl_ai_moveparams GetCoverMoveParams(const s_GM_pl_ai_cover& cover, i32 near_stance);
+  void ResetSubStates();
+
+  // --- combat/danger.cpp ---
+  void _DoTick_Danger(float dt);
+  void FakeDanger_Step();
+  void FakeDanger_WatchStep(float dt, bool has_cover);
+
+  // --- combat/shooting.cpp ---
+  void Battle_Shoot(float dt, bool covered);
+
+  // --- combat/spot_test.cpp ---
+  bool IsInHideout_FillActual(s_GM_pl_ai_spottest* test, bool with_alarms);
+  bool CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_GM_pl_ai_targets& at, u32* index);
+
+  // --- combat/cover_search.cpp ---
+  bool CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideout, u32 masks);
+
+  // --- combat/corner.cpp ---
+  void Corner_DoTick(float dt);
+  static void Corner_GetBasePos(c_Vector3* pos, c_Vector3* direction, const s_GM_pl_ai_hidepose& place);
+  static void Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const s_GM_pl_ai_hidepose& place);
+
+  // --- movement/ ---
+  void DoTick_Door(float dt);
+  c_GM_player* FindDoorOpener(const c_GNT_Door* closed) const;
+
+  // --- tasks/main_task.cpp ---
+  bool _MainTask_Move();
+  bool IsMainTaskDone() const;
+  bool CheckMainTaskDone(bool silent);
+  void EndMainTask(bool silent);  // silent: only the level script hears of it
+  bool IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const;
+
+  // --- tasks/special_tasks.cpp, tasks/supplies.cpp, tasks/body_search.cpp ---
+  bool _DoTick_SpecTask(float dt);  // false: there is none
+  void StartSpecTask(u32 task);
+  void _DoTick_SpecTask_Supply(float dt);
+  void _DoTick_MedicCheck(float dt);
+  void MoveAwayAfterUse(const c_GM_player* target);
+  void SpecTask_SearchKilled(float factor);
+  void _DoTick_SpecTask_SearchKilled(float dt);
 
   // --- tasks/gunner.cpp ---
   void _DoTick_MwpSearch(float dt);
   bool _DoTick_OnMwp(float dt);  // false: it has left the gun
   bool MoveAwayFromMwp(c_GM_mwp* gun);
-  void GiveUpGun() { mwp_state = {10, 1}; }  // the local human wants it
-  float GetGunnerRange() const { return props.mwpRange; }
 
- private:
   void DoTick_OnFoot(float dt);
   bool ChooseWishes(s_GM_pl_input* input, float dt);
   void PressKeys(s_GM_pl_input* input, float dt);

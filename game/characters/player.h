@@ -210,11 +210,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool DoTick_Coma(float dt);  // true = woke up
   void DoTick_Dead(float dt, u32 flags);
   void DoTick_Remote(s_GNT_RemoteState* state, float dt);
-  void DoTick_Timers(float dt);
   void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false = broken
-  void FinishLoad();
-  bool ReadProperties(const s_COM_IFB* ini);
 
   // --- identity ---
   bool IsHuman() const { return GM_IsHuman(control); }
@@ -228,7 +225,6 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   u32 GetMember() const;
   const char* GetName() const;
   const char16_t* GetNameW() const;
-  void FormatLabel(char* out, u32 size) const;
   void SetScriptProps(const s_SC_P_ScriptProps* record);
   void GetScriptProps(s_SC_P_ScriptProps* out) const;
   int GetStatus(s_SC_P_status* out) const;
@@ -251,22 +247,16 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void RestoreHealth();
   bool Heal(bool from_coma);  // false = not possible
   void WakeFromComa();
-  void AddKeptDamage(float value);
   void Die(const s_GM_pl_hit* hit, bool from_coma);
   void TakeRemoteHit(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker, u32 weapon);
   void AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, bool was_alive, bool phase_changed);
-  void FlushPendingHit(bool excused);
   void PlayHitReaction(u32 zone, const c_Vector3& dir);
   void PainReaction(float damage, const c_Vector3& push);
   void ApplyExplosion(const s_GM_explosion* explosion);
-  void ApplyImpactDamage(float scale, const c_Vector3& change);  // velocity before minus velocity after
-  void TwitchInComa(float dt);
-  void DoTick_FlyAway(float dt);
   void StartFallingBody(const c_Vector3& dir, float strength);
   void LieDown(bool sinks);  // without a ragdoll; to the ground below, when it was struck in the air
   void ReportKill(u32 killer, u32 weapon, bool no_teamkill, bool headshot, i32 score);
   void KillRemark(c_GM_player* victim, u32 weapon);
-  bool CheckFatalFall();
   bool CanBeHealed() const;
   float GetHitDamage(const s_GM_pl_hit* hit) const;
 
@@ -276,11 +266,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool GetWorldHipsPos(c_Vector3* out) const;
   bool GetWorldNeckPos(c_Vector3* out) const;
   bool GetWorldHeadPos(c_Vector3* out) const;
-  bool GetWorldLClaviclePos(c_Vector3* out) const;
-  bool GetWorldRClaviclePos(c_Vector3* out) const;
   void GetBodyPos(c_Vector3* out) const { *out = GetPos(); }
   void GetSightPos(c_Vector3* out) const;
-  void GetSoundPos(c_Vector3* out) const;
   // The eye; angles: pitch, 0, heading. Null when they don't matter.
   void GetWorldViewPos(c_Vector3* eye, c_Vector3* angles = nullptr, bool blend = false);
   void GetEyePos(c_Vector3* out, const c_Vector3& base, u32 in_stance, float aim, float lean, float heading, float move,
@@ -291,77 +278,40 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool IsPointSeenByWalker(const c_Vector3& point) const;
 
   // --- how well others see it ---
-  u32 GetVisibilityPoints(c_Vector3* out) const;
-  u32 GetVisibilityPointsShort(c_Vector3* out) const;
-  u32 GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, const c_Vector3* at, u32 in_stance);
-  u32 GetLinkVisibilityPoints(c_Vector3* out, u32 max) const;
   float GetVisibility(const c_Vector3& from, c_Vector3* seen, const c_Vector3* at, u32 in_stance, bool first_only);
   bool IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, bool pre_test);
   bool IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, bool pre_test);
 
   // --- cameras ---
   void GetViewCamera(I3D_CameraProp* camera, bool weapon_sight);
-  void GetHeadCamera(I3D_CameraProp* camera) const;
-  bool GetBarrierCamera(I3D_CameraProp* camera) const;  // false = not in that state
-  bool GetLadderCamera(I3D_CameraProp* camera) const;
-  bool GetSpecialMoveCamera(I3D_CameraProp* camera) const;
   float GetViewZoom() const;
   float GetHandsViewFactor() const;
   void GetAimSwayOffset(c_Vector3* out) const;
 
   // --- controls of the local player ---
-  void FillInputFromControls(s_GM_pl_input* input);
   // Alone what turns the view. False: it can't turn, or not without the body.
   bool ReadLook(s_GM_pl_input* input) const;
-  void ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches);
-  void FilterInput(s_GM_pl_input* input);
-  void ResetIdleKick(const s_GM_pl_input* input);
-  void UpdateBinoculars(float dt, s_GM_pl_input* input);
-  void DoTick_CommandMenu(s_GM_pl_input* input);
-  void DoTick_MedicRequest(const s_GM_pl_input& input);
-  void DoTick_IdleRemark(float dt, const s_GM_pl_input& input);
-  void DoTick_PcMainTask(float dt);
   void SetMainTask(const s_SC_P_PC_MainTask* record);
-  void DoTick_RadioCall(float dt, s_GM_pl_input* input);
-  void UpdateWatchedTarget();
-  void RequestGunnerAI();
   void SetBusyAction(u32 kind, float seconds);
 
   // --- use actions: commands/use_actions.cpp ---
   bool FindUseActions(u32* icon, s_GM_pl_prompt* prompt);  // false = nothing to offer
-  void DoTick_UsePrompt(bool pressed, bool held);
-  void DoUse(const s_GM_pl_prompt& prompt, i32 choice);
   void SetInteraction(const s_SC_P_Interaction* record);
 
   // --- looking, aiming, leaning ---
-  void TickLook(float dt, const s_GM_pl_input& input);
   float Turn(const s_GM_pl_input& input);  // answers by how much to the right
-  void TickAimAndLean(float dt, const s_GM_pl_input& input);
-  void TickSprintWeights(float dt, bool moving, bool sprinting);
-  void FollowViewYaw(float dt, bool moving);
   void TurnOnTheSpot(float dt, float angle);
-  void UpdateLean(float dt, u32 keys);
-  void LimitLean();
-  void ClampPitch(float new_pitch);  // sets it within the limits of the stance
-  void SetAnimRequest(const s_GM_pl_input& input);
-  void FillNetAnimState(s_GM_pl_animinput* out) const;
-  void FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState& state, float dt);
   static u32 GetDirectionCode(const c_Vector3& dir, float heading, bool strict);  // e_GM_pl_key bits
   const s_GM_pl_netstate& GetMoveInfo() const { return net_state; }
-  void UpdateMoveInfo(const s_GNT_RemoteState& state, u32 direction);
   u32 GetBodyStateCode() const;  // e_GM_pl_movemode
   bool PackProneNormals(s_GNT_CrawlState* out) const;
   bool PackReplicatedNormals(s_GNT_CrawlState* out) const;
   void UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b, float weight_a, float weight_b);
   void CopyNetWords(s_GNT_SpecialMove* out) const;
-  void DoTickUpforce(float dt);
   void StartWeaponKick(const s_GM_RecoilForce* kick);
   void AddShotKick();
-  void TickSpread(float dt);
   float GetSpread() const;
   void AddSpread(float value) { recoil.spread += value; }
-  void StartLookShock(float strength);
-  void TickLookShock(float dt);
   void DrawScreenFlash();
   float GetLadderWeight() const;
   float GetWeaponPoseWeight() const;
@@ -369,64 +319,31 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   static void AddBoneAngles(c_Vector3* bone, const c_Vector3& angles, float amount);
 
   // --- moving: walking.cpp, stance.cpp, water.cpp, crawling.cpp and remote_move.cpp in moving/ ---
-  void DoTick_Walk(float dt, const s_GM_pl_input& input);
-  void DoTick_RemoteMove(s_GNT_RemoteState* state, float dt);
-  void CatchUpWithOwner();
-  void DoTick_StanceInput(float dt, s_GM_pl_input* input);
-  void ChangeStance(float dt, u32 wanted, bool forced);
-  static float _PhaseChangeGetTime(u32 change);
-  float _Get_CurPhaseFloat() const;
-  bool DoTick_Water(float dt, bool remote);
-  bool IsHeadInWater(float dt);
-  void DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity);
-  void Swim(float dt, const s_GM_pl_input& input);
   // Ends whatever carries him and leaves him on his own feet where `pos` is. Each change between foot, gun, seat,
   // ladder, barrier, ordered move, coma and death begins with it.
   void Settle();
   void SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading, bool keep_ai_move);
   void FollowOwnerInComa(const s_GNT_RemoteState& state, float dt);
   bool SetPosKeepBody(const c_Vector3& to, bool place_body);
-  void FollowBody();  // takes `pos` along with his seat or his limp body
   bool IsFreeToMove() const;
   bool CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags);  // e_GM_pl_standflag
   bool CanMoveTo(const c_Vector3& from, const c_Vector3& to, float dt, float tolerance, c_Vector3* out);
-  void MoveColObject(float dt, float* contact, bool swimming);
-  void FollowGround();
-  void CheckGround(float dt);
-  void TickWading(float dt);
-  void TickBreath(float dt);
   void QueuePush(const c_Vector3& push);
-  void TickPushes(float dt);
-  void PushApart(const c_Vector3& from, const c_Vector3& dir);
-  void ReceivePush(c_GM_player* pusher, const c_Vector3& point, const c_Vector3& push);
   void MergeHeavyPush(c_GM_player* responsible);
-  u32 HandlePhysicsContacts(float dt, const s_COL_past_info& contacts);
   void AddTouchedNode(s_NOD* node);
   void ReportTouchedNodes();
-  void UpdateLoad();
-  void TickStamina(float dt);
   void DrainStamina(float damage);
   bool UseJumpStamina();
-  bool CanCarry(const c_tweap* type) const;
 
   // --- ladders, barriers, ordered moves: ladder.cpp, barrier_move.cpp and special_move.cpp in moving/ ---
   void AttachLadder(c_BES_Ladder* to, bool at_top);
-  void AttachLadderAt(c_BES_Ladder* to, float rung);
-  void DoTick_LadderEnter(const s_GM_pl_input& input, const c_Vector3& before);
-  bool DoTick_Ladder(float dt, const s_GM_pl_input* input);
   bool TryLadderExit();
-  void LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity);
-  u32 GetLadderAnimId() const;
   void SetLadderPhaseDuration();
-  void GetLadderPose(c_Vector3* out, c_Vector3* angles) const;
   void GetLadderRecord(s_GNT_LadderState* out) const;
   void FillLadderAnimState(s_GM_pl_animstate* out) const;
   // `copy`: the move of another machine, else null.
   bool StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
-  bool DoTick_BarMove(float dt, const s_GM_pl_input* input);
   bool FillBarrierAnimState(s_GM_pl_animstate* out) const;  // false = crosses none
-  void SaveBarrierAnim(const s_SAV_Writer& out) const;
-  void LoadBarrierAnim(const s_SAV_Reader& in);
   c_ske_stream* GetLinkAnim(const s_GM_pl_animref& ref) const;
   bool StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,
                         const c_Vector3& offset);
@@ -435,38 +352,25 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 
   // --- collision bodies ---
   void CreateColData();
-  void ReleaseColObject();
   void UpdateColObject();
   void MoveColBody(const c_Vector3& to, u32 in_stance);
   void LoadColSpheres(u32 in_stance);  // into colObj; a lying body keeps the last ones
   void EndCollisions();                // for a body that an animation moves
   void RestorePhysBody(const c_Vector3* at);
-  void CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch);
-  void ReleaseCrawlBody(bool keep_pitch);
-  float GetPronePitch() const;
-  void SmoothGroundNormal(float dt, const s_SNEAK2_ColInfo& contacts);
-  bool CreateCorpseBody(const c_Vector3& at, float heading);
   void ReleaseExtraColObject();
-  void SettlePhysicsSkeleton();
   bool LineHitsBody(const c_Vector3& a, const c_Vector3& b) const;
-  bool GetBodySphere(u32 index, s_sphere* out) const;
-  void CacheBodySpheres();
   int BodySpheresChanged(s_sphere before[3], s_sphere now[3]) const;
   bool LineCollide(s_ISKE_LineQuery* query);
   bool IsHitTestOff();
 
   // --- sectors ---
   void UpdateSpoWalker(bool teleport);
-  void UpdateSoundWalker(bool teleport);
   c_SPO_Walker* ReleaseWalker();  // taken out of all nodes; the caller frees it
   void TeleportWalker(const c_Vector3& to, u32 in_stance);
   void RestoreWalker();
   void TickVisibilityWeight(float dt);
 
   // --- guns and vehicles ---
-  void DriveMountedWeapon(c_GM_mwp* gun, float dt, const s_GM_pl_input& input);
-  void DriveVehicleGun(float dt, const s_GM_pl_input& input);
-  void ToggleSeatView();
   void StoreVehicleCamera(s_NOD* node);
 
   // --- weapons ---
@@ -494,17 +398,10 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void HolsterWeapon(bool no_animation, bool only_idle);
   // Null place: puts the weapon away; `release` is the type that goes, 0 = the one in hand.
   void ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idle, bool animate, u32 release);
-  void DoTick_WeaponKeys(float dt, s_GM_pl_input* input);
-  void ApplyWeaponKeys(const s_GM_pl_input& input);
-  void TickWeapons(float dt, const s_GM_pl_input* input);
-  void DoTick_GunBlock(float dt);
   void ApplyWeaponEvent(u32 missile, const c_Vector3& start, bool has_sound, bool first);
-  void AttachWeaponModel(bool none);
   s_NOD* GetWeaponModelPos(u32 type) const;
-  bool HideWeaponModel() const;
   bool HideHeldWeapon() const;
   bool DropWeapon(u32 type);  // 0 = the one in hand; answers true when it goes
-  void DropInventory(c_weap* weapon);
   void DropWeaponsOnDeath(bool in_coma);
   void WriteWeaponState(s_MSG_StartStatus* out) const;
   void ReadNetInventory(const s_MSG_StartStatus& m);
@@ -523,32 +420,22 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void SendAmmoCount(u32 type);
   bool CanPickupWeapon(u32 type, u32* swap) const;
   bool CanPickupAmmo(u32 type, u32 count, u32* swap) const;
-  void CheckPickups(float dt);
   u32 CanUseItem(s_GM_item* item, u32* swap);  // e_GM_pl_itemuse
   void ApplyItem(s_GM_item* item, u32 use, bool request_list);
   void PickupItem(u32 item, u32 use, bool request_list);  // its network id
   void RequestItem(s_GM_item* item, u32 use, bool request_list);
-  bool AddPendingItem(s_GM_item* item, u32 type);
-  void RemovePendingItem(const s_GM_item* item);
-  u32 GetPendingAmmo(u32 type) const;
   bool HasMedicSupplies(bool idle_only) const;
   bool HasAmmoSupplies(bool idle_only) const;
   void CallMedic();
   void RequestMedic();
-  void CallForAmmo();
   void AskNearestForAmmo();
 
   // --- equipment ---
-  void WearEquipment(bool preload_only);  // what its network player names
   void AddEquipmentList(const char* list, const char* head, bool preload_only);
-  void AddEquipmentFile(const std::string& entry, const char* head, bool preload_only);
-  void AddHeadGear(const std::string& model, const char* head, bool preload_only);
-  void AddEquipmentIni(const std::string& path, const char* head, bool preload_only);
   bool SetEquipment(u32 slot, u32 model, const char* eqp);
   void RemoveEquipment(u32 slot);
   void ReleaseEquipment();
   bool GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* angles) const;
-  void UpdateBeltModels();
 
   // --- talking and face ---
   u32 GetVoiceSet() const { return speech.voice; }
@@ -556,7 +443,6 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void SetSpeechBusyTime(float seconds) { speech.busy_time = seconds; }
   u32 GetGenSpeechMask() const { return speech.mask; }
   void SetGenSpeechMask(u32 mask) { speech.mask = mask; }
-  void TickDelayedSpeech(float dt);
   void LoadFaceXtl(int number);
   void LoadFaceXtl(const char* file);
   void ResetFaceXtl();
@@ -566,6 +452,161 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void UpdateSkeleton();
   void Render(bool always, bool buffered);
   void RenderShadow();
+  bool CreateCorpseBody(const c_Vector3& at, float heading);
+
+ private:
+  struct s_Tick;  // the steps of its frame
+
+  // --- life: record/life.cpp, record/tick.cpp, record/save.cpp ---
+  void DoTick_Timers(float dt);
+  void FinishLoad();
+  bool ReadProperties(const s_COM_IFB* ini);
+
+  // --- identity ---
+  void FormatLabel(char* out, u32 size) const;
+
+  // --- health: damage/ ---
+  void AddKeptDamage(float value);
+  void FlushPendingHit(bool excused);
+  void ApplyImpactDamage(float scale, const c_Vector3& change);  // velocity before minus velocity after
+  void TwitchInComa(float dt);
+  void DoTick_FlyAway(float dt);
+  bool CheckFatalFall();
+
+  // --- places of the body ---
+  bool GetWorldLClaviclePos(c_Vector3* out) const;
+  bool GetWorldRClaviclePos(c_Vector3* out) const;
+  void GetSoundPos(c_Vector3* out) const;
+
+  // --- how well others see it ---
+  u32 GetVisibilityPoints(c_Vector3* out) const;
+  u32 GetVisibilityPointsShort(c_Vector3* out) const;
+  u32 GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, const c_Vector3* at, u32 in_stance);
+  u32 GetLinkVisibilityPoints(c_Vector3* out, u32 max) const;
+
+  // --- cameras ---
+  void GetHeadCamera(I3D_CameraProp* camera) const;
+  bool GetBarrierCamera(I3D_CameraProp* camera) const;  // false = not in that state
+  bool GetLadderCamera(I3D_CameraProp* camera) const;
+  bool GetSpecialMoveCamera(I3D_CameraProp* camera) const;
+
+  // --- controls of the local player ---
+  void FillInputFromControls(s_GM_pl_input* input);
+  void ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches);
+  void FilterInput(s_GM_pl_input* input);
+  void ResetIdleKick(const s_GM_pl_input* input);
+  void UpdateBinoculars(float dt, s_GM_pl_input* input);
+  void DoTick_CommandMenu(s_GM_pl_input* input);
+  void DoTick_MedicRequest(const s_GM_pl_input& input);
+  void DoTick_IdleRemark(float dt, const s_GM_pl_input& input);
+  void DoTick_PcMainTask(float dt);
+  void DoTick_RadioCall(float dt, s_GM_pl_input* input);
+  void UpdateWatchedTarget();
+  void RequestGunnerAI();
+
+  // --- use actions: commands/use_actions.cpp ---
+  void DoTick_UsePrompt(bool pressed, bool held);
+  void DoUse(const s_GM_pl_prompt& prompt, i32 choice);
+
+  // --- looking, aiming, leaning ---
+  void TickLook(float dt, const s_GM_pl_input& input);
+  void TickAimAndLean(float dt, const s_GM_pl_input& input);
+  void TickSprintWeights(float dt, bool moving, bool sprinting);
+  void FollowViewYaw(float dt, bool moving);
+  void UpdateLean(float dt, u32 keys);
+  void LimitLean();
+  void ClampPitch(float new_pitch);  // sets it within the limits of the stance
+  void SetAnimRequest(const s_GM_pl_input& input);
+  void FillNetAnimState(s_GM_pl_animinput* out) const;
+  void FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState& state, float dt);
+  void UpdateMoveInfo(const s_GNT_RemoteState& state, u32 direction);
+  void DoTickUpforce(float dt);
+  void TickSpread(float dt);
+  void StartLookShock(float strength);
+  void TickLookShock(float dt);
+
+  // --- moving: walking.cpp, stance.cpp, water.cpp, crawling.cpp and remote_move.cpp in moving/ ---
+  void DoTick_Walk(float dt, const s_GM_pl_input& input);
+  void DoTick_RemoteMove(s_GNT_RemoteState* state, float dt);
+  void CatchUpWithOwner();
+  void DoTick_StanceInput(float dt, s_GM_pl_input* input);
+  void ChangeStance(float dt, u32 wanted, bool forced);
+  static float _PhaseChangeGetTime(u32 change);
+  float _Get_CurPhaseFloat() const;
+  bool DoTick_Water(float dt, bool remote);
+  bool IsHeadInWater(float dt);
+  void DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity);
+  void Swim(float dt, const s_GM_pl_input& input);
+  void FollowBody();  // takes `pos` along with his seat or his limp body
+  void MoveColObject(float dt, float* contact, bool swimming);
+  void FollowGround();
+  void CheckGround(float dt);
+  void TickWading(float dt);
+  void TickBreath(float dt);
+  void TickPushes(float dt);
+  void PushApart(const c_Vector3& from, const c_Vector3& dir);
+  void ReceivePush(c_GM_player* pusher, const c_Vector3& point, const c_Vector3& push);
+  u32 HandlePhysicsContacts(float dt, const s_COL_past_info& contacts);
+  void UpdateLoad();
+  void TickStamina(float dt);
+  bool CanCarry(const c_tweap* type) const;
+
+  // --- ladders, barriers, ordered moves: ladder.cpp, barrier_move.cpp and special_move.cpp in moving/ ---
+  void AttachLadderAt(c_BES_Ladder* to, float rung);
+  void DoTick_LadderEnter(const s_GM_pl_input& input, const c_Vector3& before);
+  bool DoTick_Ladder(float dt, const s_GM_pl_input* input);
+  void LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity);
+  u32 GetLadderAnimId() const;
+  void GetLadderPose(c_Vector3* out, c_Vector3* angles) const;
+  bool DoTick_BarMove(float dt, const s_GM_pl_input* input);
+  void SaveBarrierAnim(const s_SAV_Writer& out) const;
+  void LoadBarrierAnim(const s_SAV_Reader& in);
+
+  // --- collision bodies ---
+  void ReleaseColObject();
+  void CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch);
+  void ReleaseCrawlBody(bool keep_pitch);
+  float GetPronePitch() const;
+  void SmoothGroundNormal(float dt, const s_SNEAK2_ColInfo& contacts);
+  void SettlePhysicsSkeleton();
+  bool GetBodySphere(u32 index, s_sphere* out) const;
+  void CacheBodySpheres();
+
+  // --- sectors ---
+  void UpdateSoundWalker(bool teleport);
+
+  // --- guns and vehicles ---
+  void DriveMountedWeapon(c_GM_mwp* gun, float dt, const s_GM_pl_input& input);
+  void DriveVehicleGun(float dt, const s_GM_pl_input& input);
+  void ToggleSeatView();
+
+  // --- weapons ---
+  void DoTick_WeaponKeys(float dt, s_GM_pl_input* input);
+  void ApplyWeaponKeys(const s_GM_pl_input& input);
+  void TickWeapons(float dt, const s_GM_pl_input* input);
+  void DoTick_GunBlock(float dt);
+  void AttachWeaponModel(bool none);
+  bool HideWeaponModel() const;
+  void DropInventory(c_weap* weapon);
+
+  // --- ammunition and items ---
+  void CheckPickups(float dt);
+  bool AddPendingItem(s_GM_item* item, u32 type);
+  void RemovePendingItem(const s_GM_item* item);
+  u32 GetPendingAmmo(u32 type) const;
+  void CallForAmmo();
+
+  // --- equipment ---
+  void WearEquipment(bool preload_only);  // what its network player names
+  void AddEquipmentFile(const std::string& entry, const char* head, bool preload_only);
+  void AddHeadGear(const std::string& model, const char* head, bool preload_only);
+  void AddEquipmentIni(const std::string& path, const char* head, bool preload_only);
+  void UpdateBeltModels();
+
+  // --- talking and face ---
+  void TickDelayedSpeech(float dt);
+
+  // --- drawing ---
   bool SelectFarModel(s_NOD** out);
 
   // --- hideouts ---

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/render/i3d_driver.h"
-#include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"

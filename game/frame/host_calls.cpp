@@ -3,10 +3,15 @@
 #include <cstring>
 
 #include "engine/console/console.h"
+#include "engine/core/messages.h"
+#include "engine/core/utf8.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/system.h"
 #include "engine/files/registry.h"
 #include "engine/input/input.h"
+#include "game/characters/hud/hud.h"
 #include "game/core/frame_time.h"
+#include "game/core/module.h"
 #include "game/core/settings/settings.h"
 #include "game/core/system/registry.h"
 #include "game/frame/menu_slots.h"
@@ -33,12 +38,15 @@ static void ToggleConsole() {
 
 void GAM_KeyDown(int key) {
   if (INP_ScanFromVk(static_cast<u32>(key)) == KEY_F12 && GM_menus.IsAnyOpen()) return ToggleConsole();
-  if (CNS_IsOpen()) CNS_KeyDown(static_cast<u32>(key));
+  if (CNS_IsOpen())
+    CNS_KeyDown(static_cast<u32>(key));
+  else
+    GM_MP_chat_line.OnKeyDown(static_cast<u32>(key));
 }
 
 void GAM_WM_Char(int ch) {
-  constexpr int GRAVE = '`', ESCAPE = 27;
-  if (GM_menus.IsAnyOpen() && (ch == GRAVE || (ch == ESCAPE && CNS_IsOpen()))) return ToggleConsole();
+  constexpr int GRAVE = '`';
+  if (GM_menus.IsAnyOpen() && (ch == GRAVE || (ch == VK_ESCAPE && CNS_IsOpen()))) return ToggleConsole();
   if (CNS_IsOpen())
     CNS_KeyPressed(static_cast<u32>(ch));
   else
@@ -50,6 +58,16 @@ void GAM_ReturnedFromPause() {
   INP_Clear(1);
   QueryPerformanceCounter(&GAM_time.reading);
   GAM_time.dt = 0;
+}
+
+// In the game among the other news, where nothing lies below it.
+void GAM_Tell(const char* text) {
+  constexpr float SECONDS = 5;
+  constexpr u32 WHITE = 0xFFFFFFFF;
+  if (GAM_IsGameMode())
+    GM_hud.AddMessage(HUD_LIST_MESSAGES, TXT_FromUtf8(text).c_str(), SECONDS, WHITE);
+  else
+    OSI_Set("%s", text);
 }
 
 // Counts how often the program was started.

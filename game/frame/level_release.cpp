@@ -12,7 +12,6 @@
 #include "engine/scene/barriers.h"
 #include "engine/scene/ladders.h"
 #include "engine/scene/scene_events.h"
-#include "engine/scene/waypoints.h"
 #include "engine/skeleton/ragdoll.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"

@@ -57,7 +57,6 @@
 #include "game/scene/kept_scene.h"
 #include "game/scene/level_info.h"
 #include "game/scene/multiplayer_setup.h"
-#include "game/scene/node_kinds.h"
 #include "game/scene/preparation.h"
 #include "game/scene/scenes.h"
 #include "game/scene/vegetation/vegetation.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/clock.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
@@ -45,6 +46,7 @@ c_GM_Manager::c_GM_Manager() { GM_flow = this; }
 c_GM_Manager::~c_GM_Manager() = default;
 
 bool c_GM_Manager::DoTick(float dt) {
+  KeepSettings();
   if (GNT_game.dedicated) {
     if (GNT_main.GetNetError()) {
       CloseDedicatedServer();
@@ -148,10 +150,19 @@ void c_GM_Manager::UpdateSettingAfterProfileChange() {
   applied_folder = folder;
   if (!g_OPT_VideoSettings.settings.empty()) {
     GAM_OPT_LoadProfileValues(folder);
+    SaveProfileSettings(folder);  // a new profile takes over what held so far
     ApplyTextureOptions();
   }
   GAM_OPT_ApplyStoredControls();
   RestartSound();
+}
+
+// What the console or the window has changed is kept soon: at the end it might undo what another program has changed.
+void c_GM_Manager::KeepSettings() {
+  const u64 now = clk::Now();
+  if (now - settings_kept_at < clk::SECOND) return;
+  settings_kept_at = now;
+  SaveProfileSettings(applied_folder);
 }
 
 // Changes made on the console belong to the profile that was current then.

@@ -188,10 +188,12 @@ class c_GM_Manager : public c_GM_GameFlow,
   bool StartLevelOfMap();
   void ChangeMap();
   void CloseDedicatedServer();
+  void KeepSettings();
   void SaveProfileSettings(const std::string& folder) const;
   void RestartSound() const;
 
   std::string profile_folder, applied_folder;
+  u64 settings_kept_at = 0;  // clock
   bool progress_lost = false;  // a campaign's files can't be written
 };
 extern c_GM_Manager GM_manager;

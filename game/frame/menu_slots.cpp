@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/clock.h"
+#include "engine/console/console.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
@@ -66,9 +68,23 @@ void c_GM_MenuSlots::OpenMain(s_GMENU_MainStart start) {
   Put(GM_SLOT_MAIN, GMENU_OpenMain(start));
 }
 
+// Such a server stands still for no question, so its window is closed twice.
+bool c_GM_MenuSlots::AskToEndServer() {
+  constexpr u64 PATIENCE = 30 * clk::SECOND;
+  const u32 clients = GNT_main.server ? GNT_main.server->CountClients() : 0;  // the first one is its own
+  if (clients <= 1 || (asked_at && clk::Now() - asked_at < PATIENCE)) return false;
+  asked_at = clk::Now();
+  CNS_AddTxt("%s Close the window once more if so.", WTXT_Get(TXT_END_SERVER_QUESTION));
+  return true;
+}
+
 bool c_GM_MenuSlots::AskToQuit() {
-  if (GAM_state != GAM_STATE_GAME || GNT_game.kind != GNT_KIND_SINGLE || GAM_IsLevelLoading()) return false;
-  OpenMain({.kind = GMENU_MAIN_PAUSE, .asks_to_quit = true});
+  if (GNT_game.dedicated) return AskToEndServer();
+  const bool is_mission = GNT_game.kind == GNT_KIND_SINGLE;
+  if (GAM_state != GAM_STATE_GAME || !(is_mission || GNT_game.IsMpServer()) || GAM_IsLevelLoading()) return false;
+  CNS_Close(true);  // it would lie over the question
+  CloseLimbo();
+  OpenMain({.kind = is_mission ? GMENU_MAIN_PAUSE : GMENU_MAIN_NETGAME, .asks_to_quit = true});
   return IsMainOpen();
 }
 

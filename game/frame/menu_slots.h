@@ -24,7 +24,7 @@ class c_GM_MenuSlots : public GM_OfGame<s_GM_PausedGame, GM_NotSaved<"who loads 
                 u32 extra = 0);
   void OpenMain(s_GMENU_MainStart start);  // fills in what is known of the running game
   void OpenProfiles();
-  bool AskToQuit();  // false: no mission would be lost
+  bool AskToQuit();  // false: no mission would be lost, nor a server that others play on
   void Close(e_GM_MenuSlot slot);
   void CloseLimbo() { Close(GM_SLOT_LIMBO); }
   void CloseMain() { Close(GM_SLOT_MAIN); }
@@ -47,10 +47,12 @@ class c_GM_MenuSlots : public GM_OfGame<s_GM_PausedGame, GM_NotSaved<"who loads 
 
  private:
   void Put(e_GM_MenuSlot slot, c_GM_CommonMenu* menu);
+  bool AskToEndServer();
   bool IsAlive(u32 slot) const;
 
   std::array<c_GM_CommonMenu*, GM_SLOTS> menus{};
   u32 limbo_flags = 0;
+  u64 asked_at = 0;          // whether to end a server; clock
   u32 music = 0;             // of the main menu
   bool lacks_music = false;  // there is none
 };

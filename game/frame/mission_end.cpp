@@ -8,7 +8,6 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
-#include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/frame/manager.h"
 #include "game/players/player.h"

@@ -15,7 +15,6 @@
 #include "game/core/frame_time.h"
 #include "game/core/messages/sending.h"
 #include "game/core/module.h"
-#include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"

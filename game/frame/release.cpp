@@ -13,7 +13,6 @@
 #include "engine/render/effects.h"
 #include "engine/render/lightmaps.h"
 #include "engine/render/particles.h"
-#include "engine/render/projector.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/model_file.h"

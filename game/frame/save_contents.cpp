@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/core/log.h"
 #include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/render/saved_effects.h"

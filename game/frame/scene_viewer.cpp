@@ -5,7 +5,7 @@
 #include "engine/files/archive.h"
 #include "engine/physics/level_faces.h"
 #include "engine/physics/water.h"
-#include "engine/render/scene_draw.h"
+#include "engine/render/i3d_driver.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "game/core/host_menu.h"

@@ -11,9 +11,7 @@
 #include "engine/physics/level_faces.h"
 #include "engine/physics/materials.h"
 #include "engine/physics/water.h"
-#include "engine/render/effects.h"
 #include "engine/render/particles.h"
-#include "engine/render/projector.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
@@ -57,6 +55,9 @@
 #include "game/weapons/weapon_system.h"
 
 namespace {
+
+// Who tries out missions puts an empty file of this name into the game's folder, and nothing harms him.
+constexpr const char* GOD_MODE_FILE = "qvx5182";
 
 void RegisterCallbacks() {
   COM_Register_ED_UD_function(GAM_UDNOD_Callback);
@@ -180,7 +181,7 @@ bool GAM_Init(const s_GAM_Init* init) {
   StartNetwork();
   LoadLevelSounds();
   LoadSettings();
-  GM_rules.god_mode = BF_FileExist("qvx5182");
+  GM_rules.god_mode = BF_FileExist(GOD_MODE_FILE);
   GM_manager.ApplyTextureOptions();
   GAM_OPT_ApplyStoredControls();
   return true;

@@ -1,7 +1,6 @@
 #include "game/gui/edit.h"
 
-#include <utility>
-
+#include "engine/desktop/clipboard.h"
 #include "game/gui/root.h"
 #include "game/gui/text.h"
 
@@ -14,8 +13,7 @@ void c_GUI_EditBox::SetMaxLength(u32 characters) {
 
 void c_GUI_EditBox::SetText(const char16_t* new_text) {
   text = std::u16string(new_text ? new_text : u"").substr(0, max_length);
-  is_marked = false;
-  caret = text.size();
+  caret = anchor = text.size();
   DropBackBuffer();
 }
 
@@ -41,9 +39,13 @@ void c_GUI_EditBox::Paint(const c_GUI_Painter& painter) {
   const std::u16string shown = password_char ? std::u16string(text.size(), password_char) : text;
   FollowCaret();
   PaintField(painter);
-  if (is_marked) {
-    const i32 cells = static_cast<i32>(std::min(text.size() - first_shown, CountCells()));
-    painter.Fill({inside.x, rect.h / 6, cells * style.Get(GUI_ST_FONTW), rect.h * 2 / 3}, style.Colour(GUI_ST_FRAME));
+  if (IsMarked()) {
+    const auto column = [&](size_t place) {
+      return static_cast<i32>(std::clamp(place, first_shown, first_shown + CountCells()) - first_shown);
+    };
+    const i32 cell = style.Get(GUI_ST_FONTW), begin = column(MarkedBegin()), end = column(MarkedEnd());
+    painter.Fill({inside.x + begin * cell, rect.h / 6, (end - begin) * cell, rect.h * 2 / 3},
+                 style.Colour(GUI_ST_FRAME));
   }
   painter.Text(inside, HasFocus() ? shown.substr(first_shown, CountCells()) : shown, style, TextColour());
   if (!HasFocus() || !root->IsCaretShown()) return;
@@ -51,51 +53,64 @@ void c_GUI_EditBox::Paint(const c_GUI_Painter& painter) {
   painter.Fill({x, rect.h / 5, style.Stroke(), rect.h * 3 / 5}, style.Colour(GUI_ST_SELECT));
 }
 
-// What is typed next takes the place of all that is marked.
+// A password is never seen, nor can it be copied.
+void c_GUI_EditBox::Copy() const {
+  if (IsMarked() && !password_char) CLP_Copy(GUI_Narrow(text.substr(MarkedBegin(), MarkedEnd() - MarkedBegin())));
+}
+
+// What is typed next takes the place of what is marked.
 void c_GUI_EditBox::DropMarked() {
-  if (!std::exchange(is_marked, false)) return;
-  text.clear();
-  caret = 0;
+  const size_t begin = MarkedBegin();
+  text.erase(begin, MarkedEnd() - begin);
+  caret = anchor = begin;
 }
 
 void c_GUI_EditBox::Erase(size_t place) {
-  if (is_marked) {
-    DropMarked();
-    return Report(GUI_APP_EDIT);
+  if (!IsMarked()) {
+    if (place >= text.size()) return;
+    caret = place;
+    anchor = place + 1;
   }
-  if (place >= text.size()) return;
-  text.erase(place, 1);
-  caret = place;
+  DropMarked();
   Report(GUI_APP_EDIT);
+}
+
+void c_GUI_EditBox::MoveCaret(size_t place, bool marks) {
+  caret = std::min(place, text.size());
+  if (!marks) anchor = caret;
 }
 
 bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
   DropBackBuffer();
-  if (key.key == 'A' && key.mods & GUI_MOD_CONTROL) {
-    caret = text.size();
-    Mark();
-    return true;
-  }
-  if (key.key == GUI_KEY_BACKSPACE && is_marked) {
-    Erase(0);
-    return true;
-  }
-  if (key.key >= GUI_KEY_END && key.key <= GUI_KEY_RIGHT) is_marked = false;
+  const bool marks = key.mods & GUI_MOD_SHIFT, leaves_marked = IsMarked() && !marks;
+  if (key.mods & GUI_MOD_CONTROL) switch (key.key) {
+      case 'A':
+        Mark();
+        return true;
+      case 'C':
+        Copy();
+        return true;
+      case 'X':
+        if (password_char || !IsMarked()) return true;
+        Copy();
+        Erase(caret);
+        return true;
+    }
   switch (key.key) {
     case GUI_KEY_LEFT:
-      caret -= caret > 0;
+      MoveCaret(leaves_marked ? MarkedBegin() : caret - (caret > 0), marks);
       return true;
     case GUI_KEY_RIGHT:
-      caret += caret < text.size();
+      MoveCaret(leaves_marked ? MarkedEnd() : caret + 1, marks);
       return true;
     case GUI_KEY_HOME:
-      caret = 0;
+      MoveCaret(0, marks);
       return true;
     case GUI_KEY_END:
-      caret = text.size();
+      MoveCaret(text.size(), marks);
       return true;
     case GUI_KEY_BACKSPACE:
-      if (caret) Erase(caret - 1);
+      if (caret || IsMarked()) Erase(caret - 1);
       return true;
     case GUI_KEY_DELETE:
       Erase(caret);
@@ -109,16 +124,16 @@ bool c_GUI_EditBox::OnChar(char16_t character) {
   DropMarked();
   if (text.size() >= max_length) return true;
   text.insert(caret++, 1, character);
+  anchor = caret;
   DropBackBuffer();
   Report(GUI_APP_EDIT);
   return true;
 }
 
 void c_GUI_EditBox::OnMouse(const s_GUI_Mouse& mouse) {
-  if (mouse.action != s_GUI_Mouse::DOWN) return;
+  if (mouse.action == s_GUI_Mouse::UP) return;
   const i32 cell = style.Get(GUI_ST_FONTW), column = std::max(mouse.x - style.Margin() + cell / 2, 0) / cell;
-  caret = std::min(first_shown + static_cast<size_t>(column), text.size());
-  is_marked = false;
+  MoveCaret(first_shown + static_cast<size_t>(column), mouse.action == s_GUI_Mouse::DRAG || mouse.mods & GUI_MOD_SHIFT);
   DropBackBuffer();
 }
 

@@ -1,11 +1,13 @@
 // Controls that take typing: a line of text, a whole number.
 #pragma once
+#include <algorithm>
+
 #include "game/gui/controls.h"
 
 // Enter and Esc are left to key handlers and to the panels above.
 class c_GUI_EditBox : public c_GUI_Control {
  public:
-  explicit c_GUI_EditBox(const s_GUI_CreateInfo& info) : c_GUI_Control(info), caret(text.size()) {}
+  explicit c_GUI_EditBox(const s_GUI_CreateInfo& info) : c_GUI_Control(info), caret(text.size()), anchor(caret) {}
   void SetMaxLength(u32 characters);
   void SetPasswordChar(char16_t character) {
     password_char = character;
@@ -14,7 +16,8 @@ class c_GUI_EditBox : public c_GUI_Control {
   void SetText(const char16_t* new_text) override;
   void SetTextA(const char* new_text);
   void Mark() {  // all of it: what is typed takes its place
-    is_marked = !text.empty();
+    anchor = 0;
+    caret = text.size();
     DropBackBuffer();
   }
 
@@ -29,18 +32,24 @@ class c_GUI_EditBox : public c_GUI_Control {
   bool OnKey(const s_GUI_Key& key) override;
   bool OnChar(char16_t character) override;
   void OnMouse(const s_GUI_Mouse& mouse) override;
-  void OnFocusLost() override { is_marked = false; }
+  void OnFocusLost() override { anchor = caret; }
 
  private:
   size_t CountCells() const;
   void FollowCaret();
+  size_t MarkedBegin() const { return std::min(caret, anchor); }
+  size_t MarkedEnd() const { return std::max(caret, anchor); }
+  bool IsMarked() const { return caret != anchor; }
+  void Copy() const;
   void DropMarked();
   void Erase(size_t place);
+  void MoveCaret(size_t place, bool marks);
 
-  size_t caret = 0, max_length = 255;
+  size_t caret = 0;   // before this letter
+  size_t anchor = 0;  // marked is what lies between the two
+  size_t max_length = 255;
   size_t first_shown = 0;  // as it was last painted
   char16_t password_char = 0;
-  bool is_marked = false;  // all of it
 };
 
 // Digits are typed; left and right take the small step, the page keys the large one.

@@ -2,6 +2,9 @@
 
 #include <utility>
 
+#include "engine/desktop/clipboard.h"
+#include "game/gui/text.h"
+
 static bool IsWithin(const c_GUI_BasicObject* object, const c_GUI_BasicObject* top) {
   while (object && object != top) object = object->GetParent();
   return object;
@@ -106,6 +109,10 @@ bool c_GUI_Root::PressKey(const s_GUI_Key& key) {
     return object->OnKey(key);
   });
   if (taken) return true;
+  if (key.key == 'V' && key.mods & GUI_MOD_CONTROL) {
+    for (const char16_t letter : GUI_Wide(CLP_GetLine())) TypeChar(letter);
+    return true;
+  }
   const bool tab = key.key == GUI_KEY_TAB;
   const bool back = key.key == GUI_KEY_UP || key.key == GUI_KEY_LEFT || (tab && key.mods & GUI_MOD_SHIFT);
   if (!back && !tab && key.key != GUI_KEY_DOWN && key.key != GUI_KEY_RIGHT) return false;

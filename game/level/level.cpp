@@ -26,7 +26,6 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/forget.h"
-#include "game/core/level_folder.h"
 #include "game/core/measured.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"

@@ -154,8 +154,9 @@ class c_MainPage : public c_GMENU_Page {
   }
 
   void AskToQuit() {
-    Ask(TXT_QUIT, kind == GMENU_MAIN_PAUSE ? TXT_QUIT_MISSION_QUESTION : TXT_QUIT_QUESTION,
-        [this] { screen.Finish(GMENU_QUIT); });
+    const u32 among_others = GNT_game.IsMpServer() ? TXT_END_SERVER_QUESTION : TXT_QUIT_QUESTION;
+    const u32 question = kind == GMENU_MAIN_PAUSE ? TXT_QUIT_MISSION_QUESTION : among_others;
+    Ask(TXT_QUIT, question, [this] { screen.Finish(GMENU_QUIT); });
   }
 
   u32 kind;

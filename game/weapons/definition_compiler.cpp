@@ -262,7 +262,7 @@ void SetSounds(s_GM_WeapSounds* out, i32 normal, i32 near, i32 far) {
 }
 }  // namespace
 
-const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
+const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[74] = {
     {"w_new", [](C& c) { c.NewWeapon(); }},
     {"w_model", [](C& c) {
       c.Weapon().model = c.GetToken().substr(0, MODEL_LENGTH);
@@ -369,7 +369,6 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
       m.damage = c.Real(); m.damage_factor = c.Real(); m.object_value = c.Real();
     }},
     {"m_fly", [](C& c) { c.Missile().range = c.Real(); c.Missile().speed = c.Real(); }},
-    {"XXXXX", nullptr},
     {"m_dropext", [](C& c) { c.Missile().drop_ext = static_cast<i32>(c.Index("m_dropext", 3)); }},
     {"m_trace", [](C& c) { c.Missile().trace = c.Index("m_trace", s_GM_TracerSettings::STYLES); }},
     {"m_moment", [](C& c) { c.Missile().moment = c.Real(); c.Missile().hit_impulse = c.Real(); }},
@@ -441,13 +440,11 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
     {"w_b_shot_force2_crouch", [](C& c) { c.ReadLongRecoil(RECOIL_CROUCH); }},
     {"w_b_shot_force2_crouch_aim", [](C& c) { c.ReadLongRecoil(RECOIL_CROUCH + 1); }},
     {"w_b_shot_force2_prone_aim", [](C& c) { c.ReadLongRecoil(RECOIL_PRONE + 1); }},
-    {"xxxx", nullptr}, {"xxxx", nullptr}, {"xxxx", nullptr},
     {"a_ammotype_isweap", [](C& c) {
       const i32 id = c.Int(), given = c.Int();
       if (s_GM_AmmoType* const type = GM_weapons.GetAmmoType(static_cast<u32>(id))) type->weapon = given;
       else c.Error(LOG_ERROR, "a_ammotype_isweap: %d is too much, line %d", id, c.line);
     }},
-    {"xxxx", nullptr}, {"xxxx", nullptr}, {"xxxx", nullptr}, {"xxxx", nullptr},
     {"w_ai_props", [](C& c) {
       c.Weapon().ai_weight = c.Real(); c.Weapon().ai_near = c.Real(); c.Weapon().ai_far = c.Real();
     }},
@@ -456,6 +453,4 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
     {"w_movespd", [](C& c) { for (float& speed : c.Weapon().move_speed) speed = c.Real(); }},
     {"w_hud2", [](C& c) { c.ReadHud(1); }},
     {"qf_map", nullptr}, {"qf_map_team", nullptr},
-    {"xxxx", nullptr}, {"xxxx", nullptr}, {"xxxx", nullptr}, {"xxxx", nullptr},
-    {"xxxx", nullptr}, {"xxxx", nullptr}, {"xxxx", nullptr}, {"xxxx", nullptr},
 };

@@ -24,7 +24,7 @@ class c_GM_WeapCompiler {
     const char* keyword;
     void (*run)(c_GM_WeapCompiler&);  // null: out of use
   };
-  static const s_Row rows[90];
+  static const s_Row rows[74];
 
   i32 Int();
   float Real();

@@ -5,7 +5,6 @@
 
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
-#include "engine/core/text_helpers.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/script/script.h"

@@ -20,7 +20,6 @@
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/known_settings.h"
-#include "game/core/view_modes.h"
 #include "game/level/level.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"

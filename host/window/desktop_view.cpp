@@ -1,9 +1,7 @@
 #include "host/window/desktop_view.h"
 
-#include <backends/imgui_impl_opengl3.h>
 #include <backends/imgui_impl_sdl.h>
 #include <imgui.h>
-#include <sys/stat.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -17,54 +15,16 @@
 #include "engine/desktop/menus.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "host/window/keys.h"
 
 namespace {
 
 constexpr char LAYOUT_FILE[] = "cfg\\editor_windows.ini";
 constexpr char LAYOUT_HEAD[] = "[Desktop][Panel]\nWidth=%f Left=%d\n";
-constexpr char FONT[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
-constexpr char EVEN_FONT[] = "/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf";
-constexpr float FONT_SIZE = 15, EVEN_SIZE = 14, EDGE = 5;
+constexpr float EDGE = 5;
 constexpr float LEAST_PANEL = 220, LEAST_VIEW = 200;
 constexpr float DIALOG_WIDTH = 460, TOOL_WIDTH = 370;
 constexpr float BELOW = 24;  // the view's upper edge
-
-void SetStyle() {
-  ImGui::StyleColorsDark();
-  ImGuiStyle& style = ImGui::GetStyle();
-  style.FrameRounding = 3;
-  style.GrabRounding = 3;
-  style.WindowRounding = 5;
-  style.FramePadding = ImVec2(6, 3);
-  style.ItemSpacing = ImVec2(6, 5);
-  style.WindowBorderSize = 1;
-  style.PopupBorderSize = 1;
-  const auto grey = [](float light, float alpha = 1) { return ImVec4(light, light * 1.01f, light * 1.04f, alpha); };
-  const auto green = [](float light, float alpha = 1) { return ImVec4(light * 0.62f, light, light * 0.58f, alpha); };
-  const std::pair<ImGuiCol, ImVec4> colours[] = {
-      {ImGuiCol_WindowBg, grey(0.15f)},
-      {ImGuiCol_PopupBg, grey(0.13f)},
-      {ImGuiCol_MenuBarBg, grey(0.19f)},
-      {ImGuiCol_TitleBg, grey(0.19f)},
-      {ImGuiCol_TitleBgActive, green(0.36f)},
-      {ImGuiCol_FrameBg, grey(0.25f)},
-      {ImGuiCol_FrameBgHovered, grey(0.32f)},
-      {ImGuiCol_FrameBgActive, grey(0.36f)},
-      {ImGuiCol_Button, grey(0.30f)},
-      {ImGuiCol_ButtonHovered, green(0.50f)},
-      {ImGuiCol_ButtonActive, green(0.60f)},
-      {ImGuiCol_Header, grey(0.24f)},
-      {ImGuiCol_HeaderHovered, green(0.42f)},
-      {ImGuiCol_HeaderActive, green(0.50f)},
-      {ImGuiCol_Tab, grey(0.22f)},
-      {ImGuiCol_TabActive, green(0.45f)},
-      {ImGuiCol_CheckMark, green(0.95f)},
-      {ImGuiCol_SliderGrab, green(0.60f)},
-      {ImGuiCol_SliderGrabActive, green(0.8f)},
-      {ImGuiCol_TextSelectedBg, green(0.55f, 0.6f)},
-  };
-  for (const auto& [which, colour] : colours) style.Colors[which] = colour;
-}
 
 s_WND* ToolbarIn(const s_WND* dialog) {
   for (s_WND* child : dialog->children)
@@ -74,9 +34,10 @@ s_WND* ToolbarIn(const s_WND* dialog) {
 
 // Keys of a text field itself; with Ctrl all others are commands.
 bool IsForText(const SDL_Keysym& key) {
-  static constexpr SDL_Keycode OWN[] = {SDLK_a, SDLK_c, SDLK_v, SDLK_x, SDLK_y, SDLK_z};
-  const bool is_letter = key.sym >= SDLK_SPACE && key.sym < SDLK_DELETE;
-  return !(key.mod & KMOD_CTRL) || !is_letter || std::ranges::count(OWN, key.sym);
+  const u32 name = KeyName(key.sym, KeyPlace(key.scancode));
+  const bool is_letter = key.sym >= SDLK_SPACE && key.sym != SDLK_DELETE && !(key.sym & SDLK_SCANCODE_MASK);
+  return !(key.mod & KMOD_CTRL) || !is_letter ||
+         std::string_view("ACVXYZ").find(static_cast<char>(name)) != std::string_view::npos;
 }
 
 bool IsFunctionKey(SDL_Keycode key) { return key >= SDLK_F1 && key <= SDLK_F12; }
@@ -117,20 +78,8 @@ void DrawMenu(const s_MENU& menu, t_Actions* actions) {
 
 }  // namespace
 
-c_DesktopView::c_DesktopView(SDL_Window* w, SDL_GLContext context)
-    : window(w), controls(std::make_unique<c_ControlsView>(&actions)) {
-  ImGui::CreateContext();
-  ImGuiIO& io = ImGui::GetIO();
-  io.IniFilename = nullptr;
-  io.ConfigWindowsMoveFromTitleBarOnly = true;
-  io.ConfigDragClickToInputText = true;
-  SetStyle();
-  static constexpr ImWchar LATIN[] = {0x20, 0x17F, 0};
-  struct stat file;
-  for (const auto& [font, size] : {std::pair{FONT, FONT_SIZE}, {EVEN_FONT, EVEN_SIZE}})
-    if (!stat(font, &file)) io.Fonts->AddFontFromFileTTF(font, size, nullptr, LATIN);
-  ImGui_ImplSDL2_InitForOpenGL(window, context);
-  ImGui_ImplOpenGL3_Init(nullptr);
+c_DesktopView::c_DesktopView(SDL_Window* window, SDL_GLContext context, float unit)
+    : toolkit(window, context, unit), controls(std::make_unique<c_ControlsView>(&actions)) {
   ReadLayout();
   desk::Watch([this](POINT at) { return Find(at); });
 }
@@ -138,10 +87,6 @@ c_DesktopView::c_DesktopView(SDL_Window* w, SDL_GLContext context)
 c_DesktopView::~c_DesktopView() {
   desk::Watch(nullptr);
   WriteLayout();
-  controls.reset();
-  ImGui_ImplOpenGL3_Shutdown();
-  ImGui_ImplSDL2_Shutdown();
-  ImGui::DestroyContext();
 }
 
 // ---- where everything is ----
@@ -167,8 +112,7 @@ void c_DesktopView::WriteLayout() {
 }
 
 s_ViewPlace c_DesktopView::GetView() const {
-  int width = 0, height = 0;
-  SDL_GetWindowSize(window, &width, &height);
+  const auto [width, height] = toolkit.GetSize();
   if (!has_frame) return {0, 0, width, height};
   const int panel = static_cast<int>(shown_panel_width), upper = static_cast<int>(top);
   const int tools = static_cast<int>(tools_width);
@@ -246,6 +190,7 @@ void c_DesktopView::Hand(const SDL_Event& event) {
 }
 
 bool c_DesktopView::Take(const SDL_Event& event) {
+  if (event.type == SDL_KEYMAPCHANGED) toolkit.NameKeys();
   const ImGuiIO& io = ImGui::GetIO();
   const bool has_server = c_ServerView::Find();
   if (!has_frame && !has_server && !ModalDialog()) return false;
@@ -272,7 +217,7 @@ bool c_DesktopView::Take(const SDL_Event& event) {
     case SDL_MOUSEBUTTONUP:
       return TakeButton(event.button);
     case SDL_MOUSEMOTION:
-      return !buttons_in_view && HasMouse(event.motion.x, event.motion.y);
+      return !buttons_in_view && HasMouse(toolkit.ToUnits(event.motion.x), toolkit.ToUnits(event.motion.y));
     case SDL_MOUSEWHEEL:
       return HasMouse(static_cast<int>(io.MousePos.x), static_cast<int>(io.MousePos.y));
     default:
@@ -289,7 +234,7 @@ bool c_DesktopView::TakeButton(const SDL_MouseButtonEvent& event) {
     return !from_view;
   }
   constexpr int UNTIL_ACTIVE = 3;  // frames: down, up, and its field has the keys
-  if (HasMouse(event.x, event.y)) {
+  if (HasMouse(toolkit.ToUnits(event.x), toolkit.ToUnits(event.y))) {
     entering_field = UNTIL_ACTIVE;
     buttons_on_desktop |= bit;
     return true;
@@ -361,8 +306,7 @@ void c_DesktopView::CountFrame() {
 
 // Tells the toolkit what the mouse has done since the last frame.
 void c_DesktopView::BeginFrame() {
-  ImGui_ImplOpenGL3_NewFrame();
-  ImGui_ImplSDL2_NewFrame();
+  toolkit.Prepare();
   ImGuiIO& io = ImGui::GetIO();
   const bool was_clicked = std::exchange(left_clicked, false);
   io.MouseDown[ImGuiMouseButton_Left] &= left_held || was_clicked;
@@ -370,11 +314,6 @@ void c_DesktopView::BeginFrame() {
   // is seen one frame after the first one's end.
   constexpr float DOUBLE_CLICK = 0.5f;
   io.MouseDoubleClickTime = DOUBLE_CLICK + io.DeltaTime + std::exchange(last_frame, io.DeltaTime);
-  // The toolkit asks for the place on the whole display, which some remote displays don't follow while a button is
-  // held.
-  int x = 0, y = 0;
-  SDL_GetMouseState(&x, &y);
-  if (ImGui::IsMousePosValid()) io.MousePos = ImVec2(static_cast<float>(x), static_cast<float>(y));
   ImGui::NewFrame();
   const bool in_view = !io.WantCaptureMouse;  // there the game chooses the cursor
   io.ConfigFlags = in_view ? ImGuiConfigFlags_NoMouseCursorChange : 0;
@@ -416,8 +355,7 @@ void c_DesktopView::Draw() {
   DrawProgress();
   has_popup = ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
   controls->DropUnseen();
-  ImGui::Render();
-  ImGui_ImplOpenGL3_RenderDrawData(ImGui::GetDrawData());
+  toolkit.Paint();
   pressed.clear();
   for (const SDL_Event& event : std::exchange(released, {})) Hand(event);
 }

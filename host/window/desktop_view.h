@@ -10,19 +10,21 @@
 #include <memory>
 
 #include "host/window/server_view.h"
+#include "host/window/toolkit.h"
 
-// Measured as places of the mouse.
+// Measured in the toolkit's units.
 struct s_ViewPlace {
   int x = 0, y = 0, width = 0, height = 0;
 };
 
 class c_DesktopView {
  public:
-  c_DesktopView(SDL_Window* window, SDL_GLContext context);
+  c_DesktopView(SDL_Window* window, SDL_GLContext context, float unit);
   ~c_DesktopView();
   c_DesktopView(const c_DesktopView&) = delete;
 
   void ShowFrame(bool on);
+  void SetUnit(float places) { toolkit.SetUnit(places); }
   s_ViewPlace GetView() const;  // what is left for the picture
   bool Take(const SDL_Event&);  // true: the event was for the desktop
   bool IsBehindHands() const;   // what they do next is meant for what the next frames show
@@ -52,7 +54,7 @@ class c_DesktopView {
   void ReadLayout();
   void WriteLayout();
 
-  SDL_Window* window;
+  c_Toolkit toolkit;
   t_Actions actions;
   std::unique_ptr<c_ControlsView> controls;
   c_ServerView server{&actions};

@@ -51,5 +51,8 @@ u32 KeyName(SDL_Keycode name, u32 place) {
   if (name >= '0' && name <= '9') return static_cast<u32>(name);
   const u32 vk = INP_VkFromScan(place);
   const bool is_letter = vk >= 'A' && vk <= 'Z';
-  return is_letter ? 0 : vk;  // the layout has something else there
+  // Another alphabet has no letters for the commands, which then go by the place; else the layout has a sign there.
+  constexpr SDL_Keycode BEHIND_LATIN = 0x250;
+  const bool is_other_alphabet = name >= BEHIND_LATIN && !(name & SDLK_SCANCODE_MASK);
+  return is_letter && !is_other_alphabet ? 0 : vk;
 }

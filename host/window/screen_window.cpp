@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <iterator>
@@ -14,6 +15,7 @@
 #include "host/window/desktop_view.h"
 #include "host/window/drawing.h"
 #include "host/window/keys.h"
+#include "host/window/toolkit.h"
 
 namespace {
 
@@ -68,10 +70,12 @@ bool c_ScreenWindow::Open(const s_WindowWish& wanted, std::string* why) {
   SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
   SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");  // none that shows nothing
+  for (const char* const its_class : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
+    setenv(its_class, GAME_NAME, false);
   if (SDL_Init(SDL_INIT_VIDEO)) return fail("there is no display");
   constexpr u32 FLAGS = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_HIDDEN;
-  window = SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(wanted.width),
-                            static_cast<int>(wanted.height), FLAGS);
+  window = SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(wanted.size.width),
+                            static_cast<int>(wanted.size.height), FLAGS);
   if (!window) return fail("the display has no OpenGL");
   context = SDL_GL_CreateContext(window);
   if (!context) return fail("the display has no OpenGL");
@@ -82,11 +86,15 @@ bool c_ScreenWindow::Open(const s_WindowWish& wanted, std::string* why) {
   SDL_SetWindowMinimumSize(window, 320, 240);
   // Pictures keep the display's rhythm, but a late one is shown at once instead of a whole turn later.
   if (SDL_GL_SetSwapInterval(wanted.for_server ? 0 : -1)) SDL_GL_SetSwapInterval(1);
-  if (wanted.for_server) desktop_view = std::make_unique<c_DesktopView>(window, context);
+  display_scale = DisplayScale(window);
+  if (wanted.for_server) MakeDesktopView();
   wish = wanted;
   StayOnDisplay();
+  SDL_GetWindowSize(window, &windowed.w, &windowed.h);
   SetFullScreen(wanted.full_screen);
   SDL_ShowWindow(window);
+  was_maximised = wanted.size.maximised;
+  if (was_maximised && !wanted.full_screen) SDL_MaximizeWindow(window);
   WatchDisplay();
   NameKeys();
   Show({});
@@ -120,8 +128,21 @@ void c_ScreenWindow::Show(const s_WindowPicture& picture) {
   SDL_PumpEvents();  // while a level loads, nobody else tells the desktop that the program lives
 }
 
+void c_ScreenWindow::MakeDesktopView() {
+  desktop_view = std::make_unique<c_DesktopView>(window, context, display_scale * letters);
+}
+
+void c_ScreenWindow::SetLetters(float factor) {
+  if (std::exchange(letters, factor) != factor && desktop_view) desktop_view->SetUnit(display_scale * letters);
+}
+
+float c_ScreenWindow::GetUnit() const {
+  constexpr int MANY = 1000;
+  return display_scale * letters * static_cast<float>(ToPixels(MANY)) / MANY;
+}
+
 void c_ScreenWindow::ShowDesktop(bool on) {
-  if (on && !desktop_view) desktop_view = std::make_unique<c_DesktopView>(window, context);
+  if (on && !desktop_view) MakeDesktopView();
   if (desktop_view) desktop_view->ShowFrame(on);
 }
 
@@ -146,7 +167,8 @@ s_ViewPlace c_ScreenWindow::GetView() const {
   SDL_GL_GetDrawableSize(window, &view.width, &view.height);
   if (!desktop_view) return view;
   const s_ViewPlace inner = desktop_view->GetView();
-  return {ToPixels(inner.x), ToPixels(inner.y), ToPixels(inner.width), ToPixels(inner.height)};
+  const auto pixels = [unit = GetUnit()](int units) { return static_cast<int>(std::lround(float(units) * unit)); };
+  return {pixels(inner.x), pixels(inner.y), pixels(inner.width), pixels(inner.height)};
 }
 
 void c_ScreenWindow::GetSize(u32* width, u32* height) const {
@@ -165,14 +187,23 @@ u32 c_ScreenWindow::GetRefreshRate() const {
 void c_ScreenWindow::SetSize(u32 width, u32 height) {
   windowed.w = static_cast<int>(width);
   windowed.h = static_cast<int>(height);
+  was_maximised = false;
   if (IsFullScreen()) return;
+  if (IsMaximised()) SDL_RestoreWindow(window);
   SDL_SetWindowSize(window, windowed.w, windowed.h);
   StayOnDisplay();
 }
 
+s_WindowSize c_ScreenWindow::GetSizeToKeep() const {
+  return {static_cast<u32>(windowed.w), static_cast<u32>(windowed.h), IsFullScreen() ? was_maximised : IsMaximised()};
+}
+
+// The corner is that of its frame, which it may not have yet.
 void c_ScreenWindow::Place(const SDL_Rect& wanted) {
+  int top = 0, left = 0;
+  SDL_GetWindowBordersSize(window, &top, &left, nullptr, nullptr);
   SDL_SetWindowSize(window, wanted.w, wanted.h);
-  SDL_SetWindowPosition(window, wanted.x, wanted.y);
+  SDL_SetWindowPosition(window, wanted.x + left, wanted.y + top);
 }
 
 SDL_Rect c_ScreenWindow::GetDisplay() const {
@@ -181,16 +212,21 @@ SDL_Rect c_ScreenWindow::GetDisplay() const {
   return all;
 }
 
-// Where there is no window manager, nobody else keeps all of the window in sight.
+// With its frame. Where there is no window manager, nobody else keeps all of the window in sight.
 void c_ScreenWindow::StayOnDisplay() {
-  const SDL_Rect all = GetDisplay();
-  SDL_Rect is, seen;
+  if (IsFullScreen() || IsMaximised()) return;
+  SDL_Rect room = GetDisplay(), is, seen;
+  SDL_GetDisplayUsableBounds(std::max(SDL_GetWindowDisplayIndex(window), 0), &room);
+  int top = 0, left = 0, bottom = 0, right = 0;
+  SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
   SDL_GetWindowSize(window, &is.w, &is.h);
   SDL_GetWindowPosition(window, &is.x, &is.y);
-  seen.w = std::min(is.w, all.w);
-  seen.h = std::min(is.h, all.h);
-  seen.x = std::clamp(is.x, all.x, all.x + all.w - seen.w);
-  seen.y = std::clamp(is.y, all.y, all.y + all.h - seen.h);
+  is.x -= left;
+  is.y -= top;
+  seen.w = std::min(is.w, room.w - left - right);
+  seen.h = std::min(is.h, room.h - top - bottom);
+  seen.x = std::clamp(is.x, room.x, room.x + room.w - seen.w - left - right);
+  seen.y = std::clamp(is.y, room.y, room.y + room.h - seen.h - top - bottom);
   if (!SDL_RectEquals(&is, &seen)) Place(seen);
 }
 
@@ -198,19 +234,23 @@ void c_ScreenWindow::StayOnDisplay() {
 void c_ScreenWindow::SetFullScreen(bool on) {
   if (on == IsFullScreen()) return;
   if (on) {
-    int top = 0, left = 0;  // of its frame, which the window manager adds again
-    SDL_GetWindowSize(window, &windowed.w, &windowed.h);
+    was_maximised = IsMaximised();
+    if (!was_maximised) SDL_GetWindowSize(window, &windowed.w, &windowed.h);
+    int top = 0, left = 0;
     SDL_GetWindowPosition(window, &windowed.x, &windowed.y);
     SDL_GetWindowBordersSize(window, &top, &left, nullptr, nullptr);
     windowed.x -= left;
     windowed.y -= top;
-    Place(GetDisplay());  // where no window manager does
+    if (!was_maximised) Place(GetDisplay());  // where no window manager does
   }
   SDL_SetWindowFullscreen(window, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
   if (on) return;
+  if (was_maximised) return SDL_MaximizeWindow(window);
   Place(windowed);
   StayOnDisplay();
+  gets_frame = true;
 }
+bool c_ScreenWindow::IsMaximised() const { return SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED; }
 bool c_ScreenWindow::IsFullScreen() const { return SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN_DESKTOP; }
 
 void c_ScreenWindow::SetTitle(const char* title) { SDL_SetWindowTitle(window, title); }
@@ -219,6 +259,13 @@ void c_ScreenWindow::SetIcon(const s_WindowPicture& picture) {
   SDL_Surface* const surface = MakeSurface(picture);
   if (surface) SDL_SetWindowIcon(window, surface);
   SDL_FreeSurface(surface);
+}
+
+std::string c_ScreenWindow::GetCopied() const {
+  char* const text = SDL_GetClipboardText();
+  const std::string copied = text ? text : "";
+  SDL_free(text);
+  return copied;
 }
 
 // --- the mouse ---
@@ -296,19 +343,30 @@ void c_ScreenWindow::Translate(const SDL_Event& e) {
       events.push_back({.kind = wheel, .dy = static_cast<i32>(e.wheel.preciseY * 120)});
       return;
     case SDL_WINDOWEVENT:
-      if (e.window.event == SDL_WINDOWEVENT_FOCUS_GAINED || e.window.event == SDL_WINDOWEVENT_FOCUS_LOST)
-        events.push_back({.kind = focus, .down = e.window.event == SDL_WINDOWEVENT_FOCUS_GAINED});
-      return;
+      return TranslateWindow(e.window.event);
     case SDL_QUIT:
       events.push_back({.kind = close});
       return;
   }
 }
 
+void c_ScreenWindow::TranslateWindow(u8 event) {
+  const bool is_focus = event == SDL_WINDOWEVENT_FOCUS_GAINED || event == SDL_WINDOWEVENT_FOCUS_LOST;
+  if (is_focus) events.push_back({.kind = s_WindowEvent::e_Kind::focus, .down = event == SDL_WINDOWEVENT_FOCUS_GAINED});
+  if (event == SDL_WINDOWEVENT_SIZE_CHANGED && !IsFullScreen() && !IsMaximised())
+    SDL_GetWindowSize(window, &windowed.w, &windowed.h);
+  if (event == SDL_WINDOWEVENT_EXPOSED && std::exchange(gets_frame, false)) StayOnDisplay();
+}
+
 void c_ScreenWindow::TranslateKey(const SDL_KeyboardEvent& key) {
   const bool down = key.state == SDL_PRESSED;
   const u32 place = KeyPlace(key.keysym.scancode);
-  if (down) last_key = place;
+  const int held = key.keysym.mod;
+  if (down) writes = place != KEY_GRAVE && (!(held & KMOD_CTRL) || held & (KMOD_ALT | KMOD_MODE));
+  if (down && place == KEY_GRAVE) {  // an accent that it has begun would come with the next letter
+    SDL_StopTextInput();
+    SDL_StartTextInput();
+  }
   if (down && place == KEY_ENTER && key.keysym.mod & KMOD_ALT) {
     if (!key.repeat) SetFullScreen(!IsFullScreen());
     return;
@@ -333,9 +391,10 @@ void c_ScreenWindow::NameKeys() {
   }
 }
 
-// The key that opens the console writes nothing, whatever the layout has on it.
+// The key that opens the console writes nothing, whatever the layout has on it, nor do letters with Ctrl: Cyrillic ones
+// would come all the same.
 void c_ScreenWindow::TranslateText(const char* text) {
-  if (last_key == KEY_GRAVE) return;
+  if (!writes) return;
   for (const char16_t letter : TXT_FromUtf8(text))
     events.push_back({.kind = s_WindowEvent::e_Kind::text, .code = letter});
 }

@@ -24,24 +24,33 @@ class c_ScreenWindow final : public c_Window {
   bool TakeEvent(s_WindowEvent* out) override;
   void Show(const s_WindowPicture&) override;
   void ShowDesktop(bool on) override;
+  void Copy(const std::string& text) override { SDL_SetClipboardText(text.c_str()); }
+  std::string GetCopied() const override;
   void CatchMouse(bool on) override;
   void SetCursor(e_WindowCursor, const s_WindowPicture& picture) override;
   void SetIcon(const s_WindowPicture&) override;
   void SetTitle(const char*) override;
   void SetSize(u32 width, u32 height) override;
+  s_WindowSize GetSizeToKeep() const override;
+  void SetLetters(float factor) override;
+  float GetUnit() const override;
   void SetFullScreen(bool on) override;
   bool IsFullScreen() const override;
   void GetSize(u32* width, u32* height) const override;
   u32 GetRefreshRate() const override;
   bool WasTouched() override { return std::exchange(touched, false); }
+  void Tell(const char* text);  // and waits until it was read
 
  private:
   bool IsHidden() const;
   s_ViewPlace GetView() const;  // in pixels
+  bool IsMaximised() const;
+  void MakeDesktopView();
   int ToPixels(int places) const;
   SDL_Rect GetDisplay() const;
   void Place(const SDL_Rect&);
   void StayOnDisplay();
+  void TranslateWindow(u8 event);
   void DrawPicture(u32 width, u32 height);
   void Translate(const SDL_Event&);
   void TranslateKey(const SDL_KeyboardEvent&);
@@ -53,9 +62,12 @@ class c_ScreenWindow final : public c_Window {
   SDL_Cursor* cursor = nullptr;  // of the picture
   c_ShownPicture shown;
   std::unique_ptr<c_DesktopView> desktop_view;  // null: never wanted
-  SDL_Rect windowed = {};                       // where it stands when it does not fill the screen
-  SDL_Point caught_at = {};                     // the mouse
+  SDL_Rect windowed = {};                       // where it stands when it fills nothing
+  bool was_maximised = false;                   // before it filled the screen
+  bool gets_frame = true;                       // from the window manager, soon
+  float display_scale = 1, letters = 1;
+  SDL_Point caught_at = {};  // the mouse
   bool touched = true;
-  u32 last_key = 0;  // whose characters are coming
+  bool writes = true;  // the key whose characters are coming
   std::deque<s_WindowEvent> events;
 };

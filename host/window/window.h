@@ -2,7 +2,11 @@
 // loaded only when a window is wanted: see screen_window.h.
 #pragma once
 
+#include <string>
+
 #include "base/types.h"
+
+constexpr char GAME_NAME[] = "Juntrava 2";
 
 // What the user did. Places are pixels of the picture, from its upper left corner.
 struct s_WindowEvent {
@@ -28,6 +32,11 @@ struct s_WindowPicture {
 
 enum class e_WindowCursor : u8 { none, arrow, picture };
 
+struct s_WindowSize {
+  u32 width = 0, height = 0;
+  bool maximised = false;  // then these come after it
+};
+
 class c_Window {
  public:
   virtual ~c_Window() = default;
@@ -36,11 +45,16 @@ class c_Window {
   // The desktop's windows: a menu bar, a toolbar and a panel around the picture, dialogs over it. Without them only a
   // dialog that waits for an answer is seen. Once they were shown, questions wait for the user.
   virtual void ShowDesktop(bool on) = 0;
+  virtual void Copy(const std::string& text) = 0;  // UTF-8, for other programs too
+  virtual std::string GetCopied() const = 0;
   virtual void CatchMouse(bool on) = 0;  // moves come as distances alone, and no cursor is seen
   virtual void SetCursor(e_WindowCursor, const s_WindowPicture& picture) = 0;
   virtual void SetIcon(const s_WindowPicture&) = 0;
   virtual void SetTitle(const char*) = 0;
   virtual void SetSize(u32 width, u32 height) = 0;  // of the window, once it does not fill the screen
+  virtual s_WindowSize GetSizeToKeep() const = 0;   // for the next start
+  virtual void SetLetters(float factor) = 0;        // of the desktop; 1: as the display has them
+  virtual float GetUnit() const = 0;                // pixels for each unit of the desktop, whose letters are 15 high
   virtual void SetFullScreen(bool on) = 0;
   virtual bool IsFullScreen() const = 0;
   virtual void GetSize(u32* width, u32* height) const = 0;  // of the picture in pixels; 0 while it is minimised
@@ -49,12 +63,15 @@ class c_Window {
 };
 
 struct s_WindowWish {
-  u32 width = 0, height = 0;
+  s_WindowSize size;
   bool full_screen = false;
   bool for_server = false;  // which waits for no display, and whose questions wait for the user from the start
   void (*lost)(void* user) = nullptr;  // the display is gone; the program ends when this returns
   void* user = nullptr;
 };
-// The library's only export. Null: `why` says what is missing.
+// The library's exports. Null: `why` says what is missing.
 extern "C" c_Window* OpenWindow(const s_WindowWish& wish, char* why, u32 size);
+// Says something to a person when there is no other window, and waits until he has read it. False: it can't.
+extern "C" bool TellInWindow(const char* text);
 using t_OpenWindow = decltype(&OpenWindow);
+using t_TellInWindow = decltype(&TellInWindow);

@@ -55,6 +55,7 @@ void GAM_SetReleasing() {}
 bool GAM_HasLocalPlayer() { return true; }
 void GAM_KeyDown(int) {}
 void GAM_WM_Char(int) {}
+void GAM_Tell(const char*) {}
 void ED_STBAR_SetWindow(s_WND*) {}
 void ED_EnterMenu() {}
 void ED_MOUSE_Event(int, int, int, u32) {}

@@ -76,6 +76,16 @@ class c_Display {
     XSetInputFocus(x, on ? Shown() : DefaultRootWindow(x), RevertToNone, CurrentTime);
     XSync(x, False);
   }
+  void AskToClose() {  // as a window manager does
+    XClientMessageEvent close = {};
+    close.type = ClientMessage;
+    close.window = Shown();
+    close.message_type = XInternAtom(x, "WM_PROTOCOLS", False);
+    close.format = 32;
+    close.data.l[0] = static_cast<long>(XInternAtom(x, "WM_DELETE_WINDOW", False));
+    XSendEvent(x, close.window, False, NoEventMask, reinterpret_cast<XEvent*>(&close));
+    XSync(x, False);
+  }
   void Rename(KeyCode place, KeySym name) {
     KeySym names[] = {name, name};
     XChangeKeyboardMapping(x, place, 2, names, 1);

@@ -160,6 +160,21 @@ TEST_F(Windowed, KeysGoByPlaceAndLettersByLayout) {
   EXPECT_NE(std::string(line).find("zz"), std::string::npos) << line;
 }
 
+// On German keyboards an accent lies below Esc, which waits for its letter.
+TEST_F(Windowed, TheConsolesKeyLeavesNoAccent) {
+  ASSERT_TRUE(Open({"--level", TEST_LEVEL}));
+  ASSERT_TRUE(Until(Plays));
+  const KeyCode place = XKeysymToKeycode(display.x, XK_grave);
+  display.Rename(place, XK_dead_circumflex);
+  display.Press(XK_dead_circumflex);
+  ASSERT_TRUE(Until([] { return CNS_IsOpen(); }));
+  for (const KeySym letter : {XK_o, XK_p, XK_t, XK_Return}) display.Press(letter);
+  const u32 printed = CNS_GetHistoryEnd();
+  char line[CNS_LINE_SIZE];
+  ASSERT_TRUE(Until([&] { return CNS_GetHistoryline(printed, line, sizeof line) == 1; }));
+  EXPECT_STREQ(line, "> opt");
+}
+
 TEST_F(Windowed, ThePictureTakesTheWindowsShape) {
   ASSERT_TRUE(Open({"--level", TEST_LEVEL}));
   ASSERT_TRUE(Until(Plays));
@@ -240,6 +255,17 @@ TEST_F(Windowed, AServerIsSetUpAndSteered) {
   EXPECT_TRUE(Until([&] { return runs_map("lakeside"); })) << desk::Text(window, COMMAND_LINE);
 }
 
+// Closing the window asks first, and no console hides the question.
+TEST_F(Windowed, AMissionIsNotClosedUnasked) {
+  ASSERT_TRUE(Open({"--level", TEST_LEVEL}));
+  ASSERT_TRUE(Until(Plays));
+  display.Press(XK_grave);
+  ASSERT_TRUE(Until([] { return CNS_IsOpen(); }));
+  display.AskToClose();
+  EXPECT_TRUE(Until([] { return GMENU_GetMasterMenu()->Find("box_no"); }));
+  EXPECT_FALSE(CNS_IsOpen());
+}
+
 class EditedByHand : public Windowed {
  protected:
   static constexpr const char* CRATE = "supply01";
@@ -314,6 +340,16 @@ TEST_F(EditedByHand, ACrateIsMovedSavedAndFoundThere) {
   Command(XK_o);
   ASSERT_TRUE(Until([] { return !desk::Find("file chooser") && Find(CRATE) && ED_selection.entries.empty(); }));
   EXPECT_EQ(CrateX(), -60.5f);
+}
+
+// Where the layout has no Latin letters, the keys' places count.
+TEST_F(EditedByHand, ARussianKeyboardHasTheCommands) {
+  ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
+  Frames(5);
+  display.Rename(XKeysymToKeycode(display.x, XK_m), XK_Cyrillic_softsign);
+  Frames(5);
+  display.Press(XK_Cyrillic_softsign);
+  EXPECT_TRUE(Until([] { return ED_mode.mode == MODE_MOVE; }));
 }
 
 TEST_F(EditedByHand, WhatIsDraggedMovesAtOnceAndGoesBackInOneStep) {

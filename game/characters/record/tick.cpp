@@ -23,234 +23,237 @@ constexpr float COMA_BLEEDING = 5;    // health per second
 constexpr float SELF_HEAL_TIME = 18;  // seconds in coma until an AI with a medical kit helps itself
 constexpr u32 SPEECH_COMA = 5;
 
-bool IsLiving(const c_GM_player& p) {
-  return p.gnt_player && p.gnt_player->IsInPlay() && p.GetPhase() == e_GM_pl_phase::alive;
-}
-
-// What struck it since its last tick; false when it did not survive that.
-bool TakeObjectHits(c_GM_player* p, s_GM_pl_hit* blows) {
-  if (!(blows->damage > 0)) return true;
-  blows->damage *= 3;
-  p->ApplyDamage(blows, PL_DAMAGE_WEAPON);
-  *blows = {};
-  return p->health.Now() > 0;
-}
-
-// False when its own thinking has ended its life.
-bool FillInput(c_GM_player* p, float dt, u32 flags, s_GM_pl_input* input) {
-  if (p->ai) {
-    if (p->fallen.stand_up_time <= 0) GAM_Measured(PROF_AI, [&] { p->ai->DoTick(dt); });
-    if (!IsLiving(*p)) return false;
-    p->gait.way_blend = std::clamp(p->gait.way_blend + (p->IsAIOnWayObject() ? 4 * dt : -4 * dt), 0.0f, 1.0f);
-    if (!p->bar_move.active && !(flags & c_GM_player::NO_AI_INPUT))
-      GAM_Measured(PROF_AI_INPUT, [&] { p->ai->Fill_UserInput(input, dt); });
-  } else if (!(flags & c_GM_player::NO_CONTROLS)) {
-    GAM_Measured(PROF_LOCAL_PLAYER, [&] {
-      p->FillInputFromControls(input);
-      p->ResetIdleKick(input);
-      if (const s_SC_PC_Control* const switches = GM_level.GetPcControl()) p->ApplyPcControl(input, switches);
-    });
-  }
-  p->FilterInput(input);
-  return true;
-}
-
-void TickLocalPlayer(c_GM_player* p, float dt, s_GM_pl_input* input) {
-  p->UpdateBinoculars(dt, input);
-  p->team_cmd.DoTick(dt, *input);
-  p->DoTick_RadioCall(dt, input);
-  p->DoTick_IdleRemark(dt, *input);
-  p->DoTick_CommandMenu(input);
-  p->DoTick_MedicRequest(*input);
-  p->fire_line.DoTick(dt);
-  GAM_Measured(PROF_USE_PROMPT, [&] { p->DoTick_UsePrompt(input->use_pressed, input->use_held); });
-  GAM_Measured(PROF_WATCHED_TARGET, [&] { p->UpdateWatchedTarget(); });
-}
-
-// --- moving. All answer whether the weapon in hand can be used in this frame. ---
-
-bool TickSeat(c_GM_player* p, float dt, s_GM_pl_input* input) {
-  p->FollowViewYaw(dt, true);
-  p->UpdateLean(dt, 0);
-  p->link.DoTick(dt);
-  p->FollowBody();
-  p->DriveVehicleGun(dt, *input);
-  const s_GM_veh_seat* seat = p->link.GetSeat();
-  const bool shoots = seat && seat->CanShoot();
-  if (shoots) {
-    p->DoTick_WeaponKeys(dt, input);
-    p->ApplyWeaponKeys(*input);
-  }
-  seat = p->link.GetSeat();
-  if (seat && seat->kind == SEAT_DRIVER) p->link.vehicle->ApplyInput(*input, p->GetNetID());
-  return shoots;
-}
-
-void TickGun(c_GM_player* p, float dt, const s_GM_pl_input& input) {
-  p->FollowViewYaw(dt, true);
-  p->UpdateLean(dt, 0);
-  p->link.DoTick(dt);
-  if (p->link.type == PL_LINK_GUN) p->DriveMountedWeapon(p->link.gun, dt, input);
-}
-
-void TickSurroundings(c_GM_player* p, float dt) {
-  if (p->stance.now < PL_PRONE) {
-    GAM_Measured(PROF_PLAYER_BODY_PUSHED, [&] { p->phys_body.PushByPhysics(); });
-    p->FollowGround();
-    p->TickWading(dt);
-    p->CheckGround(dt);
-    if (p->IsLocalHuman()) p->DoTick_Water(dt, false);
-    return;
-  }
-  p->water.swim_time = p->water.blend = p->footing.air_time = 0;
-  p->state_flags = (p->state_flags & ~PL_SWIMMING) | PL_ON_GROUND;
-}
-
-void MoveUpright(c_GM_player* p, float dt, const s_GM_pl_input& input) {
-  const c_Vector3 before = p->pos;
-  const bool swims = p->state_flags & PL_SWIMMING;
-  p->TickLook(dt, input);
-  if (swims)
-    p->Swim(dt, input);
-  else
-    p->DoTick_Walk(dt, input);
-  const c_Vector3 wanted = p->vel;
-  float contact = 0;
-  p->MoveColObject(dt, &contact, swims);
-  p->ApplyImpactDamage(contact, wanted - p->vel);
-  p->DoTick_LadderEnter(input, before);
-  if (!p->bar_move.active) p->phys_body.Update(nullptr);
-}
-
-void MoveCrawling(c_GM_player* p, float dt, const s_GM_pl_input& input) {
-  c_Vector3 struck;
-  p->DoTick_Crawl(dt, input, &struck);
-  struck.z *= 2;
-  p->ApplyImpactDamage(1, struck);
-  p->phys_body.Update(nullptr);
-}
-
-// The body that it lay on is gone: it gets up wherever there is room nearby.
-void RiseWithoutBody(c_GM_player* p) {
-  constexpr c_Vector3 OFFSETS[] = {{0, 0, 0},       {0, 0, 0.4f},     {-0.4f, 0, 0.4f},
-                                   {0.4f, 0, 0.4f}, {0, -0.4f, 0.4f}, {0, 0.4f, 0.4f}};
-  p->stance.now = PL_CROUCH;
-  p->stance.change = 0;
-  p->LoadColSpheres(PL_CROUCH);
-  for (const c_Vector3& offset : OFFSETS) {
-    const c_Vector3 at = p->pos + offset;
-    COL_OBJ_SetPos(&p->collision.mover, &at);
-    if (!COL_OBJ_NoCollideStatic(&p->collision.mover, 0, COL_MASK_STATIC, p->collision.shape)) continue;
-    p->pos = at;
-    return;
-  }
-  GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{u16(p->GetNetID())});
-}
-
-void TickOnFeet(c_GM_player* p, float dt, const s_GM_pl_input& input) {
-  p->LimitLean();
-  if (input.drop_weapon) p->DropWeapon(0);
-  p->ApplyWeaponKeys(input);
-  if (!p->ai) {
-    p->UpdateHideoutOccupation(dt);
-    p->DoTick_PcMainTask(dt);
-  }
-  if (p->blocker) p->blocker->DoTick(dt, p->vel.Length2() < 0.04f && (!p->ai || p->ai->IsMoveIdle()));
-  if (!(p->state_flags & PL_CONTACT)) return;
-  c_Vector3 way{p->move_dir.x, p->move_dir.y, 0};
-  way.Normalize();
-  p->PushApart(p->pos, way);
-}
-
-bool TickFoot(c_GM_player* p, float dt, s_GM_pl_input* input) {
-  GAM_Measured(PROF_PLAYER_STANCES, [&] {
-    if (p->IsLocalHuman()) p->CheckPickups(dt);
-    p->CacheBodySpheres();
-    p->DoTick_WeaponKeys(dt, input);
-    p->TickAimAndLean(dt, *input);
-    p->TickPushes(dt);
-    TickSurroundings(p, dt);
-    p->DoTick_StanceInput(dt, input);
-  });
-  if (p->stance.now < PL_PRONE) {
-    GAM_Measured(PROF_PLAYER_UPRIGHT, [&] { MoveUpright(p, dt, *input); });
-  } else if (p->lying.body) {
-    GAM_Measured(PROF_PLAYER_CRAWLING, [&] { MoveCrawling(p, dt, *input); });
-  } else {
-    RiseWithoutBody(p);
-    return false;
-  }
-  if (p->CheckFatalFall()) return false;
-  GAM_Measured(PROF_PLAYER_ON_FEET, [&] { TickOnFeet(p, dt, *input); });
-  return true;
-}
-
-bool TickMovement(c_GM_player* p, float dt, s_GM_pl_input* input) {
-  if (p->DoTick_BarMove(dt, input) || p->DoTick_Ladder(dt, input) || p->DoTick_SpecialMove(dt)) return false;
-  bool weapon_used = false;
-  switch (p->link.type) {
-    case PL_LINK_VEHICLE:
-      GAM_Measured(PROF_PLAYER_IN_SEAT, [&] { weapon_used = TickSeat(p, dt, input); });
-      return weapon_used;
-    case PL_LINK_GUN:
-      GAM_Measured(PROF_PLAYER_AT_GUN, [&] { TickGun(p, dt, *input); });
-      return false;
-    default:
-      return TickFoot(p, dt, input);
-  }
-}
-
-// What goes on wherever he is.
-void TickLife(c_GM_player* p, float dt) {
-  p->TickBreath(dt);
-  p->DoTick_Timers(dt);
-  p->speech.Tick(p, dt);
-}
-
-// --- what shows ---
-
-void TickFace(c_GM_player* p, float dt) { XIC_DoTick(p->model.skel ? p->model.skel->xic : nullptr, dt); }
-
-// The legs keep step when a script has changed the pace.
-float GetStepRate(const c_GM_player& p) {
-  const u32 stance = std::min(p.stance.now, u32{PL_PRONE});
-  const u32 pace = p.gait.sprinting > 0.5f ? PL_SPEED_RUN : PL_SPEED_WALK;
-  return Ratio(p.move_props.speed[stance][pace], p.move_props.default_speed[stance][pace], 1);
-}
-
-void TickAppearance(c_GM_player* p, float dt, const s_GM_pl_input& input) {
-  p->view.shake.Tick(dt);
-  p->view.pain_kick.Tick(dt);
-  p->TickLookShock(dt);
-  s_GM_pl_animinput body;
-  p->FillNetAnimState(&body);
-  if (input.fire_held) p->anims.ResetIdleTimers();
-  TickFace(p, GAM_time.dt);
-  p->anims.DoTick(dt, &body, GetStepRate(*p));
-  p->face.DoTick(dt);
-}
-
-// Giving an order takes a hand, as long as the arm is raised.
-bool IsOrdering(const c_GM_player_pc_teamcmd& orders) {
-  constexpr float POINTING = 1 - 0.8f * 0.4f;  // the look slows down by 0.4 while the arm rises
-  return orders.gesture_time > 0 || orders.GetTurnFactor() < POINTING;
-}
-
 }  // namespace
 
+// The steps of its frame.
+struct c_GM_player::s_Tick {
+  static bool IsLiving(const c_GM_player& p) {
+    return p.gnt_player && p.gnt_player->IsInPlay() && p.GetPhase() == e_GM_pl_phase::alive;
+  }
+
+  // What struck it since its last tick; false when it did not survive that.
+  static bool TakeObjectHits(c_GM_player* p, s_GM_pl_hit* blows) {
+    if (!(blows->damage > 0)) return true;
+    blows->damage *= 3;
+    p->ApplyDamage(blows, PL_DAMAGE_WEAPON);
+    *blows = {};
+    return p->health.Now() > 0;
+  }
+
+  // False when its own thinking has ended its life.
+  static bool FillInput(c_GM_player* p, float dt, u32 flags, s_GM_pl_input* input) {
+    if (p->ai) {
+      if (p->fallen.stand_up_time <= 0) GAM_Measured(PROF_AI, [&] { p->ai->DoTick(dt); });
+      if (!IsLiving(*p)) return false;
+      p->gait.way_blend = std::clamp(p->gait.way_blend + (p->IsAIOnWayObject() ? 4 * dt : -4 * dt), 0.0f, 1.0f);
+      if (!p->bar_move.active && !(flags & c_GM_player::NO_AI_INPUT))
+        GAM_Measured(PROF_AI_INPUT, [&] { p->ai->Fill_UserInput(input, dt); });
+    } else if (!(flags & c_GM_player::NO_CONTROLS)) {
+      GAM_Measured(PROF_LOCAL_PLAYER, [&] {
+        p->FillInputFromControls(input);
+        p->ResetIdleKick(input);
+        if (const s_SC_PC_Control* const switches = GM_level.GetPcControl()) p->ApplyPcControl(input, switches);
+      });
+    }
+    p->FilterInput(input);
+    return true;
+  }
+
+  static void TickLocalPlayer(c_GM_player* p, float dt, s_GM_pl_input* input) {
+    p->UpdateBinoculars(dt, input);
+    p->team_cmd.DoTick(dt, *input);
+    p->DoTick_RadioCall(dt, input);
+    p->DoTick_IdleRemark(dt, *input);
+    p->DoTick_CommandMenu(input);
+    p->DoTick_MedicRequest(*input);
+    p->fire_line.DoTick(dt);
+    GAM_Measured(PROF_USE_PROMPT, [&] { p->DoTick_UsePrompt(input->use_pressed, input->use_held); });
+    GAM_Measured(PROF_WATCHED_TARGET, [&] { p->UpdateWatchedTarget(); });
+  }
+
+  // --- moving. All answer whether the weapon in hand can be used in this frame. ---
+
+  static bool TickSeat(c_GM_player* p, float dt, s_GM_pl_input* input) {
+    p->FollowViewYaw(dt, true);
+    p->UpdateLean(dt, 0);
+    p->link.DoTick(dt);
+    p->FollowBody();
+    p->DriveVehicleGun(dt, *input);
+    const s_GM_veh_seat* seat = p->link.GetSeat();
+    const bool shoots = seat && seat->CanShoot();
+    if (shoots) {
+      p->DoTick_WeaponKeys(dt, input);
+      p->ApplyWeaponKeys(*input);
+    }
+    seat = p->link.GetSeat();
+    if (seat && seat->kind == SEAT_DRIVER) p->link.vehicle->ApplyInput(*input, p->GetNetID());
+    return shoots;
+  }
+
+  static void TickGun(c_GM_player* p, float dt, const s_GM_pl_input& input) {
+    p->FollowViewYaw(dt, true);
+    p->UpdateLean(dt, 0);
+    p->link.DoTick(dt);
+    if (p->link.type == PL_LINK_GUN) p->DriveMountedWeapon(p->link.gun, dt, input);
+  }
+
+  static void TickSurroundings(c_GM_player* p, float dt) {
+    if (p->stance.now < PL_PRONE) {
+      GAM_Measured(PROF_PLAYER_BODY_PUSHED, [&] { p->phys_body.PushByPhysics(); });
+      p->FollowGround();
+      p->TickWading(dt);
+      p->CheckGround(dt);
+      if (p->IsLocalHuman()) p->DoTick_Water(dt, false);
+      return;
+    }
+    p->water.swim_time = p->water.blend = p->footing.air_time = 0;
+    p->state_flags = (p->state_flags & ~PL_SWIMMING) | PL_ON_GROUND;
+  }
+
+  static void MoveUpright(c_GM_player* p, float dt, const s_GM_pl_input& input) {
+    const c_Vector3 before = p->pos;
+    const bool swims = p->state_flags & PL_SWIMMING;
+    p->TickLook(dt, input);
+    if (swims)
+      p->Swim(dt, input);
+    else
+      p->DoTick_Walk(dt, input);
+    const c_Vector3 wanted = p->vel;
+    float contact = 0;
+    p->MoveColObject(dt, &contact, swims);
+    p->ApplyImpactDamage(contact, wanted - p->vel);
+    p->DoTick_LadderEnter(input, before);
+    if (!p->bar_move.active) p->phys_body.Update(nullptr);
+  }
+
+  static void MoveCrawling(c_GM_player* p, float dt, const s_GM_pl_input& input) {
+    c_Vector3 struck;
+    p->DoTick_Crawl(dt, input, &struck);
+    struck.z *= 2;
+    p->ApplyImpactDamage(1, struck);
+    p->phys_body.Update(nullptr);
+  }
+
+  // The body that it lay on is gone: it gets up wherever there is room nearby.
+  static void RiseWithoutBody(c_GM_player* p) {
+    constexpr c_Vector3 OFFSETS[] = {{0, 0, 0},       {0, 0, 0.4f},     {-0.4f, 0, 0.4f},
+                                     {0.4f, 0, 0.4f}, {0, -0.4f, 0.4f}, {0, 0.4f, 0.4f}};
+    p->stance.now = PL_CROUCH;
+    p->stance.change = 0;
+    p->LoadColSpheres(PL_CROUCH);
+    for (const c_Vector3& offset : OFFSETS) {
+      const c_Vector3 at = p->pos + offset;
+      COL_OBJ_SetPos(&p->collision.mover, &at);
+      if (!COL_OBJ_NoCollideStatic(&p->collision.mover, 0, COL_MASK_STATIC, p->collision.shape)) continue;
+      p->pos = at;
+      return;
+    }
+    GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{u16(p->GetNetID())});
+  }
+
+  static void TickOnFeet(c_GM_player* p, float dt, const s_GM_pl_input& input) {
+    p->LimitLean();
+    if (input.drop_weapon) p->DropWeapon(0);
+    p->ApplyWeaponKeys(input);
+    if (!p->ai) {
+      p->UpdateHideoutOccupation(dt);
+      p->DoTick_PcMainTask(dt);
+    }
+    if (p->blocker) p->blocker->DoTick(dt, p->vel.Length2() < 0.04f && (!p->ai || p->ai->IsMoveIdle()));
+    if (!(p->state_flags & PL_CONTACT)) return;
+    c_Vector3 way{p->move_dir.x, p->move_dir.y, 0};
+    way.Normalize();
+    p->PushApart(p->pos, way);
+  }
+
+  static bool TickFoot(c_GM_player* p, float dt, s_GM_pl_input* input) {
+    GAM_Measured(PROF_PLAYER_STANCES, [&] {
+      if (p->IsLocalHuman()) p->CheckPickups(dt);
+      p->CacheBodySpheres();
+      p->DoTick_WeaponKeys(dt, input);
+      p->TickAimAndLean(dt, *input);
+      p->TickPushes(dt);
+      TickSurroundings(p, dt);
+      p->DoTick_StanceInput(dt, input);
+    });
+    if (p->stance.now < PL_PRONE) {
+      GAM_Measured(PROF_PLAYER_UPRIGHT, [&] { MoveUpright(p, dt, *input); });
+    } else if (p->lying.body) {
+      GAM_Measured(PROF_PLAYER_CRAWLING, [&] { MoveCrawling(p, dt, *input); });
+    } else {
+      RiseWithoutBody(p);
+      return false;
+    }
+    if (p->CheckFatalFall()) return false;
+    GAM_Measured(PROF_PLAYER_ON_FEET, [&] { TickOnFeet(p, dt, *input); });
+    return true;
+  }
+
+  static bool TickMovement(c_GM_player* p, float dt, s_GM_pl_input* input) {
+    if (p->DoTick_BarMove(dt, input) || p->DoTick_Ladder(dt, input) || p->DoTick_SpecialMove(dt)) return false;
+    bool weapon_used = false;
+    switch (p->link.type) {
+      case PL_LINK_VEHICLE:
+        GAM_Measured(PROF_PLAYER_IN_SEAT, [&] { weapon_used = TickSeat(p, dt, input); });
+        return weapon_used;
+      case PL_LINK_GUN:
+        GAM_Measured(PROF_PLAYER_AT_GUN, [&] { TickGun(p, dt, *input); });
+        return false;
+      default:
+        return TickFoot(p, dt, input);
+    }
+  }
+
+  // What goes on wherever he is.
+  static void TickLife(c_GM_player* p, float dt) {
+    p->TickBreath(dt);
+    p->DoTick_Timers(dt);
+    p->speech.Tick(p, dt);
+  }
+
+  // --- what shows ---
+
+  static void TickFace(c_GM_player* p, float dt) { XIC_DoTick(p->model.skel ? p->model.skel->xic : nullptr, dt); }
+
+  // The legs keep step when a script has changed the pace.
+  static float GetStepRate(const c_GM_player& p) {
+    const u32 stance = std::min(p.stance.now, u32{PL_PRONE});
+    const u32 pace = p.gait.sprinting > 0.5f ? PL_SPEED_RUN : PL_SPEED_WALK;
+    return Ratio(p.move_props.speed[stance][pace], p.move_props.default_speed[stance][pace], 1);
+  }
+
+  static void TickAppearance(c_GM_player* p, float dt, const s_GM_pl_input& input) {
+    p->view.shake.Tick(dt);
+    p->view.pain_kick.Tick(dt);
+    p->TickLookShock(dt);
+    s_GM_pl_animinput body;
+    p->FillNetAnimState(&body);
+    if (input.fire_held) p->anims.ResetIdleTimers();
+    TickFace(p, GAM_time.dt);
+    p->anims.DoTick(dt, &body, GetStepRate(*p));
+    p->face.DoTick(dt);
+  }
+
+  // Giving an order takes a hand, as long as the arm is raised.
+  static bool IsOrdering(const c_GM_player_pc_teamcmd& orders) {
+    constexpr float POINTING = 1 - 0.8f * 0.4f;  // the look slows down by 0.4 while the arm rises
+    return orders.gesture_time > 0 || orders.GetTurnFactor() < POINTING;
+  }
+};
+
 void c_GM_player::DoTick(float dt, u32 flags) {
-  if (!TakeObjectHits(this, &contacts.blows)) return;
+  if (!s_Tick::TakeObjectHits(this, &contacts.blows)) return;
   ReleaseExtraColObject();
   if (!GM_IsLocal(control)) return;
 
   s_GM_pl_input input;
-  if (!FillInput(this, dt, flags, &input)) return;
-  if (IsLocalHuman() && IsLocalPlayer()) TickLocalPlayer(this, dt, &input);
-  const bool weapon_used = TickMovement(this, dt, &input);
-  if (IsLiving(*this)) GAM_Measured(PROF_PLAYER_LIFE, [&] { TickLife(this, dt); });
-  GAM_Measured(PROF_PLAYER_APPEARANCE, [&] { TickAppearance(this, dt, input); });
+  if (!s_Tick::FillInput(this, dt, flags, &input)) return;
+  if (IsLocalHuman() && IsLocalPlayer()) s_Tick::TickLocalPlayer(this, dt, &input);
+  const bool weapon_used = s_Tick::TickMovement(this, dt, &input);
+  if (s_Tick::IsLiving(*this)) GAM_Measured(PROF_PLAYER_LIFE, [&] { s_Tick::TickLife(this, dt); });
+  GAM_Measured(PROF_PLAYER_APPEARANCE, [&] { s_Tick::TickAppearance(this, dt, input); });
   TickDelayedSpeech(dt);
-  GAM_Measured(PROF_WEAPONS, [&] { TickWeapons(dt, weapon_used && !IsOrdering(team_cmd) ? &input : nullptr); });
+  GAM_Measured(PROF_WEAPONS, [&] { TickWeapons(dt, weapon_used && !s_Tick::IsOrdering(team_cmd) ? &input : nullptr); });
   GAM_Measured(PROF_PLAYER_REST, [&] {
     TickSpread(dt);
     DoTickUpforce(dt);
@@ -311,7 +314,7 @@ void c_GM_player::DoTick_Dead(float dt, u32) {
   fallen.Sink(dt);
   FollowBody();
   SettlePhysicsSkeleton();
-  TickFace(this, dt);
+  s_Tick::TickFace(this, dt);
   anims.DoTick(dt, nullptr, 1);
   face.DoTick(dt);
   // Somebody else has taken the seat.
@@ -321,7 +324,7 @@ void c_GM_player::DoTick_Dead(float dt, u32) {
 
 void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   // Only the server knows of such blows. A mode's script may answer a deadly one with a new life, and a new state.
-  if (!TakeObjectHits(this, &contacts.blows) || !gnt_player || gnt_player->remote.get() != state) return;
+  if (!s_Tick::TakeObjectHits(this, &contacts.blows) || !gnt_player || gnt_player->remote.get() != state) return;
   speech.Tick(this, dt);
   DoTick_Timers(dt);
   CacheBodySpheres();
@@ -342,7 +345,7 @@ void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   FillAnimInput(&body, *state, dt);
   FollowViewYaw(dt, body.move_keys != 0);
   UpdateLean(dt, body.move_keys);
-  TickFace(this, dt);
+  s_Tick::TickFace(this, dt);
   anims.DoTick(dt, &body, state->speed);
   face.DoTick(dt);
   UpdateMoveInfo(*state, body.move_keys);

@@ -17,6 +17,7 @@ struct s_OPT_Row {
 constexpr s_OPT_Row OPT_ROWS[] = {
     {"opt.gfx.resolution", 0},
     {"opt.gfx.fullscreen", false},
+    {"opt.gfx.editorletters", 0},
     {"opt.gfx.gamma", 0.5f},
     {"opt.gfx.effects", 0.7f},
     {"opt.gfx.flshells", 0.7f},

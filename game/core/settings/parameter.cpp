@@ -112,6 +112,11 @@ void s_OPT_Param::SetFromText(const char* v) {
   SetValue(word);
 }
 
+void s_OPT_Param::SetKept() {
+  kept = value;
+  kept_text = text;
+}
+
 bool s_OPT_Param::IsSetTo(t_OPT_Value v) const { return kind == OPT_TEXT ? text == v.s : value.u == v.u; }
 
 // A comment may follow a number.

@@ -1,7 +1,5 @@
 #include "game/core/settings/profile_store.h"
 
-#include <sys/stat.h>
-
 #include "base/bytes.h"
 #include "engine/core/messages.h"
 #include "engine/files/folders.h"
@@ -29,15 +27,19 @@ std::string ReadBytes(s_ByteReader* in, size_t size) {
   return bytes;
 }
 
-// The store holds the password of the online account, so only its owner may read it.
-bool WritePrivate(const std::string& path, const std::vector<u8>& bytes) {
-  FS_SetWritable(path.c_str());
-  COM_CreateDirForFile(path.c_str());
-  FILE* const file = fopen_safe(path.c_str(), "wb");
-  if (!file) return false;
-  fchmod(fileno(file), S_IRUSR | S_IWUSR);
-  fwrite_safe(bytes.data(), static_cast<u32>(bytes.size()), file);
-  return fclose_safe(file);
+std::map<std::string, std::string> ReadStore(const std::string& path) {
+  std::map<std::string, std::string> files;
+  std::vector<u8> bytes;
+  if (!FS_ReadAll(path.c_str(), &bytes)) return files;
+  s_ByteReader in(bytes);
+  if (in.U32() != MAGIC) in.failed = true;
+  for (u32 left = in.U32(); left && !in.failed; left--) {
+    const std::string name = ReadBytes(&in, in.U16());
+    files[name] = ReadBytes(&in, in.U32());
+  }
+  if (!in.failed) return files;
+  LOG_BadFile(path.c_str(), "no store of the menus, or cut off");
+  return {};
 }
 
 }  // namespace
@@ -48,28 +50,20 @@ bool c_GMENU_FileSystem::SetDirectory(const char* profile_folder) {
   if (wanted == folder) return true;
   const bool flushed = Flush();
   folder = wanted;
-  Load();
+  files = ReadStore(GetPath());
+  changed.clear();
   return flushed;
 }
 
-void c_GMENU_FileSystem::Load() {
-  files.clear();
-  changed = false;
-  std::vector<u8> bytes;
-  if (!FS_ReadAll(GetPath().c_str(), &bytes)) return;
-  s_ByteReader in(bytes);
-  if (in.U32() != MAGIC) in.failed = true;
-  for (u32 left = in.U32(); left && !in.failed; left--) {
-    const std::string name = ReadBytes(&in, in.U16());
-    files[name] = ReadBytes(&in, in.U32());
-  }
-  if (!in.failed) return;
-  files.clear();
-  LOG_BadFile(GetPath().c_str(), "no store of the menus, or cut off");
-}
-
 bool c_GMENU_FileSystem::Flush() {
-  if (!changed) return true;
+  if (changed.empty()) return true;
+  const std::string path = GetPath();
+  FS_SetWritable(path.c_str());
+  COM_CreateDirForFile(path.c_str());
+  FILE* const file = fopen_update(path.c_str());
+  for (auto& [name, bytes] : ReadStore(path))
+    if (!changed.contains(name)) files[name] = bytes;
+
   s_ByteWriter out;
   out.U32(MAGIC);
   out.U32(static_cast<u32>(files.size()));
@@ -79,15 +73,20 @@ bool c_GMENU_FileSystem::Flush() {
     out.U32(static_cast<u32>(bytes.size()));
     out.Block(bytes.data(), bytes.size());
   }
-  changed = !WritePrivate(GetPath(), out.bytes);
-  if (changed) COM_message("Cannot write '%s'", GetPath());
-  return !changed;
+  if (file) FS_MakePrivate(file);  // it holds the password of the online account
+  fwrite_safe(out.bytes.data(), static_cast<u32>(out.bytes.size()), file);
+  if (!fclose_safe(file)) {
+    COM_message("Cannot write '%s'", path);
+    return false;
+  }
+  changed.clear();
+  return true;
 }
 
 void c_GMENU_FileSystem::Write(const char* dir, const char* name, std::string bytes) {
   if (Read(dir, name) == bytes) return;
   files[FullName(dir, name)] = std::move(bytes);
-  changed = true;
+  changed.insert(FullName(dir, name));
 }
 
 std::optional<s_GMENU_SaveFile> c_GMENU_FileSystem::Read(const char* dir, const char* name) const {

@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "game/core/system/config_tree.h"
@@ -14,6 +15,7 @@ class c_GMENU_FileSystem {
   // Writes the old store when it changed and loads the profile's. False: the old one could not be written.
   bool SetDirectory(const char* profile_folder);
   const std::string& GetDirectory() const { return folder; }
+  // Writes what was changed here; all else stays as the file has it, which another program may have written.
   bool Flush();  // false: not written; the player was told
 
   void Write(const char* dir, const char* name, std::string bytes);
@@ -21,11 +23,10 @@ class c_GMENU_FileSystem {
 
  private:
   std::string GetPath() const { return folder + "\\cfg\\menu.cbf"; }
-  void Load();
 
   std::string folder;
   std::map<std::string, std::string> files;  // "save\DIR\NAME"
-  bool changed = false;
+  std::set<std::string> changed;             // of those, since the last writing
 };
 
 c_GMENU_FileSystem* GMENU_GetFileSystem();  // of the current profile; never null

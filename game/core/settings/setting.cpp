@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "base/codepage.h"
 #include "engine/core/texts.h"
 #include "engine/core/utf8.h"
@@ -162,6 +164,10 @@ bool s_OPT_Setting::ReadValues(const s_COM_IFB* ini, const char* group) {
   }
   changed = true;
   return true;
+}
+
+bool s_OPT_Setting::IsKept() const {
+  return std::ranges::all_of(params, [](const s_OPT_Param& param) { return param.IsKept(); });
 }
 
 void s_OPT_Setting::LimitChoices(u32 param, u32 count) {

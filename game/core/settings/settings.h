@@ -33,6 +33,8 @@ struct s_OPT_Param {
   std::string help;
   t_OPT_Value value{};  // of a text: see GetValue
   std::string text;
+  t_OPT_Value kept{};  // what its file says, as far as this program knows
+  std::string kept_text;
   t_OPT_Value disabled{}, minimum{}, maximum{}, initial{};
   std::string initial_text;
   std::vector<std::u16string> choices;
@@ -43,6 +45,8 @@ struct s_OPT_Param {
   void SetFromText(const char* v);
   bool IsSetTo(t_OPT_Value v) const;  // false: its limits have changed what was wanted
   bool IsSetTo(const std::string& v) const;
+  bool IsKept() const { return kind == OPT_TEXT ? text == kept_text : value.u == kept.u; }
+  void SetKept();
   std::string GetRange() const;           // "0, or 1 to 30"; empty when it takes everything
   std::string Format(bool escape) const;  // escape: a backslash before each comma, as values files need
   void Write(s_GNT_BitStream* out, bool with_secrets) const;
@@ -86,6 +90,7 @@ struct s_OPT_Setting {
   void SetValues(const t_OPT_Value* values);
   void SetValuesFrom(const t_OPT_Value* values) { SetValues(values); }
   bool ReadValues(const s_COM_IFB* ini, const char* group);
+  bool IsKept() const;
   void LimitChoices(u32 param, u32 count);
 
   void WriteLine(FILE* file) const;
@@ -135,7 +140,11 @@ struct s_OPT_Table {
   void CopyFrom(const s_OPT_Table& other);  // values of the settings that both have
   void ClearChanged();
   void WriteAll(FILE* file, const char* group) const;
-  bool SaveValues(const char* path, const char* group) const;
+  bool HasUnsaved() const;
+  void SetKept();  // as it is
+  // Writes what has changed since it was loaded or saved. All else stays as the file has it: another program may have
+  // changed it there.
+  bool SaveValues(const char* path, const char* group);
   bool LoadValues(const char* path, const char* group);  // false: the file is broken, and the user was told
   void ReadValues(const s_COM_IFB* ini, const char* group);
   void PrintAll() const;

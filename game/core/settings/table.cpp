@@ -1,11 +1,12 @@
+#include <algorithm>
+#include <utility>
+
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/core/bit_stream.h"
 #include "game/core/settings/ini_text.h"
 #include "game/core/settings/settings.h"
-
-#include <utility>
 
 s_OPT_Table g_OPT_VideoSettings, g_OPT_GeneralSettings;
 
@@ -80,13 +81,31 @@ void s_OPT_Table::WriteAll(FILE* file, const char* group) const {
   for (const s_OPT_Setting& setting : settings) setting.WriteLine(file);
 }
 
-bool s_OPT_Table::SaveValues(const char* path, const char* group) const {
+bool s_OPT_Table::HasUnsaved() const {
+  return !std::ranges::all_of(settings, [](const s_OPT_Setting& setting) { return setting.IsKept(); });
+}
+
+void s_OPT_Table::SetKept() {
+  for (s_OPT_Setting& setting : settings)
+    for (s_OPT_Param& param : setting.params) param.SetKept();
+}
+
+bool s_OPT_Table::SaveValues(const char* path, const char* group) {
+  const bool exists = FS_FileExists(path);
+  if (exists && !HasUnsaved()) return true;
   FS_SetWritable(path);
   COM_CreateDirForFile(path);
-  FILE* const file = fopen_safe(path, "wt");
+  FILE* const file = fopen_update(path);
   if (!file) return false;
-  WriteAll(file, group);
-  return fclose_safe(file);
+  s_OPT_Table all = *this;
+  s_COM_IFB ini;
+  if (exists && COM_IFB_Init(&ini, path))
+    for (s_OPT_Setting& setting : all.settings)
+      if (setting.IsKept()) setting.ReadValues(&ini, group);
+  all.WriteAll(file, group);
+  if (!fclose_safe(file)) return false;
+  SetKept();
+  return true;
 }
 
 bool s_OPT_Table::LoadValues(const char* path, const char* group) {
@@ -96,6 +115,7 @@ bool s_OPT_Table::LoadValues(const char* path, const char* group) {
     return false;
   }
   ReadValues(&ini, group);
+  SetKept();
   return true;
 }
 

@@ -1,7 +1,6 @@
 #include "game/discovery/online/account.h"
 
 #include "engine/core/log.h"
-#include "game/discovery/online/availability.h"
 
 static i32 GS_MapPresenceError(i32 code) {
   if (code >= 1 && code <= 7) return code + 8;

@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "engine/core/texts.h"
+#include "engine/desktop/clipboard.h"
+#include "engine/desktop/keys.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/lines.h"
@@ -23,7 +25,7 @@ void c_GM_MP_ChatLine::Open(bool to_own_side) {
 }
 
 void c_GM_MP_ChatLine::OnChar(int character) {
-  constexpr int BACKSPACE = 8, ENTER = 13, ESCAPE = 27, ERASE = 127, LAST = 255;
+  constexpr int BACKSPACE = 8, ENTER = 13, ERASE = 127, LAST = 255;
   if (!open) return;
   c_GNT_clnmain* const client = GNT_main.client.get();
   if (client) client->local.idle_time = 0;
@@ -34,13 +36,22 @@ void c_GM_MP_ChatLine::OnChar(int character) {
     INP_ClearKey(KEY_ENTER);
     if (client) client->SendChat(client->local_player ? client->local_player->id : 0, text.c_str(), team);
     open = false;
-  } else if (character == ESCAPE) {
+  } else if (character == VK_ESCAPE) {
     open = false;
     INP_Check(0.001f, INP_MODE_GAME);
     INP_ClearKey(KEY_ESCAPE);
   } else if (character >= ' ' && character != ERASE && character <= LAST && text.size() < CHAT_LINE_LENGTH) {
     if (MeasureWidth() < static_cast<float>(I3D_driver->ScreenWidth()) - 30) text += static_cast<char>(character);
   }
+}
+
+void c_GM_MP_ChatLine::OnKeyDown(u32 virtual_key) {
+  const e_CLP_COMMAND command = open ? CLP_CommandOf(virtual_key) : e_CLP_COMMAND::none;
+  if (command == e_CLP_COMMAND::paste)
+    for (const char letter : CLP_GetLine()) OnChar(static_cast<u8>(letter));
+  else if (command != e_CLP_COMMAND::none && !text.empty())
+    CLP_Copy(text);
+  if (command == e_CLP_COMMAND::cut) text.clear();
 }
 
 u32 c_GM_MP_ChatLine::GetPromptId() const {

@@ -12,6 +12,7 @@ class c_GM_MP_ChatLine {
  public:
   void Open(bool to_own_side);
   void OnChar(int character);
+  void OnKeyDown(u32 virtual_key);
   void Tick(float dt);
   void Draw();
   bool IsOpen() const { return open; }

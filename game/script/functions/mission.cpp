@@ -14,7 +14,6 @@
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/script/failures.h"
-#include "game/core/script/load.h"
 #include "game/level/inserted_objects.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"

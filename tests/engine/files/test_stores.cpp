@@ -56,6 +56,18 @@ TEST_F(Registry, ValuesOutliveTheProgram) {
   REG_Close(key);
 }
 
+TEST_F(Registry, AnotherProgramsValuesStay) {
+  COM_REG_SetDword("ours", 1);
+  Put(Written("cfg/registry.txt"), "[Software\\Game]\ndword\tours\t1\ndword\ttheirs\t2\n");
+  COM_REG_SetDword("ours", 3);
+  FS_Init(Data("").c_str(), Written("").c_str());  // a new run
+  u32 ours = 0, theirs = 0;
+  COM_REG_GetDword("ours", &ours, 0);
+  COM_REG_GetDword("theirs", &theirs, 0);
+  EXPECT_EQ(ours, 3u);
+  EXPECT_EQ(theirs, 2u);
+}
+
 TEST_F(Registry, ADamagedLineCostsOnlyItself) {
   Put(Written("cfg/registry.txt"),
       "dword\tlost\t1\n[Software\\Game]\ndword\ta\t12x\nnonsense\nbinary\tb\t1\ndword\tc\t3\r\n");

@@ -116,6 +116,23 @@ TEST_F(Settings, BelongToTheirProfileAndSurviveARestart) {
   EXPECT_EQ(Effects(), 0.9f);
 }
 
+// A game that ends after the editor must not undo what was set there.
+TEST_F(Settings, OfAnotherProgramStayInTheFile) {
+  const char* const file = "profiles/hidden/cfg/gfx.ini";
+  ASSERT_TRUE(Start());
+  TST_Command("opt.gfx.gamma 0.25");
+  Seconds(1.5f);
+  std::string text = Get(file);
+  const size_t effects = text.find("effects = 0.700");
+  ASSERT_NE(effects, text.npos);
+  EXPECT_PRED2(Holds, text, "gamma = 0.250") << "while the program runs";
+  Put(file, text.replace(effects, 15, "effects = 0.125"));
+  TST_Command("opt.gfx.shotlight 0");
+  Stop();
+  for (const char* const line : {"gamma = 0.250", "effects = 0.125", "shotlight = 0"})
+    EXPECT_PRED2(Holds, Get(file), line);
+}
+
 TEST_F(Settings, OfThePictureWorkAtOnceAndOnlyThoseThatAreLeftToThePlayer) {
   Put("ini/opt_gfx.ini",
       "[opt.gfx.shotlight]\nparam0 = checkbox, 1\n[opt.gfx.texmanager]\nparam0 = checkbox, 1\n"

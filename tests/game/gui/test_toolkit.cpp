@@ -1,6 +1,7 @@
 // The toolkit without a game: a tree on a small canvas, worked with keys and mouse.
 #include <gtest/gtest.h>
 
+#include "engine/desktop/clipboard.h"
 #include "game/gui/array.h"
 #include "game/gui/dialog.h"
 #include "game/gui/edit.h"
@@ -130,6 +131,36 @@ TEST_F(Toolkit, AnEditBoxKeepsItsLengthAndCutsWhatItHandsOut) {
   Press({'A'}, GUI_MOD_CONTROL);
   Press({GUI_KEY_DELETE});
   EXPECT_EQ(edit->GetTextA(), "");
+}
+
+TEST_F(Toolkit, MarkedTextIsCopiedAndAPasswordIsNot) {
+  auto* const from = Add<c_GUI_EditBox>();
+  auto* const to = Add<c_GUI_EditBox>();
+  auto* const password = Add<c_GUI_EditBox>();
+  password->SetPasswordChar(u'*');
+  from->SetText(u"127.0.0.1:19900");
+  from->SetFocus();
+  Press({GUI_KEY_HOME});
+  for (int i = 0; i < 9; i++) Press({GUI_KEY_RIGHT}, GUI_MOD_SHIFT);
+  Press({'C'}, GUI_MOD_CONTROL);
+  to->SetFocus();
+  to->SetMaxLength(12);
+  Press({'V', 'V'}, GUI_MOD_CONTROL);
+  EXPECT_EQ(to->GetTextA(), "127.0.0.1127");
+  password->SetFocus();
+  Type(u"secret");
+  Press({'A', 'X'}, GUI_MOD_CONTROL);
+  EXPECT_EQ(password->GetTextA(), "secret");
+  Press({'V'}, GUI_MOD_CONTROL);
+  EXPECT_EQ(password->GetTextA(), "127.0.0.1") << "in place of what is marked";
+  from->SetFocus();
+  Press({GUI_KEY_END});
+  for (int i = 0; i < 6; i++) Press({GUI_KEY_LEFT}, GUI_MOD_SHIFT);
+  Press({'X'}, GUI_MOD_CONTROL);
+  EXPECT_EQ(from->GetTextA(), "127.0.0.1");
+  CLP_Copy("\n second line\nthird");
+  Press({'V'}, GUI_MOD_CONTROL);
+  EXPECT_EQ(from->GetTextA(), "127.0.0.1 second line");
 }
 
 TEST_F(Toolkit, ANumberStaysInsideItsRangeAndCanBeTypedThroughSmallerOnes) {

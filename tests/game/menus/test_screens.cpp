@@ -349,6 +349,21 @@ TEST_F(Menus, ProfilesKeepTheirStoresApart) {
   EXPECT_TRUE(GM_menus.IsMainOpen());
 }
 
+TEST_F(Menus, TwoProgramsShareTheStore) {
+  c_GMENU_FileSystem other, later;
+  other.SetDirectory("profiles\\hidden");
+  GMENU_SaveDir_WriteText("a", "both", "first");
+  GMENU_SaveDir_WriteText("a", "ours", "1");
+  ASSERT_TRUE(GMENU_GetFileSystem()->Flush());
+  other.Write("a", "both", "second");
+  ASSERT_TRUE(other.Flush());
+  GMENU_SaveDir_WriteText("a", "ours", "2");
+  ASSERT_TRUE(GMENU_GetFileSystem()->Flush());
+  later.SetDirectory("profiles\\hidden");
+  EXPECT_EQ(later.Read("a", "both"), "second");
+  EXPECT_EQ(later.Read("a", "ours"), "2");
+}
+
 TEST_F(Menus, TheStoreIsPrivateAndABrokenOneIsEmpty) {
   namespace fs = std::filesystem;
   GMENU_SaveDir_WriteText("a", "b", std::string("x\0y", 3));
