@@ -372,8 +372,6 @@ class I3D_Driver {
   virtual void SetLightProp1(s_lig_light*, float) = 0;
   virtual void SetLightProp2(s_lig_light*, u32) = 0;
   virtual void SetLightProp3(s_lig_light*, float) = 0;
-  virtual void LightBit31(s_lig_light*, bool on) = 0;
-  virtual void LightBit8(s_lig_light*, bool on) = 0;
   virtual u32 LightSectorMode(const s_lig_light*) = 0;  // 1 = only its sectors
   virtual u32 LightSectors(const s_lig_light*, c_SPO_Sector** out, u32 max) = 0;
   virtual void LightSectorsChanged(s_lig_light*) = 0;

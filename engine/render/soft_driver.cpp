@@ -482,8 +482,6 @@ void c_SoftDriver::SetLightProp1(s_lig_light* l, float v) {
 }
 void c_SoftDriver::SetLightProp2(s_lig_light* l, u32 v) { SetLightFlag(l, LIGHT_SECOND, v != 0); }
 void c_SoftDriver::SetLightProp3(s_lig_light* l, float v) { SetLightFlag(l, LIGHT_THIRD, v != 0); }
-void c_SoftDriver::LightBit31(s_lig_light* l, bool on) { SetLightFlag(l, LIGHT_SECOND, on); }
-void c_SoftDriver::LightBit8(s_lig_light* l, bool on) { SetLightFlag(l, LIGHT_THIRD, on); }
 u32 c_SoftDriver::LightSectorMode(const s_lig_light* l) { return LIG_GetExt(l).sector_mode; }
 
 u32 c_SoftDriver::LightSectors(const s_lig_light* l, c_SPO_Sector** out, u32 max) {

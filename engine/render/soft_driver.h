@@ -153,8 +153,6 @@ class c_SoftDriver : public I3D_Driver {
   void SetLightProp1(s_lig_light*, float) override;
   void SetLightProp2(s_lig_light*, u32) override;
   void SetLightProp3(s_lig_light*, float) override;
-  void LightBit31(s_lig_light*, bool on) override;
-  void LightBit8(s_lig_light*, bool on) override;
   u32 LightSectorMode(const s_lig_light*) override;
   u32 LightSectors(const s_lig_light*, c_SPO_Sector** out, u32 max) override;
   void LightSectorsChanged(s_lig_light*) override;

@@ -22,6 +22,11 @@ void AlertEnemiesInSphere(e_GNT_Noise noise, const s_sphere* sphere, c_GM_player
       hearer->ai->OnNoise(*sphere, source, sector);
 }
 
+void AlertByShot(const c_Vector3& muzzle, float reach, c_GM_player* shooter) {
+  const s_sphere heard{muzzle, reach};
+  AlertEnemiesInSphere(GNT_NOISE_SHOT, &heard, shooter, nullptr);
+}
+
 void AlertNearShotLine(const c_Vector3* start, const c_Vector3* delta, c_GM_player* shooter) {
   constexpr float REACH2 = 8 * 8;
   if (!shooter || delta->Length2() == 0) return;

@@ -15,5 +15,6 @@ enum e_GNT_Noise : u32 {
 };
 
 void AlertEnemiesInSphere(e_GNT_Noise noise, const s_sphere* sphere, c_GM_player* source, c_SNDEXT_SectorPtr* sector);
+void AlertByShot(const c_Vector3& muzzle, float reach, c_GM_player* shooter);
 void AlertNearShotLine(const c_Vector3* start, const c_Vector3* delta, c_GM_player* shooter);
 void AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, const c_Vector3* from);

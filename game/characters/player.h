@@ -15,8 +15,8 @@
 #include "game/characters/commands/radio_call.h"
 #include "game/characters/commands/script_tasks.h"
 #include "game/characters/commands/team_commands.h"
+#include "game/characters/damage/collected_hits.h"
 #include "game/characters/damage/health.h"
-#include "game/characters/damage/hit.h"
 #include "game/characters/equipment/aim.h"
 #include "game/characters/equipment/equipment.h"
 #include "game/characters/equipment/gun_block.h"
@@ -54,6 +54,7 @@ struct s_GM_explosion;
 struct s_GM_item;
 struct s_GM_item_state;
 struct s_GM_pl_ai_cornerref;
+struct s_GM_pl_hit;
 struct s_GM_pl_init;
 struct s_GM_pl_input;
 struct s_GM_pl_prompt;
@@ -134,7 +135,7 @@ struct s_GM_pl_of_stance {
 // All that lasts only as long as a life: it is made anew whenever the character comes to life, also out of a coma.
 struct s_GM_pl_of_life {
   s_GM_pl_view view;
-  s_GM_pl_pendinghit pending_hit;
+  c_GM_pl_hits hits;
   c_GM_player* last_attacker = nullptr;
   c_GM_pl_busy busy;
   s_GM_pl_stun stun;

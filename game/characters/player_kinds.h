@@ -28,3 +28,11 @@ constexpr bool GM_IsHuman(e_GM_pl_control c) {
 constexpr bool GM_IsLocal(e_GM_pl_control c) {
   return c == e_GM_pl_control::local_human || c == e_GM_pl_control::local_ai;
 }
+
+enum e_GM_pl_part : u32 { PL_PART_BODY, PL_PART_HEAD, PL_PART_ARM, PL_PART_ARM2, PL_PART_LEG, PL_PART_LEG2, PL_PARTS };
+
+enum e_GM_pl_damage : u32 {
+  PL_DAMAGE_FORCED = 0,  // scripts, ends of comas, destroyed vehicles, system messages
+  PL_DAMAGE_WEAPON = 1,  // also explosions and struck by objects
+  PL_DAMAGE_IMPACT = 2,  // falls, collisions, drowning
+};

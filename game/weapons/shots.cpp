@@ -12,6 +12,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/alerts.h"
 #include "game/ai/groups.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
 #include "game/core/measured.h"
 #include "game/core/messages/layouts.h"
@@ -158,10 +159,8 @@ void c_Trace::Announce() {
   if (Has(SHOT_O_SHOW_WEAPON)) shooter->ApplyWeaponEvent(head.missile, head.start, head.has_sound, head.first_event);
   const c_weap* const weapon = shooter->GetCurWeapon();
   if (!Has(SHOT_O_HEARING) || !weapon) return;
-  if (const s_GM_WeapBatch* const batch = FindBatch(*weapon->type, head)) {
-    const s_sphere heard{head.start, batch->hear_distance};
-    AlertEnemiesInSphere(GNT_NOISE_SHOT, &heard, shooter, nullptr);
-  }
+  if (const s_GM_WeapBatch* const batch = FindBatch(*weapon->type, head))
+    AlertByShot(head.start, batch->hear_distance, shooter);
 }
 
 void c_Trace::CountShot() const {

@@ -221,8 +221,7 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
     if (!Aim(shooter, aim)) return;
     if (!special) shooter->AddShotKick();  // this shot has its aim, only the next one suffers
     if (!special) GAM_Measured(PROF_WEAPON_SCRIPTS, [&] { IsInOwnView() ? type->SCR_Shot(this) : Scr3pv_Shot(); });
-    const s_sphere heard{aim->start, fired.hear_distance};
-    GAM_Measured(PROF_WEAPON_ALERTS, [&] { AlertEnemiesInSphere(GNT_NOISE_SHOT, &heard, shooter, nullptr); });
+    GAM_Measured(PROF_WEAPON_ALERTS, [&] { AlertByShot(aim->start, fired.hear_distance, shooter); });
   }
   AddMuzzleLight(event, aim->start, &aim->direction);
   c_Vector3 direction = aim->direction;

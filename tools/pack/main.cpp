@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <regex>
 
+#include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
@@ -33,8 +33,10 @@ static int Fail(const std::string& why) {
 
 // Backups, and scenes that were not saved, are nobody else's.
 static bool IsDraft(const fs::path& path) {
-  static const std::regex unsaved(R"(.*_unsaved\d*\.sco)", std::regex::icase);
-  return path.filename() == "backup" || std::regex_match(path.filename().string(), unsaved);
+  const std::string name = TXT_Lower(path.stem().string());
+  const bool is_unsaved =
+      std::string_view(name).substr(0, name.find_last_not_of("0123456789") + 1).ends_with("_unsaved");
+  return path.filename() == "backup" || (is_unsaved && TXT_Lower(path.extension().string()) == ".sco");
 }
 
 static bool ReadFolder(const fs::path& folder, std::vector<s_BF_PackEntry>* entries, std::string* error) {

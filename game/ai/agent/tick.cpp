@@ -1,6 +1,7 @@
 // The life of a mind: how it starts, what it does in a frame and in which order, what it forgets.
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/measured.h"

@@ -3,6 +3,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
 #include "game/level/level.h"
 #include "game/scene/sound/sector_sounds.h"

@@ -11,6 +11,7 @@
 #include "game/ai/groups.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level/dangers.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
@@ -131,7 +132,7 @@ bool CreditKill(c_GM_player* victim, s_Blow* blow, bool in_coma) {
   if (!GNT_game.IsMpServer()) return false;
 
   const u32 killer_id = killer ? killer->GetNetID() : 0;
-  blow->score = victim->pending_hit.score = GNT_ScoreKill(*victim, hit, blow->kind, in_coma);
+  blow->score = victim->hits->pending.score = GNT_ScoreKill(*victim, hit, blow->kind, in_coma);
   if (!hit.excused) GM_hud.ShowTeamKillPrompt(victim->GetNetID(), killer_id);
   victim->ReportKill(killer_id, hit.weapon, hit.excused, hit.part == PL_PART_HEAD && !hit.silent, blow->score);
 
@@ -213,6 +214,10 @@ void c_GM_player::ApplyDamage(const s_GM_pl_hit* hit, u32 kind) {
   Strike(this, &blow);
 }
 
+c_GM_pl_hits::c_GM_pl_hits() : hits(std::make_unique<s_GM_pl_hits>()) {}
+c_GM_pl_hits::~c_GM_pl_hits() = default;
+c_GM_pl_hits& c_GM_pl_hits::operator=(c_GM_pl_hits&&) noexcept = default;
+
 void c_GM_player::Kill(c_GM_player* attacker, u32 weapon, float damage) {
   s_Blow blow;
   blow.forced = true;
@@ -225,20 +230,21 @@ void c_GM_player::Kill(c_GM_player* attacker, u32 weapon, float damage) {
 
 void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, bool was_alive,
                                 bool phase_changed) {
-  if (pending_hit.damage == 0) {
-    pending_hit.was_alive = was_alive;
-    pending_hit.phase_changed = phase_changed;
-    pending_hit.score = 0;
+  s_GM_pl_pendinghit& pending = hits->pending;
+  if (pending.damage == 0) {
+    pending.was_alive = was_alive;
+    pending.phase_changed = phase_changed;
+    pending.score = 0;
   } else if (phase_changed) {
-    pending_hit.phase_changed = true;
+    pending.phase_changed = true;
   }
-  pending_hit.damage += damage;
-  pending_hit.health = new_health;
-  pending_hit.hit = hit;
+  pending.damage += damage;
+  pending.health = new_health;
+  pending.hit = hit;
 }
 
 void c_GM_player::FlushPendingHit(bool excused) {
-  s_GM_pl_pendinghit& pending = pending_hit;
+  s_GM_pl_pendinghit& pending = hits->pending;
   if (pending.damage > 0) {
     if (pending.damage > health.Full() * 0.3f) GM_GenSpeech.Play(SPEECH_BLAST, this);
     PainReaction(pending.damage, pending.hit.dir);

@@ -15,6 +15,7 @@
 #include "game/ai/groups.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level/dangers.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"

@@ -6,7 +6,7 @@
 
 #include "base/numbers.h"
 #include "base/types.h"
-#include "game/characters/damage/hit.h"
+#include "game/characters/player_kinds.h"
 
 class c_GM_pl_health {
  public:

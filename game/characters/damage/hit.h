@@ -3,16 +3,9 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/characters/player_kinds.h"
 
 class c_GM_player;
-
-enum e_GM_pl_part : u32 { PL_PART_BODY, PL_PART_HEAD, PL_PART_ARM, PL_PART_ARM2, PL_PART_LEG, PL_PART_LEG2, PL_PARTS };
-
-enum e_GM_pl_damage : u32 {
-  PL_DAMAGE_FORCED = 0,  // scripts, ends of comas, destroyed vehicles, system messages
-  PL_DAMAGE_WEAPON = 1,  // also explosions and struck by objects
-  PL_DAMAGE_IMPACT = 2,  // falls, collisions, drowning
-};
 
 struct s_GM_pl_hit {
   c_GM_player* attacker = nullptr;
@@ -36,4 +29,10 @@ struct s_GM_pl_pendinghit {
   bool phase_changed = false;
   i32 score = 0;
   s_GM_pl_hit hit;  // the last one
+};
+
+struct s_GM_pl_hits {
+  s_GM_pl_hit blows;  // by objects, collected until the next tick
+  s_GM_pl_hit touch;  // of the contact that is being reported
+  s_GM_pl_pendinghit pending;
 };

@@ -7,6 +7,7 @@
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/messages/sending.h"
@@ -95,12 +96,14 @@ void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const
 }
 
 void c_GM_player::MergeHeavyPush(c_GM_player* responsible) {
-  contacts.blows.part = contacts.touch.part;
-  contacts.blows.damage += contacts.touch.damage;
-  contacts.blows.force += contacts.touch.force;
-  contacts.blows.dir += contacts.touch.dir;
-  contacts.blows.dir.Normalize();
-  if (responsible) contacts.blows.attacker = responsible;
+  s_GM_pl_hit& blows = hits->blows;
+  const s_GM_pl_hit& touch = hits->touch;
+  blows.part = touch.part;
+  blows.damage += touch.damage;
+  blows.force += touch.force;
+  blows.dir += touch.dir;
+  blows.dir.Normalize();
+  if (responsible) blows.attacker = responsible;
 }
 
 // ---- movable objects ----

@@ -3,7 +3,6 @@
 
 #include "base/math.h"
 #include "base/types.h"
-#include "game/characters/damage/hit.h"
 
 class c_GM_pl_ai;
 class c_GM_player;
@@ -12,8 +11,6 @@ struct s_NOD;
 
 class c_GM_pl_contacts {
  public:
-  void SetTouch(const s_GM_pl_hit& hit) { touch = hit; }  // of the contact that is being reported
-
   template <class IO, class T>
   static void LayoutPause(const IO& io, T& contacts) {
     io(contacts.push_pause);
@@ -25,8 +22,6 @@ class c_GM_pl_contacts {
   void TickPushed(float dt, const s_COL_past_info& contacts);
   void TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked);
 
-  s_GM_pl_hit blows;  // by objects, collected until the next tick
-  s_GM_pl_hit touch;
   float push_pause = 0;  // since another character pushed it
 
   struct s_Push {

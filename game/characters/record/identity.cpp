@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "game/ai/agent.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
@@ -64,7 +65,7 @@ c_GM_AiGroup* c_GM_player::GetAIGroup() const {
 
 void c_GM_player::ForgetCharacter(const c_GM_player* other) {
   if (last_attacker == other) last_attacker = nullptr;
-  for (s_GM_pl_hit* hit : {&contacts.blows, &contacts.touch, &pending_hit.hit})
+  for (s_GM_pl_hit* hit : {&hits->blows, &hits->touch, &hits->pending.hit})
     if (hit->attacker == other) hit->attacker = nullptr;
   if (team_cmd.target_char == other) team_cmd.target_char = nullptr;
   if (face.eyes.look_at == other) {

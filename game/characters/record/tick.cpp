@@ -5,6 +5,7 @@
 #include "engine/physics/character_move.h"
 #include "engine/skeleton/faces.h"
 #include "game/ai/agent.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
@@ -242,7 +243,7 @@ struct c_GM_player::s_Tick {
 };
 
 void c_GM_player::DoTick(float dt, u32 flags) {
-  if (!s_Tick::TakeObjectHits(this, &contacts.blows)) return;
+  if (!s_Tick::TakeObjectHits(this, &hits->blows)) return;
   ReleaseExtraColObject();
   if (!GM_IsLocal(control)) return;
 
@@ -324,7 +325,7 @@ void c_GM_player::DoTick_Dead(float dt, u32) {
 
 void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   // Only the server knows of such blows. A mode's script may answer a deadly one with a new life, and a new state.
-  if (!s_Tick::TakeObjectHits(this, &contacts.blows) || !gnt_player || gnt_player->remote.get() != state) return;
+  if (!s_Tick::TakeObjectHits(this, &hits->blows) || !gnt_player || gnt_player->remote.get() != state) return;
   speech.Tick(this, dt);
   DoTick_Timers(dt);
   CacheBodySpheres();

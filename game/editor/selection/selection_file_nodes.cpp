@@ -173,8 +173,6 @@ void ReadLight(s_NOD* nod, u32, t_In& file) {
   LayoutWholeLight(file.in, light);
   if (!(light.flags & LF_OWN_POSITION)) file.in.Skip(sizeof(s_POS_Transform));  // the node's, which the head has set
   light.flags |= LF_CHANGED;
-  I3D_driver->LightBit31(&light, light.flags >> 31 & 1);
-  I3D_driver->LightBit8(&light, light.flags >> 8 & 1);
   BES_NOD_LIG_Fill_nod_cface(nod);
 }
 

@@ -5,6 +5,7 @@
 #include "engine/scene/search.h"
 #include "game/ai/level_ai.h"
 #include "game/ai/navigation/level_arrays.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/level/object_scripts.h"
@@ -51,7 +52,7 @@ static void OnContact(s_Tesmor_contact* contact) {
       character->phys_body.MarkContact();
       // A gentle touch must not count the last blow again.
       const bool hurts = GNT_game.IsServer() && contact->strength > HURTS;
-      character->contacts.SetTouch(hurts ? HitByObject(*character, *contact) : s_GM_pl_hit{});
+      character->hits->touch = hurts ? HitByObject(*character, *contact) : s_GM_pl_hit{};
     }
     contact->handler = GM_PL_OnTesmorContact;
   }

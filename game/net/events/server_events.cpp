@@ -4,6 +4,7 @@
 
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/discovery/online/statistics.h"

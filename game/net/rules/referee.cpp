@@ -1,4 +1,5 @@
 #include "game/players/referee.h"
+#include "game/characters/damage/hit.h"
 #include "game/core/settings/known_settings.h"
 
 #include <algorithm>

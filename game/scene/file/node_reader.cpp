@@ -238,10 +238,6 @@ void ReadLight(s_NOD* nod, s_NodeLoad& load) {
   LayoutLight(load.in, *light);
   light->flags |= LF_CHANGED;
   if (type & 1) light->flags |= LF_SPOT;
-  if (I3D_driver) {
-    I3D_driver->LightBit31(light, light->flags >> 31 & 1);
-    I3D_driver->LightBit8(light, light->flags >> 8 & 1);
-  }
   BES_NOD_LIG_Fill_nod_cface(nod);
 }
 

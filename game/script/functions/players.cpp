@@ -12,6 +12,7 @@
 #include "engine/script/script.h"
 #include "game/ai/groups.h"
 #include "game/ai/script_area.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"

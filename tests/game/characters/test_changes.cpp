@@ -2,6 +2,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/barriers.h"
 #include "engine/scene/ladders.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/core/view_modes.h"

@@ -3,6 +3,7 @@
 
 #include "engine/render/scene_draw.h"
 #include "engine/skeleton/skeleton.h"
+#include "game/characters/damage/hit.h"
 #include "game/core/play_rules.h"
 #include "game/frame/manager.h"
 #include "game/frame/save_and_load.h"

@@ -3,6 +3,7 @@
 
 #include "base/numbers.h"
 #include "engine/core/messages.h"
+#include "game/characters/damage/hit.h"
 #include "game/core/view_modes.h"
 #include "tests/game/characters/course.h"
 

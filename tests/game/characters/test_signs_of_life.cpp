@@ -2,6 +2,7 @@
 #include "engine/skeleton/skeleton.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/anim/events.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/speech/heartbeat.h"
 #include "tests/game/characters/course.h"
 

@@ -8,6 +8,7 @@
 #include "engine/sound/players.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/hud/hud.h"
 #include "game/core/view_modes.h"
 #include "game/level/script_camera.h"

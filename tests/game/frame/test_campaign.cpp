@@ -2,6 +2,7 @@
 #include "engine/core/texts.h"
 #include "engine/render/scene_draw.h"
 #include "engine/sound/active_sounds.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"

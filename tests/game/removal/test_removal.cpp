@@ -3,6 +3,7 @@
 #include "engine/input/input.h"
 #include "engine/scene/node.h"
 #include "game/ai/level_ai.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/player_script.h"
 #include "game/core/module.h"
 #include "game/net/core/dispatch.h"

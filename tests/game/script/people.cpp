@@ -4,6 +4,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "engine/script/script.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/script/globals.h"

@@ -1,6 +1,7 @@
 // The player's side of commanding: keys, the weapon that he puts away for it, the cards, what is said.
 #include <set>
 
+#include "game/characters/damage/hit.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/net/core/network_game.h"

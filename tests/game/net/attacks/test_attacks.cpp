@@ -11,6 +11,7 @@
 #include "engine/files/paths.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/search.h"
+#include "game/characters/damage/hit.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/server_log.h"
 #include "game/net/records/all.h"

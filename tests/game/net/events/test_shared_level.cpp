@@ -3,6 +3,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/sound/sounds.h"
+#include "game/characters/damage/hit.h"
 #include "game/core/settings/known_settings.h"
 #include "game/level/level.h"
 #include "game/level/physics/doors.h"

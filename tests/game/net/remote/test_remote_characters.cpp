@@ -2,6 +2,7 @@
 #include <span>
 
 #include "engine/scene/ladders.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/spectator.h"
 #include "game/net/rules/maps.h"

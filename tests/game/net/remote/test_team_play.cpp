@@ -1,5 +1,6 @@
 // Two players use their keys and read their screens: talk, help, quarrels, rounds, accidents.
 #include "game/characters/camera/camera.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/hud/hud.h"
 #include "game/core/view_modes.h"
 #include "game/net/rules/maps.h"

@@ -1,4 +1,5 @@
 // What keeps a server's game fair: who is thrown out, what a vote does, who hears and sees whom, what one may take.
+#include "game/characters/damage/hit.h"
 #include "game/characters/hud/hud.h"
 #include "game/core/view_modes.h"
 #include "game/gui/root.h"
