@@ -5,7 +5,7 @@
 #include <fstream>
 #include <iterator>
 
-#include "engine/core/text_helpers.h"
+#include "base/codepage.h"
 #include "engine/files/archive.h"
 #include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
