@@ -42,17 +42,19 @@ constexpr s_RecordRemark RECORD_REMARKS[] = {
      "`flags`: 1 blind, 2 deaf, 4 tells others nothing, 8 is told nothing, 16 never fires, 32 can hit friends, 64 "
      "nobody notices him."},
     {"s_SC_AI_FakeDanger", "`name`: the place; `time`: how many seconds somebody has to look there until it is safe."},
-    {"s_SC_AI_Peril", "`point` with its `radius`, or an `area`; `time` in seconds."},
+    {"s_SC_AI_Peril", "`point` with its `radius`, or an `area`; `time` in seconds, 0 = until it is removed."},
     {"s_SC_AI_MovingPeril",
      "Flies from `start` with `velocity`, its blast reaching `radius`. `path`: gravity, drag, seconds of flight. "
      "Noticed within `reach[0]` metres; with `flags` 1 only ahead, 2 only in sight, else at least looked after within "
      "`reach[1]`. `values[0]`: for how many seconds, a float in place: `*(float *)&p.values[0] = 4`; then what enemies "
      "shout and, if `value` is 1, friends of `side` (SC_P_GenSpch_Play)."},
     {"s_SC_P_Ai_MainTask",
-     "`id` is your own number for it, 0 ends the task. He goes to `pos`, or follows `player`, until he is within "
-     "`radius`: at once, or in steps of `stepDist` from cover to cover, waiting `waitMin` and up to `waitRand` seconds "
-     "between them. `percent`: how many of his group go at the same time. Known enemies nearer than `battleHoldDist` "
-     "stop him."},
+     "`id` is your own number for it, 0 ends the task. He goes to `pos` until he is within `radius` and `height` (0 = "
+     "any) and in the `area`, or follows `player` up to `arriveDist`: at once, or in steps of `stepDist` from cover to "
+     "cover, each at most `keepNear` from the step's end, waiting `waitMin` and up to `waitRand` seconds between them. "
+     "`percent`: how many of his group go at the same time. Known enemies nearer than `battleHoldDist` stop him, and "
+     "he goes nowhere nearer to one than `battleMoveDist`; in alarm the same holds for suspected ones with "
+     "`alertHoldDist` and `alertMoveDist`. `leashDist`: he goes no further away from the player, 0 = he may."},
     {"s_SC_P_AI_MoveStyle",
      "In peace, danger, alarm and battle; the chances that he runs, crawls or crouches, 0 to 1. `flags` says which of "
      "them count: 1 running, 2 crawling, 4 crouching."},
