@@ -454,6 +454,7 @@ bool EditorKey(u32 vk) {
     return true;
   }
   if (IsHeld(VK_RBUTTON) && !IsHeld(VK_CONTROL)) return true;  // the keys steer the camera
+  if (IsHeld(VK_MENU) && !IsHeld(VK_CONTROL)) return OpenMenuOfKey(GetMenu(window), vk);
   for (const s_KEY& k : KEYS)
     if (k.vk == vk && k.ctrl == IsHeld(VK_CONTROL)) {
       k.run(k.argument);
