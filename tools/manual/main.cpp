@@ -4,6 +4,7 @@
 #include <fstream>
 #include <iterator>
 #include <map>
+#include <sstream>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -132,6 +133,18 @@ std::string Family(const fs::path& project, const std::string& name) {
   return page + "```\n\n";
 }
 
+// In lines of 120 letters.
+std::string Comment(const char* remark) {
+  std::istringstream words(remark);
+  std::string out = "//", word;
+  for (size_t line = 0; words >> word; out += " " + word) {
+    if (out.size() - line + word.size() < 120) continue;
+    line = out.size() + 1;
+    out += "\n//";
+  }
+  return out + "\n";
+}
+
 std::string Records() {
   std::string page;
   for (const char* c = GAM_SCR_records; *c; c++) {
@@ -142,10 +155,7 @@ std::string Records() {
   for (const auto& [record, remark] : RECORD_REMARKS) {
     const size_t at = page.find(std::string("struct ") + record + " {");
     if (at == page.npos) throw std::runtime_error(std::string("there is no record ") + record + " to remark on");
-    std::string lines = std::string("// ") + remark + "\n";
-    for (size_t end = lines.find('\n'); end + 1 < lines.size(); end = lines.find('\n', end + 1))
-      lines.insert(end + 1, "// ");
-    page.insert(at, lines);
+    page.insert(at, Comment(remark));
   }
   return page;
 }

@@ -2,8 +2,8 @@
 
 enum e_LevelEvent {  // s_GAM_LevelScriptEvent
   LEVEL_TICK = 1,
-  LEVEL_SPEECH_ENDED = 2,  // p1: the number it was given
-  LEVEL_SHOT_HEARD = 4,    // p1: area, p2: who shot, vec: where
+  LEVEL_SPEECH_ENDED = 2,  // p1: the number it was given, p2: 1 all was said
+  LEVEL_SHOT_HEARD = 4,    // p1: the value of SC_LoudShot_Add, p2: who shot, vec: where
   LEVEL_START = 5,
   LEVEL_END = 6,
   LEVEL_RESTORED = 7,    // from a saved game, whose people come after this
@@ -32,7 +32,7 @@ enum e_PersonEvent {  // s_GAM_PlScriptEvent
   PERSON_REMOVED = 4,
   PERSON_RESPAWNED = 5,
   PERSON_DERESPAWNED = 6,
-  PERSON_HIT = 7,
+  PERSON_HIT = 7,      // p1: by whom
   PERSON_KILLED = 8,   // p1: by whom
   PERSON_REVIVED = 9,  // from his coma
   PERSON_TICK = 10,
@@ -59,6 +59,7 @@ enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
   OBJECT_USED = 11,              // param: which node, p1: by whom
   OBJECT_MAY_BE_USED = 12,       // param: which node, p1: by whom; answer p2 0 when not, text: what the player reads
   OBJECT_ITEM_FROM_CLIENT = 13,  // data, len: what SC_ObjectScriptMessage_toSRV sent
+  OBJECT_ITEM_CHANGED = 14,      // on a client. data, len: what SC_Item_SynchroData sent; it is in place
   OBJECT_FROM_CLIENT = 15,       // data, len: what SC_ObjectScriptMessage_NodToSRV sent
   OBJECT_FROM_SERVER = 16,       // the same of SC_ObjectScriptMessage_NodToCLNs
   OBJECT_DRIVE_WHEEL = 17,       // wheel: which; control: DRIVE_...; answer: WHEEL_...
@@ -116,24 +117,28 @@ enum e_OtherViewEvent {  // s_SC_3pvscr_info: a weapon as everybody else sees it
 
 enum e_ModeEvent {  // s_GM_MP_ModeEvent
   MODE_INIT = 1,
+  MODE_END = 2,
   MODE_SERVER_TICK = 3,
+  MODE_TICK = 4,               // on each machine, the server's too
   MODE_MESSAGE_TO_SERVER = 5,  // w1: player, w2: length, w3: the bytes
   MODE_MESSAGE = 6,            // on a client. w2: length, w3: the bytes
-  MODE_STATE_CHANGED = 7,
-  MODE_WANTS_TO_PLAY = 8,  // w1: player, w2: after a restart
-  MODE_KILLED = 9,         // w1: who, w2: by whom, w4: he lies in coma; answer w9 and w10: their points
-  MODE_DIED_IN_COMA = 10,  // w1: who
-  MODE_SETTINGS = 13,
-  MODE_SHORT_INFO = 14,
-  MODE_PRESS_FIRE_TEXT = 15,
-  MODE_FIRE_PRESSED = 16,  // w1: player
+  MODE_STATE_CHANGED = 7,      // on a client. w1: the number of SC_MP_Synch_Create
+  MODE_WANTS_TO_PLAY = 8,      // w1: player, w2: after a restart
+  MODE_KILLED = 9,             // w1: who, w2: by whom, w4: he lies in coma; answer w9 and w10: their points
+  MODE_DIED_IN_COMA = 10,      // w1: who
+  MODE_LEFT = 11,              // w1: who leaves: for another side, for good, or for a restart
+  MODE_DRAW = 12,              // in each frame, for SC_Fnt_Write over the HUD
+  MODE_SETTINGS = 13,          // w1: for SC_MP_ModeSettings_Add
+  MODE_SHORT_INFO = 14,        // w1: line, from 0; write its two texts to w2 and w3, 1023 letters at most
+  MODE_PRESS_FIRE_TEXT = 15,   // w1: player; write the text to w2, answer w3: its colour, AARRGGBB
+  MODE_FIRE_PRESSED = 16,      // w1: player
   MODE_RESTART_MAP = 17,
-  MODE_RESTART_ROUND = 18,
+  MODE_RESTART_ROUND = 18,  // answer w1 1, or the round goes on
   MODE_LOCAL_MESSAGE = 19,  // w1 to w4: as they were sent
-  MODE_SIDE_INFO = 22,
-  MODE_HEALED = 30,  // w1: by whom, w2: who, w3: percent that he lacked
-  MODE_REVIVED = 31,
-  MODE_SUPPLIED = 32
+  MODE_SIDE_INFO = 22,      // w1: side; write the text behind its name to w2
+  MODE_HEALED = 30,         // w1: by whom, w2: who, w3: percent that he lacked
+  MODE_REVIVED = 31,        // w1: by whom, w2: who
+  MODE_SUPPLIED = 32        // w1: by whom, w2: who, w3: percent that he lacked
 };
 
 // What the game's functions take.

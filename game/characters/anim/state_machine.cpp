@@ -79,6 +79,7 @@ void c_GM_pl_anims::DoTick(float dt, const s_GM_pl_animinput* input, float speed
 // Knives and grenades have no magazine, and arms that move by themselves.
 void c_GM_pl_anims::ShowShot() {
   constexpr float HELD_UP = 0.5f;  // seconds
+  if (!owner) return;  // his shot may be heard of before his first life
   const c_weap* const weapon = owner->GetCurWeapon();
   if (!weapon || weapon->flags & WF_NO_AIM || !weapon->type->magazines[0].capacity) return;
   if (owner->stance.now < PL_PRONE) shot_time = HELD_UP;

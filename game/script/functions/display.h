@@ -14,13 +14,15 @@ void SC_HintSet(const char16_t* text);
 void SC_ScreenInfo_Set(const s_SC_ScreenInfo* info);
 // Sets the list of what is to be done.
 void SC_SP_SetObjectives(u32 count, t_SCR_Arr<s_SC_SP_Objective> objectives);
-// Adds an icon to the row of those that say what goes on.
+// Adds an icon to the row of those that say what goes on, for `seconds`, 0 = for good. They are counted in the picture
+// g/hud/hud_01, from 100 on in g/hud/hud_02. `colour` RRGGBB.
 void SC_HUD_InfoIcon_Add(u32 icon, u32 colour, float seconds);
 // Removes an icon from the row of those that say what goes on.
 void SC_HUD_InfoIcon_Remove(u32 icon);
 // Shows a large text in the middle, one after the other: for `alone` seconds, for `queued` when more wait.
 void SC_HUD_AddStateText(const char16_t* text, float queued, float alone, u32 colour, u32 sound);
-// Shows an icon with a text in a corner; `slot` + 100 blinks. Icon -1: none.
+// Shows an icon, counted in the picture g/hud/hud_mp_ico, with a text in a corner: `slot` 0 to 7, and 100 more to let
+// it blink. Icon -1: none.
 void SC_HUD_SetLeftTopIcon(u32 slot, u32 icon, const char16_t* text);
 
 // Sets how many metres the radar shows.
@@ -30,7 +32,8 @@ void SC_Radar_GetProps(s_SC_RadarProp* out);
 // Shows on the radar where the player should go; null: nowhere.
 void SC_Radar_SetTarget(const c_Vector3* pos);
 // Adds a mark to the radar for `seconds`, below 0 for good, 0 for one frame; answers its number, 0 = there are too
-// many.
+// many. `icon`: 7 a friend, 12 a medic, 13 ammunition, -1 none; `flags`: 1 a ring round it, 2 stays at the edge when it
+// is far away, 4 shows also when the HUD shows little.
 u32 SC_Radar_ItemAdd(const c_Vector3* pos, u32 icon, float seconds, u32 flags);
 // Removes a mark from the radar.
 void SC_Radar_ItemRemove(u32 id);

@@ -45,7 +45,7 @@ void SC_MP_ActivateScenePlayersScripts();
 
 // Server: goes on with the next map.
 void SC_MP_SwitchToNextMap();
-// Server: the round begins anew, as soon as no script runs any more.
+// Server: the round begins anew, as soon as no script runs any more and if MODE_RESTART_ROUND is answered so.
 void SC_MP_RestartRound();
 // Server: everybody is shown the best player; what is given does not matter.
 void SC_MP_EnableResultsMode(const s_SC_MP_ResultsMode* unused);
@@ -88,7 +88,7 @@ void SC_MP_P_AddPointFloat(u32 player, float amount);
 int SC_MP_P_GetPoints(u32 player);
 // Tells who has most points, and how many. 0: nobody is there.
 int SC_MP_GetHighestPointsPlayer(u32* player, int* points);
-// Tells whom he has killed and how often he died; his points for ranks and his rank.
+// Tells how often he has killed and died, his points for ranks and his rank.
 void SC_MP_P_GetPlayStats(u32 player, s_SC_MP_P_PlayStats* out);
 // Tells a player's place among his side, from 1.
 u32 SC_MP_P_GetCurrentRanking(u32 player);
@@ -105,7 +105,7 @@ u32 SC_MP_Map_AddItem(const s_SC_MP_Map_Item* item);
 void SC_MP_Map_RemoveItem(u32 id);
 // Adds something that is to be done on this map.
 void SC_MP_Map_AddObjective(const s_SC_MP_Map_Objective* objective);
-// Sets how it stands with something that is to be done.
+// Sets whether something that is to be done is done: 0 or 1; the server tells all.
 void SC_MP_Map_ChangeObjectiveStatus(u32 id, int status);
 // Sets how something that is to be done is shown.
 void SC_MP_Map_ChangeObjectiveTextsPictures(const s_SC_MP_Map_Objective* objective);

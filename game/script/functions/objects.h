@@ -11,7 +11,8 @@ s_GM_item* SC_Item_Create(const s_SC_ItemCreate* info);
 void SC_Item_Release(s_GM_item* item);
 // 0 while a client waits for the server's first word of the item.
 int SC_Item_IsValid(s_GM_item* item);
-// Copies the bytes that scripts keep with the item; `size` says how many `out` holds, then how many there are.
+// Copies the bytes that scripts keep with the item; `size` says how many `out` holds, then how many there
+// are, 0 when it holds too few.
 void SC_Item_GetData(s_GM_item* item, u8* out, u32* size);
 // Changes the bytes that scripts keep with the item, on this machine.
 void SC_Item_SetData(s_GM_item* item, const u8* data);
@@ -79,5 +80,5 @@ void SC_MWP_Remove(s_NOD* gun);
 int SC_MWP_GetEntryPoint(s_NOD* gun, c_Vector3* out);
 // Tells who uses the mounted gun, else 0.
 c_GNT_player* SC_MWP_GetUsing(s_NOD* gun);
-// Sets up a gun's model in the level, on all machines; `player`: who has brought it, as `weapon`.
+// Sets up a gun's model of g/weapons/!mwp in the level, on all machines; `player`: who has brought it, as `weapon`.
 void SC_MWP_PlaceIngame(const char* name, const c_Vector3* pos, float heading, c_GNT_player* player, u32 weapon);

@@ -52,9 +52,10 @@ u32 SC_P_GetAnimsVariations(c_GNT_player* player);
 
 // Lets him shout one of the remarks that soldiers make by themselves: a number of snd2/genspeech/va/speech.ini.
 void SC_P_GenSpch_Play(c_GNT_player* player, u32 speech);
-// Sets which kinds of the remarks that soldiers make by themselves he leaves out, a bit each.
+// Sets which of the remarks that soldiers make by themselves he leaves out: 1 cries of pain (1 to 7), 2 those from 10
+// to 25 and 27 to 29, 4 the others up to 70, 8 all above.
 void SC_P_GenSpch_Set(c_GNT_player* player, u32 set);
-// Reads which kinds of the remarks that soldiers make by themselves he leaves out, a bit each.
+// Reads which of the remarks that soldiers make by themselves he leaves out, as SC_P_GenSpch_Set has it.
 u32 SC_P_GenSpch_Get(c_GNT_player* player);
 // His face shows `expression`, a name of ini/xichty.faces, within `seconds` and keeps it for `hold`.
 void SC_P_Grimace_Set(c_GNT_player* player, const char* expression, float seconds, float hold);

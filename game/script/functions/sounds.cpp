@@ -31,8 +31,8 @@ struct s_Played {
   u32 priority = IMPORTANT;
   c_Vector3 pos{};
   float volume = 1;
-  u32 bound = 0;  // a script's number of the node or the player
-  u32 place = 0;  // of the character
+  u32 bound = 0;      // a script's number of the node or the player
+  u32 also_dead = 0;  // who carries it
 };
 struct s_Loops {  // no script begins them again after a load
   std::vector<s_Played> sounds;
@@ -66,7 +66,7 @@ static void Start(const s_Played& p) {
   } else if (p.at == AT_CHARACTER) {
     c_GM_player* const who = GM_CharacterOf(SCR_P<c_GNT_player>(p.bound));
     if (who)
-      PlayPlaced(p, SND_CTRL_CHARACTER_REF, COM_SndCtrl_Create(who, SND_CTRL_CHARACTER_REF, p.place), 0,
+      PlayPlaced(p, SND_CTRL_CHARACTER_REF, COM_SndCtrl_Create(who, SND_CTRL_CHARACTER_REF, p.also_dead), 0,
                  who->walkers.heard);
   } else {
     PlayAtPlace(p);
@@ -84,7 +84,7 @@ template <class IO>
 static void Layout(const IO& io, s_Loops& playing) {
   io.Size(playing.sounds, sizeof(s_Played));
   for (s_Played& p : playing.sounds) {
-    io(p.sound, p.player, p.at, p.priority, p.pos, p.volume, p.bound, p.place);
+    io(p.sound, p.player, p.at, p.priority, p.pos, p.volume, p.bound, p.also_dead);
     if (IO::reading) Start(p);
   }
 }
@@ -140,8 +140,8 @@ void SC_SND_PlaySound2DSpec(u32 sound, u32 player) {
 
 // ---- that moves ----
 
-void SC_SND_PlaySound3Dpl(u32 sound, c_GNT_player* player, u32 place) {
-  if (player) Play({.sound = sound, .at = AT_CHARACTER, .bound = SCR_H(player), .place = place});
+void SC_SND_PlaySound3Dpl(u32 sound, c_GNT_player* player, u32 also_dead) {
+  if (player) Play({.sound = sound, .at = AT_CHARACTER, .bound = SCR_H(player), .also_dead = also_dead});
 }
 void SC_SND_PlaySound3Dlink(u32 sound, s_NOD* nod) {
   if (nod) Play({.sound = sound, .at = AT_NODE, .bound = SCR_H(nod)});

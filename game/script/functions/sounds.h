@@ -25,8 +25,8 @@ void SC_SND_PlaySound3D(u32 sound, const c_Vector3* pos);
 void SC_SND_PlaySound3DVolume(u32 sound, const c_Vector3* pos, float volume);
 // Plays a sound that is heard everywhere alike.
 void SC_SND_PlaySound2D(u32 sound);
-// Plays a sound that goes along with somebody; `place`: which part of him.
-void SC_SND_PlaySound3Dpl(u32 sound, c_GNT_player* player, u32 place);
+// Plays a sound that goes along with somebody, until he dies or, with `also_dead`, also then.
+void SC_SND_PlaySound3Dpl(u32 sound, c_GNT_player* player, u32 also_dead);
 // Plays a sound at a place, in one of two groups (0, 1) that can be faded alone.
 void SC_SND_PlaySound3DSpec(u32 sound, const c_Vector3* pos, u32 player);
 // Plays a sound that is heard everywhere alike, in one of two groups (0, 1) that can be faded alone.
@@ -37,7 +37,8 @@ void SC_SND_PlaySound3Dlink(u32 sound, s_NOD* nod);
 void SC_SND_PlaySound3Demitor(u32 sound, u32 emitter);
 // Sets how far all sounds carry, 1 = as usual.
 void SC_SND_SetHearableRatio(float ratio);
-// Plays a list of music; answers its number, 0 = there is none. With an object it comes from there.
+// Plays a list of music, such as ini/sp/menumusic.ini; answers its number, 0 = there is none. With an object it comes
+// from there.
 u32 SC_Music_Play(const char* name, s_NOD* nod);
 // Fades the music out.
 void SC_Music_Stop(u32 id, float seconds);

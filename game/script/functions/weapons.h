@@ -26,7 +26,7 @@ void SC_3PV_StopUserDefAnim(c_GNT_player* player, u32 weapon, u32 slot);
 // Tells the type's name, and which items of ini/items.txt it and its ammunition are.
 void SC_TWEAP_GetInfo(u32 weapon, s_SC_TweapInfo* out);
 
-// Copies the bytes that scripts keep with the weapon; `size`: how many `out` holds, then how many. 0: there are none.
+// Copies the bytes that scripts keep with the weapon; `size`: how many `out` holds, then how many. 0: it holds too few.
 int SC_WEAP_GetExtData(c_weap* weapon, u8* out, u32* size);
 // Sets the bytes that scripts keep with the weapon.
 void SC_WEAP_SetExtData(c_weap* weapon, const u8* data, u32 size);

@@ -55,7 +55,7 @@ void SC_Door_SetOpenState(s_NOD* door, float state);
 
 // Makes room for a side's groups. It has no enemies then: SC_SetSideAlly comes after it.
 void SC_InitSide(const s_SC_InitSide* side);
-// Sets whether two sides are enemies: 1 enemies, 0 friends.
+// Sets whether two sides are enemies: 1 enemies, 0 friends. Among several players all sides are (SC_MP_SetProps).
 void SC_SetSideAlly(u32 a, u32 b, int value);
 // Chooses a hideout inside the area by lot, and a place in it; else 0. `flags` 1: only free ones.
 c_GM_Hideout* SC_GetRndHideout(const s_SC_Area* area, u32 flags, c_Vector3* pos);
@@ -63,7 +63,7 @@ c_GM_Hideout* SC_GetRndHideout(const s_SC_Area* area, u32 flags, c_Vector3* pos)
 void SC_LoudShot_Add(const s_SC_Area* area, u32 value);
 // Does the same as SC_LoudShot_Add. `flags`: 1 only shots of the player, 2 each shot.
 void SC_LoudShot_AddEx(const s_SC_Area* area, u32 value, u32 flags);
-// The level script hears no more of shots that have this `value`. 0: there are none.
+// Takes back the first SC_LoudShot_Add with this `value`. 0: there is none.
 int SC_LoudShot_Remove(u32 value);
 // The level script hears no more of any shots.
 void SC_LoudShot_ReleaseAll();

@@ -54,6 +54,19 @@ TEST_F(SignsOfLife, TheHeartBeatsAfterAHitUntilThePainFades) {
   EXPECT_EQ(Heard(beat, 1), 0u);
 }
 
+// The word of his life is told in order, that of his shots as soon as it can be.
+TEST_F(SignsOfLife, AShotMayBeHeardOfBeforeTheFirstLife) {
+  s_SC_P_Create who{};
+  who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
+  who.member = 9;
+  who.definition = "sol";
+  ASSERT_TRUE(SC_P_Create(&who));
+  c_GNT_player* const late = SC_P_Get(0, 0, 9);
+  ASSERT_TRUE(late && Until([&] { return late->character != nullptr; }) && !late->IsInPlay());
+  late->character->ApplyWeaponEvent(1, {}, true, true);
+  EXPECT_FALSE(late->IsInPlay());
+}
+
 TEST_F(SignsOfLife, EachEventOfAnAnimationComesOnce) {
   constexpr u32 sound = 5001;
   const struct {

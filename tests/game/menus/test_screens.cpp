@@ -64,11 +64,22 @@ TEST_F(Menus, EveryScreenIsReachedAndLeftByKeyboard) {
   }
 }
 
+bool IsPlaying() {
+  return GNT_players->local_character && !GM_menus.IsAnyOpen() && GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN + 10;
+}
+
+TEST_F(Menus, LoadGameOpensWithTheSavesOfWhatIsPlayed) {
+  GM_menus.CloseMain();
+  ASSERT_TRUE(GAM_PlayLevel("levels\\range\\range.sco"));
+  ASSERT_TRUE(Until(IsPlaying));
+  Do("key F5");
+  Seconds(1);
+  Press(GUI_KEY_ESCAPE);
+  Use({"sp_load"});
+  EXPECT_EQ(Find<c_GUI_ListBox>("sp_saves")->GetCount(), 1u);
+}
+
 TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
-  const auto plays = [] {
-    return GNT_players->local_character && !GM_menus.IsAnyOpen() &&
-           GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN + 10;
-  };
   EXPECT_FALSE(Find("sp_continue")->IsEnabled());
   Use({"sp_new"});
   GoTo("sp_campaign");
@@ -76,7 +87,7 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   GoTo("sp_difficulty");
   Press(GUI_KEY_RIGHT);
   Use({"sp_start"});
-  ASSERT_TRUE(Until(plays));
+  ASSERT_TRUE(Until(IsPlaying));
   EXPECT_EQ(GAM_GetLevelPath(), "levels\\training\\training.sco");
   EXPECT_EQ(GM_rules.difficulty, 2u);
   Picture("game");
@@ -102,11 +113,11 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   Picture("saves");
   Press(GUI_KEY_ESCAPE);
   Use({"sp_continue"});
-  ASSERT_TRUE(Until(plays));
+  ASSERT_TRUE(Until(IsPlaying));
   EXPECT_GT(GAM_ED_GetNumEntities(), 0u) << "the level that was left is loaded anew";
 
   const c_Vector3 saved_at = GNT_players->local_character->pos;
-  const auto is_back = [&] { return plays() && GNT_players->local_character->pos.Dist(saved_at) < 0.1f; };
+  const auto is_back = [&] { return IsPlaying() && GNT_players->local_character->pos.Dist(saved_at) < 0.1f; };
   for (const bool by_menu : {true, false}) {
     Do("key W 0.5");
     Seconds(0.6f);
@@ -130,10 +141,10 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   GoTo("sp_difficulty");
   Press(GUI_KEY_RIGHT, 2);
   Use({"sp_start", "box_yes"});
-  ASSERT_TRUE(Until(plays));
+  ASSERT_TRUE(Until(IsPlaying));
   leave();
   Use({"sp_continue"});
-  ASSERT_TRUE(Until(plays));
+  ASSERT_TRUE(Until(IsPlaying));
   EXPECT_EQ(GM_rules.difficulty, GM_REALISTIC) << "the saved game belongs to an earlier run";
 
   Press(GUI_KEY_ESCAPE);
