@@ -355,6 +355,8 @@ constexpr s_ITEM ITEMS[] = {
     {DEBUG, HOST_SCREENSHOT, "Screenshot", [](u32) { screenshot_wanted = true; }},
 };
 
+bool IsHeld(int vk) { return GetKeyState(vk) < 0; }
+
 struct s_KEY {
   u32 vk;
   bool ctrl;
@@ -390,11 +392,9 @@ constexpr s_KEY KEYS[] = {
     {'X', true, [](u32) { ED_Cut(); }, 0},
     {'V', true, [](u32) { ED_Paste(); }, 0},
     {'G', false, ED_LocateSelected, 2},
-    {'Z', true, [](u32) { ED_Undo(); }, 0},
+    {'Z', true, [](u32) { IsHeld(VK_SHIFT) ? ED_Redo() : ED_Undo(); }, 0},
     {'Y', true, [](u32) { ED_Redo(); }, 0},
 };
-
-bool IsHeld(int vk) { return GetKeyState(vk) < 0; }
 
 bool edits = false;  // the editor belongs to this run
 bool HasToolKeys() { return edits && (GAM_state == GAM_STATE_PARTICLE_EDITOR || GAM_state == GAM_STATE_SOUND_TEST); }
@@ -454,6 +454,7 @@ bool EditorKey(u32 vk) {
     return true;
   }
   if (IsHeld(VK_RBUTTON) && !IsHeld(VK_CONTROL)) return true;  // the keys steer the camera
+  if (IsHeld(VK_MENU) && !IsHeld(VK_CONTROL)) return OpenMenuOfKey(GetMenu(window), vk);
   for (const s_KEY& k : KEYS)
     if (k.vk == vk && k.ctrl == IsHeld(VK_CONTROL)) {
       k.run(k.argument);

@@ -77,6 +77,15 @@ void DeleteMenuItem(s_MENU* menu, int pos) {
   menu->items.erase(menu->items.begin() + pos);
 }
 
+bool OpenMenuOfKey(s_MENU* bar, u32 vk) {
+  if (!bar) return false;
+  const auto found = std::ranges::find_if(
+      bar->items, [&](const s_MENUITEM& item) { return item.sub && item.text.starts_with(static_cast<char>(vk)); });
+  if (found == bar->items.end()) return false;
+  bar->wanted = static_cast<int>(found - bar->items.begin());
+  return true;
+}
+
 s_MENU* CreatePopupMenu() { return new s_MENU; }
 void DestroyMenu(s_MENU* menu) { delete menu; }
 

@@ -7,7 +7,8 @@ constexpr u32 MENU_SEPARATOR = 0;       // id of a line between items
 constexpr u32 MENU_POPUP = 0xFFFFFFFF;  // id of an item that opens a sub-menu
 
 s_MENU* GetMenu(s_WND* wnd);
-void SetMenu(s_WND* wnd, s_MENU* menu);  // the window owns it from now on
+void SetMenu(s_WND* wnd, s_MENU* menu);   // the window owns it from now on
+bool OpenMenuOfKey(s_MENU* bar, u32 vk);  // the first one whose name begins so
 s_MENU* GetSubMenu(s_MENU* menu, int pos);
 int GetMenuItemCount(s_MENU* menu);
 u32 GetMenuItemID(s_MENU* menu, int pos);

@@ -49,6 +49,7 @@ struct s_MENUITEM {
 };
 struct s_MENU {
   std::vector<s_MENUITEM> items;
+  int wanted = -1;  // of them: a key asks to open it
   ~s_MENU();
 };
 

@@ -52,16 +52,17 @@ static bool MissesBox(const I3D_mesh& mesh, c_Vector3 start, c_Vector3 seg) {
 
 // Share of the way to the triangle, or FLT_MAX.
 static float MeetTriangle(const c_cface& face, c_Vector3 start, c_Vector3 seg) {
+  constexpr float EDGE = 1e-5f;  // as in the trees: no line passes between two neighbours
   const c_Vector3 ab = face.v[1] - face.v[0], ac = face.v[2] - face.v[0];
   const c_Vector3 p = seg.Cross(ac);
   const float det = ab.Dot(p);
   if (det == 0) return FLT_MAX;
   const c_Vector3 from = start - face.v[0];
   const float u = from.Dot(p) / det;
-  if (!(u >= 0 && u <= 1)) return FLT_MAX;
+  if (!(u >= -EDGE && u <= 1 + EDGE)) return FLT_MAX;
   const c_Vector3 q = from.Cross(ab);
   const float v = seg.Dot(q) / det;
-  if (!(v >= 0 && u + v <= 1)) return FLT_MAX;
+  if (!(v >= -EDGE && u + v <= 1 + EDGE)) return FLT_MAX;
   const float t = ac.Dot(q) / det;
   return t >= 0 && t <= 1 ? t : FLT_MAX;
 }

@@ -314,6 +314,11 @@ void c_DesktopView::BeginFrame() {
   // is seen one frame after the first one's end.
   constexpr float DOUBLE_CLICK = 0.5f;
   io.MouseDoubleClickTime = DOUBLE_CLICK + io.DeltaTime + std::exchange(last_frame, io.DeltaTime);
+  // In an open menu the arrows choose, and Enter takes what they have chosen.
+  const bool chooses = has_popup && open_menu >= 0;
+  io.ConfigFlags = chooses ? io.ConfigFlags | ImGuiConfigFlags_NavEnableKeyboard
+                           : io.ConfigFlags & ~ImGuiConfigFlags_NavEnableKeyboard;
+  if (chooses && io.KeysDown[io.KeyMap[ImGuiKey_Enter]]) io.NavInputs[ImGuiNavInput_Activate] = 1;
   ImGui::NewFrame();
   const bool in_view = !io.WantCaptureMouse;  // there the game chooses the cursor
   io.ConfigFlags = in_view ? ImGuiConfigFlags_NoMouseCursorChange : 0;
@@ -363,17 +368,25 @@ void c_DesktopView::Draw() {
 void c_DesktopView::DrawMenuBar() {
   s_MENU* const menu = GetMenu(desktop.main);
   if (!menu || !ImGui::BeginMainMenuBar()) return;
-  static int was_open = -1;  // the menu's items say what is on now
   int open = -1;
+  const int wanted = std::exchange(menu->wanted, -1);
   for (size_t i = 0; i < menu->items.size(); i++) {
     const s_MENUITEM& item = menu->items[i];
-    if (!item.sub || !ImGui::BeginMenu(ToShow(item.text).c_str(), item.enabled)) continue;
+    if (!item.sub) continue;
+    const std::string name = ToShow(item.text);
+    if (static_cast<int>(i) == wanted && item.enabled) ImGui::OpenPopup(name.c_str());
+    if (!ImGui::BeginMenu(name.c_str(), item.enabled)) continue;
     open = static_cast<int>(i);
-    if (open != was_open) SendMessage(desktop.main, WM_INITMENU, 0, 0);
+    if (open != open_menu) SendMessage(desktop.main, WM_INITMENU, 0, 0);
     DrawMenu(*item.sub, &actions);
     ImGui::EndMenu();
   }
-  was_open = open;
+  // An arrow that leads out of a menu has closed it by the next frame, and opens its neighbour.
+  const auto is_pressed = [](ImGuiKey key) { return ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[key]); };
+  const int arrow = is_pressed(ImGuiKey_RightArrow) - is_pressed(ImGuiKey_LeftArrow), count = GetMenuItemCount(menu);
+  if (open < 0 && open_menu >= 0 && menu_arrow) menu->wanted = (open_menu + menu_arrow + count) % count;
+  menu_arrow = arrow;
+  open_menu = open;
   top = ImGui::GetWindowHeight();
   ImGui::EndMainMenuBar();
 }

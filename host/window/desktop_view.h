@@ -66,6 +66,8 @@ class c_DesktopView {
   const s_WND* answering = nullptr;                // the dialog that asked in the last frame
   int answering_for = 0;                           // frames
   bool has_frame = false, has_popup = false;
+  int open_menu = -1;                 // of the bar
+  int menu_arrow = 0;                 // pressed in the last frame: 1 right, -1 left
   std::vector<SDL_Scancode> pressed;  // since the last frame
   std::vector<SDL_Event> released;    // of those
   int buttons_in_view = 0;            // held since they went down there

@@ -352,6 +352,30 @@ TEST_F(EditedByHand, ARussianKeyboardHasTheCommands) {
   EXPECT_TRUE(Until([] { return ED_mode.mode == MODE_MOVE; }));
 }
 
+TEST_F(EditedByHand, MenusAreWorkedByKeys) {
+  ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
+  Frames(5);
+  ClickOn(Find(CRATE));
+  Frames(3);
+  const u32 before = ED_ent_list.count;
+  display.Key(XK_Alt_L, true);
+  display.Press(XK_c);  // Create: a model, an empty one, a dummy
+  display.Key(XK_Alt_L, false);
+  Frames(3);
+  for (const KeySym key : {XK_Down, XK_Down, XK_Return}) {
+    display.Press(key);
+    Frames(3);
+  }
+  EXPECT_TRUE(Until([&] { return ED_ent_list.count == before + 1; }));
+  EXPECT_TRUE(Find(CRATE));
+  Command(XK_z);
+  EXPECT_TRUE(Until([&] { return !ED_ent_list.GetNod(before); }));
+  display.Key(XK_Shift_L, true);
+  Command(XK_z);
+  display.Key(XK_Shift_L, false);
+  EXPECT_TRUE(Until([&] { return ED_ent_list.GetNod(before) != nullptr; }));
+}
+
 TEST_F(EditedByHand, WhatIsDraggedMovesAtOnceAndGoesBackInOneStep) {
   ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
   Frames(5);

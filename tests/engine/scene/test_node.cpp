@@ -165,6 +165,20 @@ TEST(Picking, MeetsTurnedAndStretchedFaces) {
   EXPECT_TRUE(GAM_VEC_IsNear(hit, {0, 5, 0}, 1e-4f));
 }
 
+TEST(Picking, NoLinePassesBetweenNeighbours) {
+  const t_Node model = Model("bes 1\nnode object ground\nbox 200 200 1  0 0 -0.5\nend\n");
+  for (int i = 0; i < 500; i++) {
+    const c_Vector3 seam(static_cast<float>(i) * 0.137f, static_cast<float>(i) * 0.137f, 0), eye(-3.7f, 5.3f, 6.1f);
+    for (const c_Vector3& other : {seam, c_Vector3(seam.x, -seam.y, 0)}) {
+      const c_Vector3 seg = (other - eye) * 20.0f;
+      c_Vector3 hit;
+      float t = 0;
+      ASSERT_TRUE(BES_NOD_LineIntersectCfaces(model->children.at(0), &eye, &seg, &t, &hit, nullptr));
+      EXPECT_NEAR(hit.z, 0, 0.01f) << other.x << " " << other.y;
+    }
+  }
+}
+
 TEST(StaticBounds, HoldOnlyWhatRests) {
   const t_Node model = Model(R"(bes 1
 node dummy street
