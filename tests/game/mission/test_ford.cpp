@@ -2,13 +2,17 @@
 #include "engine/core/log.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
 #include "game/frame/manager.h"
 #include "game/level/physics/doors.h"
 #include "game/players/objects.h"
+#include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/items.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/moving_parts.h"
 #include "tests/drive/played_game.h"
 
 namespace {
@@ -73,6 +77,21 @@ TEST_F(Ford, BeginsWithARifleOnTheGroundAndIsLostWithThePlayer) {
   c_GNT_Door* const door = GNT_doors.FindDoor(BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "door01"), "door"));
   ASSERT_NE(door, nullptr);
   EXPECT_EQ(door->state, DOOR_LOCKED);
+
+  // Who serves a gun leaves it when he is shot at from where it can't point.
+  c_GM_player* const gunner = GNT_players->FindPlayerByName("guard04")->character;
+  c_GM_mwp* const gun = GM_mwps.FindByNod(BES_GetNodEntity(ED_ent_list.root_nod, "gun01"));
+  const c_Vector3 gun_at = GM_PartPos(BES_GetNodEntity(ED_ent_list.root_nod, "gun01"));
+  for (const float side : {-15.f, 15.f}) {
+    gunner->link.LinkMwp(gun, false);
+    const c_Vector3 place = gun_at + c_Vector3(side, 0, 0);
+    GM_LocalCharacter()->SetPos_FromScript(&place, nullptr, nullptr, false);
+    Frames(2);
+    const s_GM_pl_hit hit{.attacker = GM_LocalCharacter(), .damage = 1};
+    gunner->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+    Frames(2);
+    EXPECT_EQ(gunner->link.type == PL_LINK_GUN, side < 0);
+  }
   GM_LocalCharacter()->Kill(nullptr, 0, 1000);
   EXPECT_TRUE(Ends(GM_END_FAILED));
 }

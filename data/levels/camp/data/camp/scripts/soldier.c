@@ -250,6 +250,7 @@ void Seek(float x, float y, float z) {
 void Hit(unsigned long by) {
   c_Vector3 place;
   LeaveTask(g_me, 5);
+  if (SC_P_IsUsingMwp(g_me) && !IsPlayerBeforeGun()) SC_P_Mwp_Unlink(g_me);
   if (g_role >= GUARD && by && !SC_P_IsAlly(g_me, by)) SC_P_Ai_Situation_UpdateEnemy(g_me, by);  // he looks where it came from
   if (g_role == GUARD && SC_P_GetDistancePl(g_me, by) > AWAKE_SIGHT && SC_P_GetHeadPos(by, &place))
     SC_LevelScriptMsg(MSG_GUARD_HIT_FROM_AFAR, 0, 0, &place);
