@@ -101,6 +101,7 @@ enum e_GM_pl_state : u32 {  // c_GM_player::state_flags
   PL_SWIMMING = 0x200,
   PL_HEAD_CAMERA = 0x400,
   PL_EYES_CLOSED = 0x800,
+  PL_NO_COLLISIONS = 0x1000,  // a script has switched them off
 
   PL_OF_STANCE =
       PL_ON_GROUND | PL_ON_SLOPE | PL_MOVING | PL_GROUND_NEAR | PL_CONTACT | PL_AIM_RISING | PL_SPRINTING | PL_SWIMMING,

@@ -350,7 +350,7 @@ void GM_PL_EndLinksWithTargets() {
 bool c_GM_player::IsHitTestOff() { return !link.IsBodyShown() || (state_flags & PL_NO_HIT_TESTS); }
 
 void c_GM_player::RestorePhysBody(const c_Vector3* at) {
-  if (collision.on) return;
+  if (collision.on || state_flags & PL_NO_COLLISIONS) return;
   collision.on = 1;
   CreateColData();
   phys_body.shape_stance < i32(PL_PRONE) ? phys_body.AddSingle() : phys_body.AddParts();

@@ -188,10 +188,13 @@ int SC_P_SetHp(c_GNT_player* player, float health) {
 void SC_P_CollisionsEnable(c_GNT_player* player, int enable) {
   c_GM_player* const character = GM_CharacterOf(player);
   if (!character) return;
-  if (!enable)
+  character->state_flags &= ~u32{PL_NO_COLLISIONS};
+  if (!enable) {
     character->EndCollisions();
-  else if (character->IsFreeToMove() && character->GetPhase() == e_GM_pl_phase::alive)
-    character->RestorePhysBody(nullptr);  // else he has none until he stands on his feet
+    character->state_flags |= PL_NO_COLLISIONS;
+  }
+  // Who sits or lies in coma has none until he stands on his feet.
+  if (character->IsFreeToMove() && character->GetPhase() == e_GM_pl_phase::alive) character->RestorePhysBody(nullptr);
 }
 
 void SC_P_SetForceClosedEyes(c_GNT_player* player, int closed) {

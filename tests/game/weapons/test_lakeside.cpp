@@ -308,11 +308,11 @@ TEST_F(Lakeside, ScriptsHandleVehiclesAndGuns) {
     SC_VEH_StopAnim(jeep);                 CHECK(SC_VEH_StartAnim(jeep, "none.va") == 0);
     SC_VEH_StartAnim(jeep, "drive.va");    CHECK(SC_VEH_SetAnimCurTime(jeep, 1) && SC_VEH_GetAnimCurTime(jeep) == 1);
                                            CHECK(SC_VEH_StartAnim(jeep, "drive.va") == 0);
-    SC_P_CollisionsEnable(pc, 0);
     SC_P_CollisionsEnable(pc, 1);
   )"),
             0);
   EXPECT_FALSE(Me().collision.on) << "he sits";
+  FirstFailure("SC_P_CollisionsEnable(pc, 0);");
   Seconds(0.6f);
   EXPECT_LT(PlaceOf("jeep").Dist(recorder.frames[80].state.pos), 0.6f);
   EXPECT_GT(COM_Tesmor_GetVehicleWheelAngularSpeed(Vehicle("jeep").root, 0), 5);  // nobody drives, yet no brake holds
@@ -321,6 +321,9 @@ TEST_F(Lakeside, ScriptsHandleVehiclesAndGuns) {
   Hold(CTL_FIRE);  // at a gun that is gone
   Me().link.UnlinkVehicle(0);
   Seconds(1);
+  EXPECT_FALSE(Me().collision.on) << "switched off while he sat";
+  FirstFailure("SC_P_CollisionsEnable(pc, 1);");
+  EXPECT_TRUE(Me().collision.on);
   StandAt(PlaceOf("jeep") - c_Vector3(2, 0, 0.6f), PlaceOf("jeep"));
   Hold(CTL_USE);
   Seconds(0.2f);
