@@ -11,6 +11,7 @@
 #include "game/core/module.h"
 #include "game/core/settings/settings.h"
 #include "game/editor/panel/panel.h"
+#include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
@@ -497,11 +498,13 @@ TEST_F(EditedByHand, ATestGameEndsWhateverTheHandsHold) {
   Command(XK_z);
   EXPECT_TRUE(Until([&] { return place() == before; }));
 
+  ED_scene.MarkSaved();
   drag();
   display.Press(XK_Escape);
   display.Button(1, false);
   Frames(2);
   EXPECT_EQ(place(), before) << "Esc calls it off";
+  EXPECT_FALSE(ED_SCN_ChangedFromSave());
 
   display.Press(XK_s);
   display.MoveTo(300, 300);

@@ -45,6 +45,7 @@ struct s_Drag {
 };
 std::optional<s_Drag> drag;
 bool held = false;
+bool was_changed = false;  // the scene, before the button went down
 bool has_moved = false;     // since the button went down; a click selects
 bool has_selected = false;  // as it went down
 
@@ -264,6 +265,7 @@ void ED_MOUSE_Event(int what, int x, int y, u32 keys) {
   const auto event = static_cast<e_Event>(std::clamp(what, int{MOVED}, int{RELEASED}));
   const s_Mouse mouse{static_cast<float>(x), static_cast<float>(y), keys & (SHIFT | CTRL)};
   if (event != MOVED) held = event == PRESSED;
+  if (event == PRESSED) was_changed = ED_scene.flags & JF_MODIFIED;
   if (drag && event != PRESSED) ContinueDrag(mouse);
   if (event != MOVED) ED_MOUSE_EndDrag();
   if (GAM_state == GAM_STATE_EDITOR && !GAM_camera_editor_open) Act(event, mouse);
@@ -285,6 +287,7 @@ bool ED_MOUSE_CallOff() {
   const size_t before = ED_scene.cursor;
   ED_scene.RecordSettings();
   if (ED_scene.cursor > before) ED_scene.Undo();
+  if (!was_changed) ED_scene.flags &= ~u32{JF_MODIFIED};
   ED_WIN_FollowScene();
   return true;
 }
