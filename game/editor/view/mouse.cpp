@@ -45,7 +45,7 @@ struct s_Drag {
 };
 std::optional<s_Drag> drag;
 bool held = false;
-bool was_changed = false;  // the scene, before the button went down
+bool was_changed = false;   // the scene, before the button went down
 bool has_moved = false;     // since the button went down; a click selects
 bool has_selected = false;  // as it went down
 
