@@ -227,6 +227,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   u32 GetMember() const;
   const char* GetName() const;
   const char16_t* GetNameW() const;
+  void FormatLabel(char* out, u32 size) const;
   void SetScriptProps(const s_SC_P_ScriptProps* record);
   void GetScriptProps(s_SC_P_ScriptProps* out) const;
   int GetStatus(s_SC_P_status* out) const;
@@ -268,6 +269,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool GetWorldHipsPos(c_Vector3* out) const;
   bool GetWorldNeckPos(c_Vector3* out) const;
   bool GetWorldHeadPos(c_Vector3* out) const;
+  bool GetWorldLClaviclePos(c_Vector3* out) const;
+  bool GetWorldRClaviclePos(c_Vector3* out) const;
   void GetBodyPos(c_Vector3* out) const { *out = GetPos(); }
   void GetSightPos(c_Vector3* out) const;
   // The eye; angles: pitch, 0, heading. Null when they don't matter.
@@ -280,6 +283,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool IsPointSeenByWalker(const c_Vector3& point) const;
 
   // --- how well others see it ---
+  u32 GetVisibilityPointsShort(c_Vector3* out) const;
   float GetVisibility(const c_Vector3& from, c_Vector3* seen, const c_Vector3* at, u32 in_stance, bool first_only);
   bool IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, bool pre_test);
   bool IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, bool pre_test);
@@ -465,7 +469,6 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool ReadProperties(const s_COM_IFB* ini);
 
   // --- identity ---
-  void FormatLabel(char* out, u32 size) const;
 
   // --- health: damage/ ---
   void AddKeptDamage(float value);
@@ -476,13 +479,10 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool CheckFatalFall();
 
   // --- places of the body ---
-  bool GetWorldLClaviclePos(c_Vector3* out) const;
-  bool GetWorldRClaviclePos(c_Vector3* out) const;
   void GetSoundPos(c_Vector3* out) const;
 
   // --- how well others see it ---
   u32 GetVisibilityPoints(c_Vector3* out) const;
-  u32 GetVisibilityPointsShort(c_Vector3* out) const;
   u32 GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, const c_Vector3* at, u32 in_stance);
   u32 GetLinkVisibilityPoints(c_Vector3* out, u32 max) const;
 
