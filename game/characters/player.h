@@ -468,8 +468,6 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void FinishLoad();
   bool ReadProperties(const s_COM_IFB* ini);
 
-  // --- identity ---
-
   // --- health: damage/ ---
   void AddKeptDamage(float value);
   void FlushPendingHit(bool excused);
