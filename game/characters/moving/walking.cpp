@@ -1,6 +1,7 @@
 // Steps, runs and jumps of standing and crouching characters: from keys or the AI's direction to a velocity.
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "engine/scene/barriers.h"
 #include "game/ai/agent.h"
 #include "game/characters/barrier_types.h"
@@ -39,6 +40,13 @@ float GetGrip(const c_GM_player& player, bool jumps) {
   return player.state_flags & PL_GROUND_NEAR ? 1 : 0.1f;
 }
 
+// What the last move lost, it lost to something steeper than any ground to walk on.
+bool IsAgainstWall(const c_GM_player& player) {
+  const c_Vector3 lost = player.vel - player.move_dir;
+  const float aside = std::hypot(lost.x, lost.y);
+  return aside > 0.001f && aside > std::fabs(lost.z);
+}
+
 void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
   const bool running = player->gait.sprinting > 0.5f;
   dir.Normalize();
@@ -49,15 +57,22 @@ void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
     GAM_MAT_RotationZ(&turned, player->view.yaw);
     dir = GAM_MAT_TransformVector(dir, turned);
   }
-  c_Vector3& vel = player->vel;
-  vel.x += dir.x;
-  vel.y += dir.y;
-  const float speed = std::hypot(vel.x, vel.y);
-
   const c_weap* const weapon = player->GetCurWeapon();
   float limit = player->move_props.GetSpeed(player->stance.now, running, player->aim.posture, player->gait.keys,
                                             weapon ? weapon->type : nullptr) *
                 player->stun.speed_factor * (player->gnt_player ? player->gnt_player->info.speed : 1);
+
+  c_Vector3& vel = player->vel;
+  // Who runs against a wall gets along it only as fast as his way leads along it, however long he does so.
+  if (player->IsLocalHuman() && IsAgainstWall(*player)) {
+    const float kept = std::max(1 - Ratio(dir.Length(), limit, 1), 0.0f);
+    vel.x *= kept;
+    vel.y *= kept;
+  }
+  vel.x += dir.x;
+  vel.y += dir.y;
+  const float speed = std::hypot(vel.x, vel.y);
+
   if (player->ai) {
     bool at_end = false;
     limit = player->ai->GetMoveSpeedLimit(limit, &at_end);
