@@ -632,6 +632,37 @@ class c_SceneReader {
     }
   }
 
+  // "border NAME FILE LENGTH X Y X Y ...": pieces of this length along a line around the level, their fronts inwards.
+  void Border(const std::string& name) {
+    constexpr float INTO_CORNER = 2.5f;  // so that nobody gets through between the ends of two sides
+    const std::string model = std::string(text_->Word()) + ".bes";
+    const float length = text_->Number();
+    std::vector<c_Vector3> line;
+    while (text_->More() && !text_->Failed()) {
+      const float x = text_->Number(), y = text_->Number();
+      line.push_back({x, y, 0});
+    }
+    if (text_->Failed()) return;
+    if (line.size() < 3 || !(length > 0)) return text_->Fail("a border has a length and at least three corners");
+    if (Area(line) < 0) std::reverse(line.begin(), line.end());
+    const bool closed = line.front().DistXY(line.back()) < 0.01f;
+    for (size_t i = 1, number = 0; i < line.size(); i++) {
+      c_Vector3 beyond = line[i] - line[i - 1];
+      beyond.Normalize();
+      beyond *= INTO_CORNER;
+      const c_Vector3 from = line[i - 1] - beyond * (closed || i > 1 ? 1.0f : 0.0f);
+      const c_Vector3 way = line[i] + beyond * (closed || i + 1 < line.size() ? 1.0f : 0.0f) - from;
+      const float pieces = std::max(1.0f, std::round(way.Length() / length));
+      for (float n = 0.5f; n < pieces; n++) {
+        s_SceneEntity& e = Add(name + std::to_string(++number), NK_MODEL);
+        e.model = model;
+        e.place.position = from + way * (n / pieces);
+        e.place.rotation.z = std::atan2(way.y, -way.x);
+        e.place.scale = {way.Length() / (pieces * length), 1, 0.85f + 0.3f * Chance()};
+      }
+    }
+  }
+
   float Chance() { return static_cast<float>(random_.Next()) / 32768.0f; }
 
   bool IsFree(c_Vector3 at, float apart) const {
@@ -685,6 +716,7 @@ const c_SceneReader::s_Statement c_SceneReader::statements[] = {
     {"hole", &c_SceneReader::Hole, "NAME Z X Y X Y X Y ..."},
     {"scatter", &c_SceneReader::Scatter, "NAME FILE COUNT X0 Y0 X1 Y1 [apart D] [scale LEAST MOST] [solid R] [up Z]"},
     {"free", &c_SceneReader::Free, "X0 Y0 X1 Y1"},
+    {"border", &c_SceneReader::Border, "NAME FILE LENGTH X Y X Y X Y ..."},
     {"slope", &c_SceneReader::Slope, "NAME X Y Z X Y Z X Y Z ..."},
     {"rain", &c_SceneReader::Rain, "NAME SPACING at X Y Z"},
     {"cover", &c_SceneReader::Cover, "NAME FILE WIDTH DEPTH [corners] [sides] at X Y Z"},
