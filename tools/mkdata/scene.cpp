@@ -581,6 +581,9 @@ class c_SceneReader {
 
   // ---- many of one kind ----
 
+  // "seed NUMBER": what is scattered below stays where it is when the lines above change.
+  void Seed(const std::string& number) { random_.state = static_cast<u32>(strtoul(number.c_str(), nullptr, 10)); }
+
   // "free X0 Y0 X1 Y1": nothing is scattered there.
   void Free(const std::string& x0) {
     s_Rectangle r{};
@@ -715,6 +718,7 @@ const c_SceneReader::s_Statement c_SceneReader::statements[] = {
     {"walk", &c_SceneReader::Walk, "NAME Z X Y X Y X Y ..."},
     {"hole", &c_SceneReader::Hole, "NAME Z X Y X Y X Y ..."},
     {"scatter", &c_SceneReader::Scatter, "NAME FILE COUNT X0 Y0 X1 Y1 [apart D] [scale LEAST MOST] [solid R] [up Z]"},
+    {"seed", &c_SceneReader::Seed, "NUMBER"},
     {"free", &c_SceneReader::Free, "X0 Y0 X1 Y1"},
     {"border", &c_SceneReader::Border, "NAME FILE LENGTH X Y X Y X Y ..."},
     {"slope", &c_SceneReader::Slope, "NAME X Y Z X Y Z X Y Z ..."},
