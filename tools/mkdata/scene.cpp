@@ -650,11 +650,11 @@ class c_SceneReader {
     if (Area(line) < 0) std::reverse(line.begin(), line.end());
     const bool closed = line.front().DistXY(line.back()) < 0.01f;
     for (size_t i = 1, number = 0; i < line.size(); i++) {
-      c_Vector3 beyond = line[i] - line[i - 1];
-      beyond.Normalize();
-      beyond *= INTO_CORNER;
-      const c_Vector3 from = line[i - 1] - beyond * (closed || i > 1 ? 1.0f : 0.0f);
-      const c_Vector3 way = line[i] + beyond * (closed || i + 1 < line.size() ? 1.0f : 0.0f) - from;
+      c_Vector3 ahead = line[i] - line[i - 1];
+      ahead.Normalize();
+      ahead *= INTO_CORNER;
+      const c_Vector3 from = i == 1 && !closed ? line[i - 1] : line[i - 1] - ahead;
+      const c_Vector3 to = i + 1 == line.size() && !closed ? line[i] : line[i] + ahead, way = to - from;
       const float pieces = std::max(1.0f, std::round(way.Length() / length));
       for (float n = 0.5f; n < pieces; n++) {
         s_SceneEntity& e = Add(name + std::to_string(++number), NK_MODEL);

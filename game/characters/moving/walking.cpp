@@ -5,6 +5,7 @@
 #include "engine/scene/barriers.h"
 #include "game/ai/agent.h"
 #include "game/characters/barrier_types.h"
+#include "game/characters/moving/walls.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/players/player.h"
@@ -63,14 +64,9 @@ void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
                 player->stun.speed_factor * (player->gnt_player ? player->gnt_player->info.speed : 1);
 
   c_Vector3& vel = player->vel;
-  // Who runs against a wall gets along it only as fast as his way leads along it, however long he does so.
-  if (player->IsLocalHuman() && IsAgainstWall(*player)) {
-    const float kept = std::max(1 - Ratio(dir.Length(), limit, 1), 0.0f);
-    vel.x *= kept;
-    vel.y *= kept;
-  }
-  vel.x += dir.x;
-  vel.y += dir.y;
+  const float kept = GM_PL_KeptAtWall(*player, dir.Length(), limit);
+  vel.x = vel.x * kept + dir.x;
+  vel.y = vel.y * kept + dir.y;
   const float speed = std::hypot(vel.x, vel.y);
 
   if (player->ai) {
@@ -129,6 +125,10 @@ void Jump(c_GM_player* player) {
 }
 
 }  // namespace
+
+float GM_PL_KeptAtWall(const c_GM_player& player, float gain, float limit) {
+  return player.IsLocalHuman() && IsAgainstWall(player) ? std::max(1 - Ratio(gain, limit, 1), 0.0f) : 1;
+}
 
 c_Vector3 GM_PL_ReadWay(const s_GM_pl_input& input, u32* keys) {
   *keys = input.forward * PL_KEY_FORWARD | input.backward * PL_KEY_BACK | input.strafe_left * PL_KEY_LEFT |
