@@ -151,7 +151,7 @@ void c_GM_pl_contacts::TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked) 
     time = time < 0 ? std::min(time + dt, 0.0f) : std::max(time - dt * 0.1f, 0.0f);
   } else if (time >= 0) {
     c_Vector3 way;
-    if (ai.GetDirToTarget(&way) && way.Length2() > 0.64f) time += dt;
+    if (ai.move.GetDirToTarget(&way) && way.Length2() > 0.64f) time += dt;
     if (time > 0.5f) time = -1;
   }
 }

@@ -48,7 +48,7 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   }
   if (heading) {
     view.yaw = gait.body_yaw = gait.leg_yaw = *heading;
-    if (ai) ai->LookTo(*heading);
+    if (ai) ai->wish.yaw = *heading;
   }
   vel = move_dir = {};
   if (blocker) blocker->DoTick(0, true);
@@ -58,7 +58,7 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
   if (gets_up) ended.TellOfEnd();
   if (to) GNT_SendThere(*this);
-  if (ai && !keep_ai_move) ai->StopMove("SetPos_FromScript");
+  if (ai && !keep_ai_move) ai->move.Stop(0, "SetPos_FromScript");
 }
 
 bool c_GM_player::SetPosKeepBody(const c_Vector3& to, bool place_body) {
@@ -72,7 +72,7 @@ bool c_GM_player::SetPosKeepBody(const c_Vector3& to, bool place_body) {
     lying.yaw = neck;
   }
   if (place_body) phys_body.Update(nullptr);
-  if (ai) ai->CancelPosBlend();
+  if (ai) ai->move.CancelPosBlend();
   return place_body;
 }
 
