@@ -50,7 +50,7 @@ static void DrawStance(i32* stance, i32 drawn, float chance) {
   }
 }
 
-void c_GM_pl_ai::MoveStyle_Apply(i32* pace, i32* stance) {
+void c_GM_pl_ai::MoveStyle_Apply(i32* pace, i32* stance) const {
   enum : u32 { DECIDES_SPRINT = 1, DECIDES_PRONE = 2, DECIDES_CROUCH = 4 };
   if (mode >= std::size(move_style.mode)) return CNS_AddTxt("c_GM_pl_ai::MoveStyle_Apply() error");
   const s_SC_AI_ModeStyle& style = move_style.mode[mode];

@@ -12,7 +12,7 @@ static constexpr float ARRIVED = 2;  // metres from the spot
 void c_GM_pl_ai_teamcmd::ClearOrders() {
   const s_SC_P_Ai_MainTask none;
   owner->main_task.SetMainTask(&none);
-  owner->cover_fire_mark.active = 0;
+  cover_fire_mark.active = 0;
 }
 
 void c_GM_pl_ai_teamcmd::SetMode(u32 to) {
@@ -165,8 +165,8 @@ void c_GM_pl_ai_teamcmd::_DoTick_CoverFire(float dt) {
   if (!state) StartHold();
   if ((timer -= dt) > 0) return;
   timer = 2;
-  owner->cover_fire_mark = {1, {}, 5};
-  target->GetBodyPos(&owner->cover_fire_mark.point);
+  cover_fire_mark = {1, {}, 5};
+  target->GetBodyPos(&cover_fire_mark.point);
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {
