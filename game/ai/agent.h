@@ -122,9 +122,7 @@ class c_GM_pl_ai {
   void SetProps(const s_SC_P_AI_props* record);
   void SetScriptMode(bool on);
   void SetWatchShoot(const s_SC_P_AI_WatchShoot* order);
-  // `params`, `callback` and `hideout` may be null; `value` is the place on the arm of a corner, below 0 none.
-  void MoveTo(const char* name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
-              t_GM_MoveCallback callback, c_GM_Hideout* hideout, bool careful, float value, u32 quiet);
+  void MoveTo(const char* name, const c_Vector3& target, const s_GM_pl_ai_moveorder& order = {});
   void FindLadder();  // gets on one that leads nearer to where it goes
   void Say(u32 speech_group) const;
 

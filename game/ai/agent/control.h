@@ -67,13 +67,15 @@ struct s_GM_pl_ai_aimpoint {  // the error of its aim wanders from one offset to
   c_Vector3 from, to;
 
   c_Vector3 GetOffset() const;
-  c_Vector3 NewOffset(const c_GM_player* target) const;
   void DoTick(float dt);
-  void Wander(const c_GM_player* target);
-  void Restart(float new_distance, const c_GM_player* target);
   void SetDistance(float new_distance, const c_GM_player* target);
   // False: a friend other than `excluded` stands near the first metres of the line.
   bool IsFireLineFree(const c_Vector3& start, const c_Vector3& direction, const c_GM_player* excluded) const;
+
+ private:
+  c_Vector3 NewOffset(const c_GM_player* target) const;
+  void Wander(const c_GM_player* target);
+  void Restart(float new_distance, const c_GM_player* target);
 };
 
 struct s_GM_pl_ai_steadiness {  // turning unsettles the aim

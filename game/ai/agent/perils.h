@@ -26,13 +26,13 @@ struct s_GM_pl_ai_peril {  // keeps out of the perils of its group
 
   void DoTick(float dt);
   bool GetForcedStance(u32* out = nullptr) const;  // true: it is kept down
-  bool IsRejectListValid() const;
   bool IsRejected(const c_GM_Hideout* hideout) const;
   void Reject(c_GM_Hideout* hideout);
   static bool OnMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
 
  private:
   u32 GroupVersion() const;
+  bool IsRejectListValid() const;
   void Flee();
 };
 
@@ -50,11 +50,11 @@ struct s_GM_pl_ai_moveperil {  // runs from what it sees flying
 
   void DoTick(float dt);
   const s_GM_pl_ai_perilarea* IsInArea(const s_sphere& sphere) const;  // the first that touches it, or null
-  static bool BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& pos, const s_GM_AiMovingPeril& peril, u32 speech);
 
  private:
   void Notice();
   void BuildAreas();
+  static bool BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& pos, const s_GM_AiMovingPeril& peril, u32 speech);
   void Flee();
   void RunAside(const s_GM_pl_ai_perilarea& area) const;
 };

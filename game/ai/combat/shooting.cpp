@@ -54,8 +54,8 @@ bool Charge(c_GM_pl_ai* ai) {
   ai->battle.state = AI_BATTLE_MOVING;
   ai->battle.move_timer = ai->battle.ticket_timer = AI_NEVER;
   const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
-  ai->MoveTo("Charge", AI_Raised(enemy->pos, -1), 0, &params, s_GM_pl_ai_battle::OnBattleMoveEvent, nullptr, true, -1,
-             0);
+  ai->MoveTo("Charge", AI_Raised(enemy->pos, -1),
+             {.params = &params, .callback = s_GM_pl_ai_battle::OnBattleMoveEvent, .careful = true});
   return true;
 }
 

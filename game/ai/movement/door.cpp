@@ -165,7 +165,8 @@ static void WalkToDoor(c_GM_pl_ai* ai) {
   if (!place) return IgnoreDoor(ai);
   ai->door.state = AI_DOOR_WALK;
   ai->door.value = ai->door.door_rec->open;
-  ai->MoveTo("OpenDoor", *place, 1, &PRECISELY, s_GM_pl_ai_door::DoorMoveCallback, nullptr, false, -1, AI_MOVE_QUIET);
+  ai->MoveTo("OpenDoor", *place,
+             {.flags = 1, .params = &PRECISELY, .callback = s_GM_pl_ai_door::DoorMoveCallback, .quiet = AI_MOVE_QUIET});
 }
 
 constexpr float FIRST_PUSH = 2, SECOND_PUSH = 5;

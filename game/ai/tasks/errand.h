@@ -51,7 +51,7 @@ struct s_GM_pl_ai_errand {
   bool DoTick(float dt);  // false: there is none
   static bool SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&);
 
-  // --- special_tasks.cpp ---
+  // --- errand.cpp ---
   void SpecTask_EnterVehicle(c_GM_vehicle* to_enter, u32 on_seat);
   void SpecTask_EnterMwp(c_GM_mwp* to_enter);
   static bool IsMwpClaimed(const c_GM_mwp* gun);  // somebody is on the way to it, or nobody can be

@@ -66,8 +66,8 @@ static void MoveAwayFromMwp(c_GM_pl_ai* ai, const c_GM_mwp& gun) {
   s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE, .point = ai->player->pos, .time = 2};
   if (gun.nod && gun.nod->pos) gun.nod->pos->GetWorldPos(&order.point);
   order.point += gun.GetAimDir() * 8;
-  ai->MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot, 0, nullptr, nullptr, request.hideout, true,
-             request.corner_param, 0);
+  ai->MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot,
+             {.hideout = request.hideout, .on_arm = request.corner_param, .careful = true});
   ai->SetWatchShoot(&order);
 }
 

@@ -33,6 +33,12 @@ struct s_GM_pl_ai_vehicle {
     move_away = 1;
   }
 
+ private:
+  bool CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, bool need_target) const;
+  void FollowOrder(float dt);
+  c_GM_player* PickTarget();
+  bool Aim(float dt);  // false: the target is lost
+
   // The nearest known enemy who can be hit, and where; null: there is none.
   c_GM_player* PickGunTarget(c_GM_mwp* gun, c_Vector3* point) const;
   c_GM_player* PickSeatTarget(c_Vector3* point) const;
@@ -42,10 +48,4 @@ struct s_GM_pl_ai_vehicle {
   bool CanGunHitPoint(c_GM_mwp* gun, const c_Vector3& point, const c_GM_player* excluded = nullptr) const;
   bool CanSeatHit(const s_GM_veh_seat* seat, const c_Matrix* frame, const s_GM_pl_ai_knownenemy& enemy,
                   c_Vector3* point) const;
-
- private:
-  bool CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, bool need_target) const;
-  void FollowOrder(float dt);
-  c_GM_player* PickTarget();
-  bool Aim(float dt);
 };

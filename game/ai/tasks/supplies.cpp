@@ -141,7 +141,7 @@ void s_GM_pl_ai_errand::MoveAwayAfterUse() {
   c_Vector3 aside;
   if (target->IsLocalHuman() || !AIGA_DynamicArray) return;
   if (AIGA_DynamicArray->GetNearestPoint(pos + AI_Unit(pos - target->pos), nullptr, &aside))
-    owner->MoveTo("after healing", aside, 0, nullptr, nullptr, nullptr, false, -1, 0);
+    owner->MoveTo("after healing", aside);
 }
 
 // ---- who needs it ----

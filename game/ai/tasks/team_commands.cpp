@@ -158,7 +158,8 @@ void c_GM_pl_ai_teamcmd::_DoTick_MoveFast() {
   if (state && HasArrived()) return Finish();
   state = 1;
   const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_NORMAL};
-  owner->MoveTo("TeamCmd MoveFast", pos, hideout ? AI_MOVE_EXACT : 0, &params, nullptr, hideout, true, -1, 0);
+  owner->MoveTo("TeamCmd MoveFast", pos,
+                {.flags = hideout ? AI_MOVE_EXACT : 0, .params = &params, .hideout = hideout, .careful = true});
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_CoverFire(float dt) {
@@ -178,5 +179,5 @@ void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {
   if (state && HasArrived()) return Finish();
   state = 1;
   const s_GM_pl_ai_moveparams params{static_cast<i32>(AI_Pick(2)), AI_PACE_NORMAL};
-  owner->MoveTo("TeamCmd Attack", pos, 0, &params, nullptr, nullptr, true, -1, 0);
+  owner->MoveTo("TeamCmd Attack", pos, {.params = &params, .careful = true});
 }
