@@ -1,6 +1,6 @@
 // Standing with the back to a wall, next to its corner, and leaning around it.
+#include "game/ai/combat/corner.h"
 #include "engine/core/messages.h"
-#include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/characters/player.h"
 
@@ -25,6 +25,22 @@ bool s_GM_pl_ai_hidepose::IsAroundCorner(const c_Vector3& target) const {
 
 float s_GM_pl_ai_hidepose::GetPeekAmount(const c_Vector3& target) const {
   return 1 - std::acos(std::clamp(DirectionTo(*this, target).Dot(OtherArm(*this)), 0.0f, 1.0f)) / (PI / 2);
+}
+
+void s_GM_pl_ai_hidepose::StartAfterMove(c_GM_player* player, c_GM_Hideout* reached, float wanted) {
+  constexpr float NEAR_ENOUGH = 0.2f;  // metres from the place that it was sent to
+  const s_GM_HideExtended* const corner = reached && wanted >= 0 ? reached->Extended() : nullptr;
+  if (!corner || !corner->FindNearestEnd(player->pos, &end, &param)) {
+    hideout = nullptr;
+    return;
+  }
+  if (std::fabs(param - wanted) * corner->lengths[end] < NEAR_ENOUGH) param = wanted;
+  hideout = reached;
+  phase = AI_CORNER_REST;
+  progress = uncovered_time = 0;
+  c_Vector3 place;
+  corner->GetEndPos(end, param, &place);
+  player->SetPos_FromScript(&place, nullptr, nullptr, false);
 }
 
 float s_GM_pl_ai_hidepose::StartPeek(float hold) {
@@ -54,123 +70,111 @@ static bool WasTakenAway(const c_GM_player& player, const c_GM_Hideout& corner) 
   return player.link.type != PL_LINK_NONE || corner.PointDistance2(player.pos) > AI_Square(FROM_ARM);
 }
 
-void c_GM_pl_ai::Corner_DoTick(float dt) {
-  s_GM_pl_ai_hidepose& place = hide_pose;
-  if (place.hideout && WasTakenAway(*player, *place.hideout)) place.hideout = nullptr;
-  if (!place.hideout) return;
+void s_GM_pl_ai_hidepose::DoTick(const c_GM_player& player, float dt) {
+  if (hideout && WasTakenAway(player, *hideout)) hideout = nullptr;
+  if (!hideout) return;
   const auto rest_after = [&](float length) {
-    if (place.progress > length) {
-      place.phase = AI_CORNER_REST;
-      place.progress = 0;
+    if (progress > length) {
+      phase = AI_CORNER_REST;
+      progress = 0;
     }
   };
-  switch (place.phase) {
+  switch (phase) {
     case AI_CORNER_LEAN_OUT:
-      if ((place.progress += 2.5f * dt) > 1) {
-        place.phase = AI_CORNER_PEEK;
-        place.progress = 0.5f;
+      if ((progress += 2.5f * dt) > 1) {
+        phase = AI_CORNER_PEEK;
+        progress = 0.5f;
       }
       return;
     case AI_CORNER_PEEK:
-      if ((place.hold_timer -= dt) < 0) place.EndPeek();
+      if ((hold_timer -= dt) < 0) EndPeek();
       return;
     case AI_CORNER_LEAN_BACK:
-      place.progress += dt * 5 / 3;
+      progress += dt * 5 / 3;
       return rest_after(1);
     case AI_CORNER_LOOK_OUT:
-      place.progress += 1.5f * dt;
-      if (place.progress > FULLY_OUT && place.tilt > 0) {
-        place.progress = FULLY_OUT;
-        place.tilt -= dt;
+      progress += 1.5f * dt;
+      if (progress > FULLY_OUT && tilt > 0) {
+        progress = FULLY_OUT;
+        tilt -= dt;
       }
-      return rest_after(GAM_ANIM_PlayLength(FindAnim(ANIM_LOOK_OUT)));
+      return rest_after(GAM_ANIM_PlayLength(player.anims.FindAnim(ANIM_LOOK_OUT)));
     case AI_CORNER_STEP_IN:
     case AI_CORNER_STEP_OUT:
-      place.progress += 2 * dt;
+      progress += 2 * dt;
       return rest_after(1);
   }
 }
 
 // ---- the eye ----
 
-void c_GM_pl_ai::Corner_GetBasePos(c_Vector3* pos, c_Vector3* direction, const s_GM_pl_ai_hidepose& place) {
-  CornerOf(place).GetEndPos(place.end, place.param, pos);
-  *pos = AI_Raised(*pos, 1.65f) + OtherArm(place) * 0.2f;
-  if (direction) *direction = -OtherArm(place);
-}
-
-void c_GM_pl_ai::Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const s_GM_pl_ai_hidepose& place) {
-  c_Vector3 resting;
-  Corner_GetBasePos(pos, &resting, place);
+void s_GM_pl_ai_hidepose::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles) const {
+  const s_GM_HideExtended& corner = CornerOf(*this);
+  const c_Vector3 resting = -OtherArm(*this);
+  corner.GetEndPos(end, param, eye);
+  *eye = AI_Raised(*eye, 1.65f) - resting * 0.2f;
   if (angles) *angles = {AI_Pitch(resting), 0, AI_Heading(resting)};
   const auto lean = [&](float out, float off_wall, float down, float turn, float pitch) {
-    const s_GM_HideExtended& corner = CornerOf(place);
-    *pos = AI_Raised(*pos, -down) - OwnArm(place) * (LEAN_REACH * out) - OtherArm(place) * off_wall;
-    if (angles) *angles = {pitch, 0, corner.headings[place.end] + corner.signs[place.end] * turn};
+    *eye = AI_Raised(*eye, -down) - OwnArm(*this) * (LEAN_REACH * out) + resting * off_wall;
+    if (angles) *angles = {pitch, 0, corner.headings[end] + corner.signs[end] * turn};
   };
-  switch (place.phase) {
+  switch (phase) {
     case AI_CORNER_REST:
     case AI_CORNER_STEP_IN:
     case AI_CORNER_STEP_OUT:
       return;
     case AI_CORNER_LEAN_OUT:
     case AI_CORNER_LEAN_BACK: {
-      const float out = place.phase == AI_CORNER_LEAN_OUT ? place.progress : 1 - place.progress;
+      const float out = phase == AI_CORNER_LEAN_OUT ? progress : 1 - progress;
       return lean(out, 0, 0.5f * out, out * 3 * PI / 4, 0);
     }
     case AI_CORNER_PEEK:
-      return lean(1, 0.15f, 0.5f, (place.progress + 1) * PI / 2, place.tilt * PI / 2);
+      return lean(1, 0.15f, 0.5f, (progress + 1) * PI / 2, tilt * PI / 2);
     case AI_CORNER_LOOK_OUT: {
-      const float out = std::max(1 - std::fabs(place.progress / FULLY_OUT - 1), 0.0f);
+      const float out = std::max(1 - std::fabs(progress / FULLY_OUT - 1), 0.0f);
       return lean(out, 0.15f, 0.2f, out * PI, 0);
     }
     default:
-      COM_message("c_GM_pl_ai::Corner_GetWorldViewPos, unsolved phase: %d", place.phase);
+      COM_message("c_GM_pl_ai::Corner_GetWorldViewPos, unsolved phase: %d", phase);
   }
 }
 
-bool c_GM_pl_ai::GetCornerView(c_Vector3* eye, c_Vector3* angles) const {
-  if (!hide_pose.hideout) return false;
-  Corner_GetWorldViewPos(eye, angles, hide_pose);
-  return true;
-}
-
 // The head goes out with the eye and takes the chest along; hips and feet stay behind the wall.
-u32 c_GM_pl_ai::GetCornerPoints(c_Vector3* out) const {
-  if (!GetCornerView(&out[0], nullptr)) return 0;
-  out[1] = AI_Raised(player->pos, 0.9f);
+u32 s_GM_pl_ai_hidepose::GetCornerPoints(const c_GM_player& player, c_Vector3* out) const {
+  if (!hideout) return 0;
+  GetWorldViewPos(&out[0], nullptr);
+  out[1] = AI_Raised(player.pos, 0.9f);
   out[2] = (out[0] + out[1]) * 0.5f;
-  out[3] = AI_Raised(player->pos, 0.2f);
+  out[3] = AI_Raised(player.pos, 0.2f);
   return 4;
 }
 
 // ---- the body ----
 
-bool c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
+bool s_GM_pl_ai_hidepose::GetHidePoseAnim(const c_GM_player& player, s_GM_pl_animstate* out) const {
   constexpr u32 BY_PHASE[] = {0, 120, 121, 122, 125, 128, 127, 126}, AIM_UP = 123, AIM_DOWN = 124, OTHER_ARM = 10;
-  const s_GM_pl_ai_hidepose& place = hide_pose;
-  if (!place.hideout || !place.phase || place.phase >= std::size(BY_PHASE)) return false;
+  if (!hideout || !phase || phase >= std::size(BY_PHASE)) return false;
   s_GM_pl_animstate state;
-  const auto add = [&](u32 number, float phase, float weight) {
-    u32 anim_class = GetAnimClass();
-    if (place.end) number -= OTHER_ARM;
-    if (!player->anims.HasAnim(&anim_class, number)) return;
+  const float at = phase == AI_CORNER_REST ? 0 : progress * (IsPeeking() ? 0.94f : 1);
+  const auto add = [&](u32 number, float weight) {
+    u32 anim_class = player.anims.GetWeaponAnimClass();
+    if (end) number -= OTHER_ARM;
+    if (!player.anims.HasAnim(&anim_class, number)) return;
     s_GM_pl_animitem& item = state.items[state.count++];
-    item.flags = PL_ITEM_POS | PL_ITEM_ROT | (place.phase == AI_CORNER_LOOK_OUT ? PL_ITEM_TIME : PL_ITEM_POSED);
-    item.stream = player->anims.GetAnim(anim_class, number);
+    item.flags = PL_ITEM_POS | PL_ITEM_ROT | (phase == AI_CORNER_LOOK_OUT ? PL_ITEM_TIME : PL_ITEM_POSED);
+    item.stream = player.anims.GetAnim(anim_class, number);
     item.ref.kind = PL_ANIM_DATABASE;
     item.ref.a = anim_class;
     item.ref.b = number;
-    item.phase = phase;
+    item.phase = at;
     item.weight = weight;
-    item.place_pos = player->pos;
-    item.place_rot = {0, 0, CornerOf(place).headings[place.end]};
+    item.place_pos = player.pos;
+    item.place_rot = {0, 0, CornerOf(*this).headings[end]};
   };
-  const float phase = place.phase == AI_CORNER_REST ? 0 : place.progress * (place.IsPeeking() ? 0.94f : 1);
-  add(BY_PHASE[place.phase], phase, 1);
+  add(BY_PHASE[phase], 1);
   if (!state.count) return false;
-  if (place.IsPeeking()) {
-    add(place.tilt > 0 ? AIM_DOWN : AIM_UP, phase, std::min(2 * std::fabs(place.tilt), 1.0f));
+  if (IsPeeking()) {
+    add(tilt > 0 ? AIM_DOWN : AIM_UP, std::min(2 * std::fabs(tilt), 1.0f));
     state.blend_speed = 10;
   }
   *out = std::move(state);

@@ -28,21 +28,35 @@ void JudgeSpot(c_GM_pl_ai* ai) {
   spot.stances = ai->peril.GetForcedStance() ? AI_MAY_CROUCH : AI_MAY_BOTH;
 
   const bool done = danger.danger->IsDone();
-  if (!done && ai->IsInHideout(&spot, ai->hide_pose.Place())) {
+  if (!done && ai->spots.IsInHideout(&spot, ai->hide_pose.Place())) {
     danger.hiding_pose = spot.hiding_pose;
     if (spot.can_shoot) return TakeView(&danger, spot, AI_DANGER_HIDDEN_VIEW);
     danger.kind = AI_DANGER_HIDDEN_BLIND;
     return;
   }
   spot.flags = AI_COVER_NO_HIDING | (done ? AI_COVER_NO_LEAN : 0u);
-  ai->IsInHideout(&spot, done ? nullptr : ai->hide_pose.Place());
+  ai->spots.IsInHideout(&spot, done ? nullptr : ai->hide_pose.Place());
   if (spot.can_shoot) return TakeView(&danger, spot, AI_DANGER_OPEN_VIEW);
   danger.kind = AI_DANGER_OPEN_BLIND;
 }
 
+bool FakeDanger_MoveToWatchPos(c_GM_pl_ai* ai, const s_GM_AiFakeDanger* watched, u32 variant, float radius) {
+  if (ai->peril.GetForcedStance()) return false;
+  s_GM_pl_ai_coverreq request = ai->spots.NewCoverRequest(radius, ai->props.dangerHeightLimit);
+  request.targets = {&watched->pos, 1};
+  if (variant == FROM_COVER)
+    request.threats = request.targets;
+  else
+    request.flags = AI_COVER_NO_HIDING | AI_COVER_NO_LEAN;
+  if (ai->props.dangerWayLimit > 0) request.AddWayCheck(ai->player->pos, ai->props.dangerWayLimit);
+  if (!ai->spots.FindHideout(&request, 0, false) || ai->spots.RefuseWayThroughPeril(request)) return false;
+  ai->spots.GoTo("FakeDanger_MoveToWatchPos", request, PL_STAND, s_GM_pl_ai_danger::OnDangerMoveEvent, false);
+  return true;
+}
+
 void SearchCoveredView(c_GM_pl_ai* ai) {
   s_GM_pl_ai_danger& danger = ai->danger;
-  const bool moves = ai->FakeDanger_MoveToWatchPos(danger.danger, FROM_COVER, ai->props.dangerSearchMax);
+  const bool moves = FakeDanger_MoveToWatchPos(ai, danger.danger, FROM_COVER, ai->props.dangerSearchMax);
   danger.move_timer = moves ? 4 : 8;
   if (moves) {
     danger.kind = AI_DANGER_MOVING;
@@ -60,98 +74,79 @@ void SearchAnyView(c_GM_pl_ai* ai) {
   }
   const float radius =
       std::min(danger.elapsed * props.dangerSearchGrowth + props.dangerSearchBase, props.dangerSearchMax);
-  if (!ai->FakeDanger_MoveToWatchPos(danger.danger, FROM_ANYWHERE, radius)) {
+  if (!FakeDanger_MoveToWatchPos(ai, danger.danger, FROM_ANYWHERE, radius)) {
     danger.move_timer = radius < 4.9f ? 2.3f : 7;
     return;
   }
   danger.kind = AI_DANGER_MOVING;
   danger.move_timer = 6;
   danger.hold_timer = AI_About(6, 1);
-  ai->DelayMainTask(danger.hold_timer - 0.5f);
+  ai->main_task.wait = std::max(ai->main_task.wait, danger.hold_timer - 0.5f);
 }
 }  // namespace
 
-void c_GM_pl_ai::_DoTick_Danger(float dt) {
-  if (main_task.state == AI_MAIN_STEPPING) return;
-  if (danger.elapsed_danger) danger.elapsed += dt;
-  danger.hold_timer -= dt;
-  danger.move_timer -= dt;
-  if ((danger.step_timer -= dt) < 0) FakeDanger_Step();
-  if (danger.kind == AI_DANGER_NEW) danger.step_timer = 0;
-  if (danger.HasView()) FakeDanger_WatchStep(dt, danger.kind == AI_DANGER_HIDDEN_VIEW);
-  if (move.way_state == AI_WAY_NONE) LookForBodies(dt, 0.7f);
+void s_GM_pl_ai_danger::DoTick(float dt) {
+  if (owner->main_task.state == AI_MAIN_STEPPING) return;
+  if (elapsed_danger) elapsed += dt;
+  hold_timer -= dt;
+  move_timer -= dt;
+  if ((step_timer -= dt) < 0) FakeDanger_Step();
+  if (kind == AI_DANGER_NEW) step_timer = 0;
+  if (HasView()) FakeDanger_WatchStep(dt, kind == AI_DANGER_HIDDEN_VIEW);
+  if (owner->move.way_state == AI_WAY_NONE) owner->peace.LookForBodies(dt, 0.7f);
 }
 
-void c_GM_pl_ai::FakeDanger_Step() {
-  const bool busy = danger.danger && danger.danger->IsChecking() && !danger.IsBlind();
-  if (player->fake_danger && player->fake_danger != danger.danger && danger.hold_timer <= 0 && !busy) {
-    danger.danger = player->fake_danger;
-    danger.kind = AI_DANGER_NEW;
-    danger.move_timer = 0.5f;
-    danger.step_timer = AI_About(3, 1);
-    danger.hold_timer = AI_About(3, 0.5f);
+void s_GM_pl_ai_danger::FakeDanger_Step() {
+  s_GM_AiFakeDanger* const assigned = owner->player->fake_danger;
+  const bool busy = danger && danger->IsChecking() && !IsBlind();
+  if (assigned && assigned != danger && hold_timer <= 0 && !busy) {
+    danger = assigned;
+    kind = AI_DANGER_NEW;
+    move_timer = 0.5f;
+    step_timer = AI_About(3, 1);
+    hold_timer = AI_About(3, 0.5f);
     return;
   }
-  danger.step_timer = 0.3f;
-  if (danger.kind == AI_DANGER_NEW) return JudgeSpot(this);
-  if (!danger.HasView() && !danger.IsBlind()) return;
-  if (danger.settle_steps) {
-    danger.settle_steps--;
-    return JudgeSpot(this);
+  step_timer = 0.3f;
+  if (kind == AI_DANGER_NEW) return JudgeSpot(owner);
+  if (!HasView() && !IsBlind()) return;
+  if (settle_steps) {
+    settle_steps--;
+    return JudgeSpot(owner);
   }
-  if (!danger.danger || danger.move_timer >= 0) return;
-  if (danger.danger->IsDone()) {
-    if (danger.IsBlind() || danger.watch_pose.lean != 0) SearchAnyView(this);
-  } else if (danger.IsBlind()) {
-    SearchCoveredView(this);
+  if (!danger || move_timer >= 0) return;
+  if (danger->IsDone()) {
+    if (IsBlind() || watch_pose.lean != 0) SearchAnyView(owner);
+  } else if (IsBlind()) {
+    SearchCoveredView(owner);
   }
 }
 
-bool c_GM_pl_ai::FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 variant, float radius) {
-  if (peril.GetForcedStance()) return false;
-  s_GM_pl_ai_coverreq request = NewCoverRequest(radius, props.dangerHeightLimit);
-  request.targets = {&watched->pos, 1};
-  if (variant == FROM_COVER)
-    request.threats = request.targets;
-  else
-    request.flags = AI_COVER_NO_HIDING | AI_COVER_NO_LEAN;
-  if (props.dangerWayLimit > 0) request.AddWayCheck(player->pos, props.dangerWayLimit);
-  if (!FindHideout(&request, 0, false) || RefuseWayThroughPeril(request.spot, request.hideout)) return false;
-
-  const s_GM_pl_ai_moveparams params = GetCoverMoveParams(request, PL_STAND);
-  main_task.hideout = nullptr;
-  MoveTo("FakeDanger_MoveToWatchPos", request.spot, AI_MOVE_EXACT, &params, OnDangerMoveEvent, request.hideout, false,
-         request.corner_param, 0);
-  move.Watch_Repick(static_cast<u32>(params.stance), true);
-  return true;
-}
-
-bool c_GM_pl_ai::OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+bool s_GM_pl_ai_danger::OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   if (event != AI_MOVE_PARAMS) ai->danger.kind = AI_DANGER_NEW;
   return true;
 }
 
 // The character hides and watches in turns when it has cover, and watches longer the less is left to fear.
-void c_GM_pl_ai::FakeDanger_WatchStep(float dt, bool has_cover) {
-  s_GM_AiFakeDanger* const watched = danger.danger;
-  if ((danger.sub_timer -= dt) < 0) {
-    if (danger.sub_kind == AI_DANGER_HIDING) {
-      danger.sub_kind = AI_DANGER_WATCHING;
-      danger.sub_timer =
-          std::pow(watched ? watched->GetProgress() : 1, 0.2f) * AI_About(3, 1.8f) + AI_About(0.5f, 0.2f);
+void s_GM_pl_ai_danger::FakeDanger_WatchStep(float dt, bool has_cover) {
+  s_GM_pl_ai_hidepose& corner = owner->hide_pose;
+  if ((sub_timer -= dt) < 0) {
+    if (sub_kind == AI_DANGER_HIDING) {
+      sub_kind = AI_DANGER_WATCHING;
+      sub_timer = std::pow(danger ? danger->GetProgress() : 1, 0.2f) * AI_About(3, 1.8f) + AI_About(0.5f, 0.2f);
     } else if (has_cover) {
-      danger.sub_kind = AI_DANGER_HIDING;
-      danger.sub_timer = AI_About(2.5f, 0.8f);
-      if (!hide_pose.hideout) danger.sub_timer = PlayHiddenIdle(danger.sub_timer);
+      sub_kind = AI_DANGER_HIDING;
+      sub_timer = AI_About(2.5f, 0.8f);
+      if (!corner.hideout) sub_timer = PlayHiddenIdle(owner->player, sub_timer);
     } else {
-      danger.sub_timer = AI_About(1.5f, 0.8f);
+      sub_timer = AI_About(1.5f, 0.8f);
     }
   }
-  if (danger.sub_kind != AI_DANGER_WATCHING) return;
-  if (hide_pose.hideout && hide_pose.phase != AI_CORNER_LOOK_OUT) hide_pose.StartLookOut(0.8f * danger.sub_timer);
-  if (!watched) return;
-  if (watched->state == FAKE_DANGER_PENDING)
-    watched->Activate();
-  else if (watched->IsChecking() && watched->CountDown(dt))
-    danger.hold_timer = AI_About(6, 1.5f);
+  if (sub_kind != AI_DANGER_WATCHING) return;
+  if (corner.hideout && corner.phase != AI_CORNER_LOOK_OUT) corner.StartLookOut(0.8f * sub_timer);
+  if (!danger) return;
+  if (danger->state == FAKE_DANGER_PENDING)
+    danger->Activate();
+  else if (danger->IsChecking() && danger->CountDown(dt))
+    hold_timer = AI_About(6, 1.5f);
 }

@@ -19,7 +19,7 @@ int s_GM_pl_ai_watchplaces::FindLooking() const {
 }
 
 void s_GM_pl_ai_watchplaces::DoTick(float dt) {
-  if (owner->watch_rate == 0 && FindLooking() >= 0) places.count = 0;  // at a corner it doesn't look around
+  if (rate == 0 && FindLooking() >= 0) places.count = 0;  // at a corner it doesn't look around
   for (u32 i = 0; i < places.count;) {
     if (Step(&places[i], dt))
       i++;
@@ -30,10 +30,10 @@ void s_GM_pl_ai_watchplaces::DoTick(float dt) {
 
 bool s_GM_pl_ai_watchplaces::Step(s_GM_pl_ai_watchplace* place, float dt) {
   if (owner->situation.FindEntry(place->player)) {  // the battle looks after him from now on
-    if (owner->IsFollowingWay() && !owner->IsScriptMode()) owner->move.Watch_Battle(owner->move.watch.mode, false);
+    if (owner->move.IsFollowingWay() && !owner->IsScriptMode()) owner->move.Watch_Battle(owner->move.watch.mode, false);
     return false;
   }
-  if (place->flags & AI_PLACE_STANDING && owner->IsFollowingWay()) return false;
+  if (place->flags & AI_PLACE_STANDING && owner->move.IsFollowingWay()) return false;
   if (place->delay > 0) {
     place->delay -= dt;
     return true;
@@ -56,7 +56,7 @@ void s_GM_pl_ai_watchplaces::Begin(s_GM_pl_ai_watchplace* place) {
   // It is enough that the view in that direction is not walled up.
   const c_Vector3 eye = owner->GetEye(), way = place->point - eye;
   if (AI_IsLineFree(eye, eye + AI_Unit(way) * std::min(way.Length() / 2, 15.0f))) return;
-  if (owner->IsFollowingWay()) {
+  if (owner->move.IsFollowingWay()) {
     place->look_time *= 0.25f;
     return;
   }
@@ -70,7 +70,7 @@ bool s_GM_pl_ai_watchplaces::Look(s_GM_pl_ai_watchplace* place, float dt) {
     if (!AI_IsLineFree(owner->GetEye(), place->point)) return false;
   }
   if (owner->situation.GetSuppression() > 2 * owner->props.suppressionCalm) return false;
-  place->look_time -= dt * owner->watch_rate * (1 + 0.6f * static_cast<float>(places.count - 1));
+  place->look_time -= dt * rate * (1 + 0.6f * static_cast<float>(places.count - 1));
   return place->look_time > 0;
 }
 
@@ -86,7 +86,7 @@ bool s_GM_pl_ai_watchplaces::Check(s_GM_pl_ai_watchplace* place) {
   spot.pos = owner->player->pos;
   spot.stances = AI_MAY_BOTH;
   spot.targets = {&place->point, 1};
-  owner->IsInHideout(&spot, nullptr);
+  owner->spots.IsInHideout(&spot, nullptr);
   place->pose = spot.fire_pose;
   place->flags |= AI_PLACE_POSE;
   place->kind = AI_PLACE_LOOK;

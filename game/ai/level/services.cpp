@@ -78,13 +78,13 @@ void s_GM_AiStats::DoTick(float dt) {
 static t_GM_MoveCallback callbacks[c_GM_CallbackDB::SLOTS] = {
     nullptr,
     c_GM_pl_ai_move::DirectEventCallback,
-    c_GM_pl_ai::OnBattleMoveEvent,
-    c_GM_pl_ai::OnDangerMoveEvent,
-    c_GM_pl_ai::MainTaskMoveCallback,
-    c_GM_pl_ai::SpecTaskMoveCallback,
-    c_GM_pl_ai::DoorMoveCallback,
+    s_GM_pl_ai_battle::OnBattleMoveEvent,
+    s_GM_pl_ai_danger::OnDangerMoveEvent,
+    s_GM_pl_ai_maintask::MainTaskMoveCallback,
+    s_GM_pl_ai_errand::SpecTaskMoveCallback,
+    s_GM_pl_ai_door::DoorMoveCallback,
     s_GM_pl_ai_peril::OnMoveEvent,
-    c_GM_pl_ai::ScriptMoveCallback,
+    s_GM_pl_ai_scriptmove::ScriptMoveCallback,
 };
 
 void c_GM_CallbackDB::Set(u32 id, t_GM_MoveCallback callback) {

@@ -12,75 +12,77 @@
 #include "game/weapons/vehicles/seat.h"
 
 static bool IsShotFree(const c_GM_pl_ai& ai, const c_Vector3& from, const c_Vector3& to, const c_GM_player* target) {
-  return AI_IsLineFree(from, to) && ai.IsFireLineFree(from, to - from, target);
+  return AI_IsLineFree(from, to) && ai.aim_point.IsFireLineFree(from, to - from, target);
 }
 
 // ---- taking and leaving a gun ----
 
-bool c_GM_pl_ai_situation::CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, bool need_target) {
+bool s_GM_pl_ai_vehicle::CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, bool need_target) const {
   c_GM_player* const player = owner->player;
+  const c_GM_pl_ai_situation& situation = owner->situation;
+  const s_GM_pl_ai_maintask& task = owner->main_task;
   c_Vector3 entry, muzzle;
   float heading = 0;
   if (!gun->GetEntryPoint(&entry, &heading)) return false;
-  if (owner->main_task.id && !(owner->main_task.area && owner->main_task.area->IsInside(entry))) return false;
+  if (task.id && !(task.area && task.area->IsInside(entry))) return false;
   if (max_way > 0 && !GM_AIGA_GetWayLength(player->pos, entry, max_way, nullptr, player, false)) return false;
   const auto can_hit = [&](const s_GM_pl_ai_knownenemy& enemy) {
     return gun->AimAt(enemy.pos, &muzzle) && IsShotFree(*owner, muzzle, enemy.pos, enemy.player);
   };
-  if (need_target && std::ranges::none_of(known, can_hit)) return false;
+  if (need_target && std::ranges::none_of(situation.known, can_hit)) return false;
 
   c_Vector3 eye, forward, up;
   gun->GetCameraAndAim(player, &eye, &forward, &up, false);
   const auto flanks = [&](const auto& enemy) {
     return !gun->AimAt(enemy.pos, &muzzle) && AI_IsLineFree(eye, enemy.pos);
   };
-  return std::ranges::none_of(known, flanks) && std::ranges::none_of(suspects, flanks);
+  return std::ranges::none_of(situation.known, flanks) && std::ranges::none_of(situation.suspects, flanks);
 }
 
-void c_GM_pl_ai::_DoTick_MwpSearch(float dt) {
-  if (mwp_state.leave_timer > 0) {
-    mwp_state.leave_timer -= dt;
+void s_GM_pl_ai_vehicle::_DoTick_MwpSearch(float dt) {
+  const c_GM_player& player = *owner->player;
+  const float range = owner->props.mwpRange;
+  if (leave_timer > 0) {
+    leave_timer -= dt;
     return;
   }
-  if (props.mwpRange <= 0 || (mwp_timer -= dt) >= 0) return;
-  mwp_timer = AI_About(5, 1);
-  if (!player->IsFreeToMove() || (!situation.known.count && !situation.CountAlarms())) return;
+  if (range <= 0 || (gun_timer -= dt) >= 0) return;
+  gun_timer = AI_About(5, 1);
+  if (!player.IsFreeToMove() || (!owner->situation.known.count && !owner->situation.CountAlarms())) return;
   c_GM_mwp* guns[8];
-  for (c_GM_mwp* const gun :
-       std::span(guns, GM_mwps.FindNear({player->pos, props.mwpRange}, guns, std::size(guns), true))) {
-    if (gun->GetUser() || gun->death_time > 0 || IsMwpClaimed(gun)) continue;
-    if (!situation.CanMwpCoverEnemies(gun, 2 * props.mwpRange, true)) continue;
-    mwp_timer = 3;
-    return SpecTask_EnterMwp(gun);
+  for (c_GM_mwp* const gun : std::span(guns, GM_mwps.FindNear({player.pos, range}, guns, std::size(guns), true))) {
+    if (gun->GetUser() || gun->death_time > 0 || owner->errand.IsMwpClaimed(gun)) continue;
+    if (!CanMwpCoverEnemies(gun, 2 * range, true)) continue;
+    gun_timer = 3;
+    return owner->errand.SpecTask_EnterMwp(gun);
   }
 }
 
-bool c_GM_pl_ai::_DoTick_OnMwp(float dt) {
-  c_GM_mwp* const gun = player->link.gun;
-  if (props.mwpRange <= 0) return true;  // a script has put it there
-  const bool asked = mwp_state.leave_timer > 0;
-  if (!asked) {
-    if ((mwp_timer -= dt) >= 0) return true;
-    mwp_timer = AI_About(2.5f, 0.5f);
-    if (situation.CanMwpCoverEnemies(gun, 0, false)) return true;
-  }
-  player->link.UnlinkMwp(true);
-  if (asked && std::exchange(mwp_state.move_away, 0)) MoveAwayFromMwp(gun);
-  return false;
-}
-
-bool c_GM_pl_ai::MoveAwayFromMwp(c_GM_mwp* gun) {
+static void MoveAwayFromMwp(c_GM_pl_ai* ai, const c_GM_mwp& gun) {
   s_GM_pl_ai_coverreq request;
-  request.centre = player->pos;
+  request.centre = ai->player->pos;
   request.radius = 8;
-  if (!FindHideoutBestCover(&request, true)) return false;
-  s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE, .point = player->pos, .time = 2};
-  if (gun->nod && gun->nod->pos) gun->nod->pos->GetWorldPos(&order.point);
-  order.point += gun->GetAimDir() * 8;
-  MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot, 0, nullptr, nullptr, request.hideout, true,
-         request.corner_param, 0);
-  SetWatchShoot(&order);
-  return true;
+  if (!ai->spots.FindHideoutBestCover(&request, true)) return;
+  s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE, .point = ai->player->pos, .time = 2};
+  if (gun.nod && gun.nod->pos) gun.nod->pos->GetWorldPos(&order.point);
+  order.point += gun.GetAimDir() * 8;
+  ai->MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot,
+             {.hideout = request.hideout, .on_arm = request.corner_param, .careful = true});
+  ai->SetWatchShoot(&order);
+}
+
+bool s_GM_pl_ai_vehicle::_DoTick_OnMwp(float dt) {
+  c_GM_mwp* const gun = owner->player->link.gun;
+  if (owner->props.mwpRange <= 0) return true;  // a script has put it there
+  const bool asked = leave_timer > 0;
+  if (!asked) {
+    if ((gun_timer -= dt) >= 0) return true;
+    gun_timer = AI_About(2.5f, 0.5f);
+    if (CanMwpCoverEnemies(gun, 0, false)) return true;
+  }
+  owner->player->link.UnlinkMwp(true);
+  if (asked && std::exchange(move_away, 0)) MoveAwayFromMwp(owner, *gun);
+  return false;
 }
 
 // ---- aiming ----
@@ -123,7 +125,7 @@ bool s_GM_pl_ai_vehicle::CanSeatHit(const s_GM_veh_seat* seat, const c_Matrix* f
 
 template <class Test>
 static c_GM_player* FindNearestInSight(const c_GM_pl_ai& ai, const c_Vector3& from, Test can_hit) {
-  const float range = ai.GetSightRange(true);
+  const float range = ai.situation.GetSightRange();
   for (const s_GM_pl_ai_knownenemy& enemy : ai.situation.known)
     if (enemy.pos.Dist(from) < range && can_hit(enemy)) return enemy.player;
   return nullptr;

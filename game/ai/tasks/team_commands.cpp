@@ -11,8 +11,8 @@ static constexpr float ARRIVED = 2;  // metres from the spot
 
 void c_GM_pl_ai_teamcmd::ClearOrders() {
   const s_SC_P_Ai_MainTask none;
-  owner->SetMainTask(&none);
-  owner->cover_fire_mark.active = 0;
+  owner->main_task.SetMainTask(&none);
+  cover_fire_mark.active = 0;
 }
 
 void c_GM_pl_ai_teamcmd::SetMode(u32 to) {
@@ -40,7 +40,7 @@ void c_GM_pl_ai_teamcmd::SetTask(u32 task, const c_Vector3* to, c_GM_player* at,
   timer = 0;
   if (to) pos = *to;
   if (!target) LoseTarget();
-  if (cover) owner->StopMove("c_GM_pl_ai_teamcmd::SetTask");
+  if (cover) owner->move.Stop(0, "c_GM_pl_ai_teamcmd::SetTask");
   DoTick(0.01f);
 }
 
@@ -71,7 +71,7 @@ void c_GM_pl_ai_teamcmd::DoTick(float dt) {
 }
 
 void c_GM_pl_ai_teamcmd::Start(const s_SC_P_Ai_MainTask& task) {
-  owner->SetMainTask(&task);
+  owner->main_task.SetMainTask(&task);
   state = 1;
 }
 
@@ -153,30 +153,31 @@ void c_GM_pl_ai_teamcmd::_DoTick_Move() {
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_MoveFast() {
-  if (!state) owner->StopMove("teamcmd::_DoTick_MoveFast");
-  if (owner->IsFollowingWay()) return;
+  if (!state) owner->move.Stop(0, "teamcmd::_DoTick_MoveFast");
+  if (owner->move.IsFollowingWay()) return;
   if (state && HasArrived()) return Finish();
   state = 1;
   const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_NORMAL};
-  owner->MoveTo("TeamCmd MoveFast", pos, hideout ? AI_MOVE_EXACT : 0, &params, nullptr, hideout, true, -1, 0);
+  owner->MoveTo("TeamCmd MoveFast", pos,
+                {.flags = hideout ? AI_MOVE_EXACT : 0, .params = &params, .hideout = hideout, .careful = true});
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_CoverFire(float dt) {
   if (!state) StartHold();
   if ((timer -= dt) > 0) return;
   timer = 2;
-  owner->cover_fire_mark = {1, {}, 5};
-  target->GetBodyPos(&owner->cover_fire_mark.point);
+  cover_fire_mark = {1, {}, 5};
+  target->GetBodyPos(&cover_fire_mark.point);
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {
   if ((timer -= dt) > 0) return;
   timer = AI_About(2, 1);
   if (target->GetPhase() != e_GM_pl_phase::alive) return Finish();
-  if (owner->IsFollowingWay()) return;
+  if (owner->move.IsFollowingWay()) return;
   target->GetBodyPos(&pos);
   if (state && HasArrived()) return Finish();
   state = 1;
   const s_GM_pl_ai_moveparams params{static_cast<i32>(AI_Pick(2)), AI_PACE_NORMAL};
-  owner->MoveTo("TeamCmd Attack", pos, 0, &params, nullptr, nullptr, true, -1, 0);
+  owner->MoveTo("TeamCmd Attack", pos, {.params = &params, .careful = true});
 }
