@@ -1,5 +1,6 @@
 // How a standing or crouching body moves through the world: walls, ground, water, pushes.
 #include <algorithm>
+#include <utility>
 
 #include "base/numbers.h"
 #include "engine/physics/geometry.h"
@@ -91,7 +92,7 @@ void c_GM_player::FollowGround() {
   if (COL_OBJ_Follow(&collision.mover, &footing.carrier, collision.shape)) {
     pos = collision.mover.pos;
     UpdateColObject();
-    if (ai) ai->CancelPosBlend();
+    if (ai) ai->move.CancelPosBlend();
   }
   s_sphere feet;
   if (!GetBodySphere(0, &feet)) return;
@@ -249,6 +250,7 @@ void c_GM_player::ReleaseCrawlBody(bool keep_pitch) {
   if (!lying.body) return;
   if (!keep_pitch) {
     view.pitch += GetPronePitch();
+    view.yaw += std::exchange(lying.yaw, 0);  // he goes on looking there
     vel = {};
   }
   COM_SNEAK2_Release(lying.body);
