@@ -1,4 +1,6 @@
 // The character on which the animation editor shows its animation.
+#include <span>
+
 #include "engine/core/messages.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/scene_draw.h"
