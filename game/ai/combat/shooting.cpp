@@ -208,7 +208,7 @@ void s_GM_pl_ai_weaponchoice::DoTick(float dt) {
   const c_GM_AiGroup* const group = owner->player->GetAIGroup();
   u32 ids[64], best = 0;
   float best_score = 0;
-  for (const u32 id : std::span(ids, owner->player->ListSelectableWeaponIds(ids, std::size(ids)))) {
+  for (const u32 id : std::span(ids, owner->player->inventory.ListSelectableWeaponIds(ids, std::size(ids)))) {
     const c_tweap* const type = GM_weapons.GetTweap(id);
     const float score = type ? RateWeapon(*type, distance, group && group->stealth_mode) : 0;
     if (score > best_score) {

@@ -46,9 +46,9 @@ bool c_GM_pl_ai::SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_a
 
 u32 c_GM_pl_ai::TakeItemInHand(u32 type) {
   s_GM_pl_weapsel place;
-  if (!player->FindWeaponSlot(type, &place.slot, &place.index)) return AI_ITEM_MISSING;
+  if (!player->inventory.FindWeaponSlot(type, &place.slot, &place.index)) return AI_ITEM_MISSING;
   if (place.Equals({player->inventory.held.slot, player->inventory.held.index})) return AI_ITEM_HELD;
-  player->ChangeWeapon(&place, true, true, 0);
+  player->inventory.ChangeWeapon(&place, true, true, 0);
   return AI_ITEM_TAKEN;
 }
 

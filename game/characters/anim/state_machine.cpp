@@ -79,7 +79,7 @@ void c_GM_pl_anims::DoTick(float dt, const s_GM_pl_animinput* input, float speed
 // Knives and grenades have no magazine, and arms that move by themselves.
 void c_GM_pl_anims::ShowShot() {
   constexpr float HELD_UP = 0.5f;  // seconds
-  if (!owner) return;  // his shot may be heard of before his first life
+  if (!owner) return;              // his shot may be heard of before his first life
   const c_weap* const weapon = owner->GetCurWeapon();
   if (!weapon || weapon->flags & WF_NO_AIM || !weapon->type->magazines[0].capacity) return;
   if (owner->stance.now < PL_PRONE) shot_time = HELD_UP;
@@ -228,9 +228,9 @@ bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animi
       break;
   }
   if (owner->fallen.stand_up_time > 0) return show(ANIM_STAND_UP, PL_ITEM_WHOLE);
-  if (owner->FillBarrierAnimState(out)) return whole_body();
+  if (FillBarrierAnimState(out)) return whole_body();
   if (owner->ladder.ladder) {
-    owner->FillLadderAnimState(out);
+    FillLadderAnimState(out);
     return whole_body();
   }
   if (owner->water.swim_time > 0) return show(GetWaterAnim(*owner, !input.airborne), 0);

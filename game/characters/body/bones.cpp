@@ -46,13 +46,6 @@ bool c_GM_player::GetWorldNeckPos(c_Vector3* out) const {
 bool c_GM_player::GetWorldHeadPos(c_Vector3* out) const {
   return GetBone(*this, SKE_HEAD, out, "c_GM_player::GetWorldHeadPos() failed");
 }
-bool c_GM_player::GetWorldLClaviclePos(c_Vector3* out) const {
-  return GetBone(*this, SKE_L_CLAVICLE, out, "c_GM_player::GetWorldLClaviclePos() failed");
-}
-bool c_GM_player::GetWorldRClaviclePos(c_Vector3* out) const {
-  return GetBone(*this, SKE_R_CLAVICLE, out, "c_GM_player::GetWorldRClaviclePos() failed");
-}
-
 void c_GM_player::GetDirFromAngles(const c_Vector3& angles, c_Vector3* out) {
   const float flat = std::cos(angles.x);
   *out = {std::sin(angles.z) * flat, std::cos(angles.z) * flat, -std::sin(angles.x)};
@@ -71,23 +64,23 @@ void c_GM_player::GetHeadCamera(I3D_CameraProp* camera) const {
   camera->up.Normalize();
 }
 
-bool c_GM_player::IsPointSeenByWalker(const c_Vector3& point) const {
-  if (!walkers.seen) return true;
+bool s_GM_pl_walkers::IsPointSeenByWalker(const c_Vector3& point) const {
+  if (!seen) return true;
   I3D_CameraProp camera = *REN_Get_REN_camera();
   camera.pos = point;
-  camera.dir = walkers.seen->pos - point;
+  camera.dir = seen->pos - point;
   camera.dir.Normalize();
   camera.up = {0, 0, 1};
   camera.fov = 1.5707964f;
   camera.near_ = 0.1f;
   camera.far_ = GAM_GetViewLimit();
-  return COM_SPO_AreVisibleInCameraOccludingData(walkers.seen, &camera);
+  return COM_SPO_AreVisibleInCameraOccludingData(seen, &camera);
 }
 
-void c_GM_player::LoadFaceXtl(int number) {
-  if (model.skel) ISKE_LoadXTL(model.skel, number);
+void s_GM_pl_model::LoadFaceXtl(int number) const {
+  if (skel) ISKE_LoadXTL(skel, number);
 }
-void c_GM_player::LoadFaceXtl(const char* file) {
-  if (model.skel) ISKE_LoadXTL(model.skel, file);
+void s_GM_pl_model::LoadFaceXtl(const char* file) const {
+  if (skel) ISKE_LoadXTL(skel, file);
 }
-void c_GM_player::ResetFaceXtl() { LoadFaceXtl(-1); }
+void s_GM_pl_model::ResetFaceXtl() const { LoadFaceXtl(-1); }

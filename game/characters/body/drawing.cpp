@@ -60,7 +60,8 @@ s_Shadow ChooseShadow(const c_GM_player& p) {
 // True when he sees his own body: his hands have something else to do than to hold a weapon.
 bool SeesHimself(const c_GM_player& p) {
   if (const s_GM_veh_seat* const seat = p.link.GetSeat()) return seat->flags & SEAT_SHOWS_OCCUPANT;
-  if (p.ladder.ladder) return p.GetLadderWeight() >= 0.5f;  // before that he turns round, and his back is in the way
+  if (p.ladder.ladder)
+    return p.ladder.GetLadderWeight() >= 0.5f;  // before that he turns round, and his back is in the way
   return p.bar_move.active || p.link.type == PL_LINK_GUN;
 }
 }  // namespace

@@ -128,10 +128,10 @@ void c_GM_player::DoTick_UsePrompt(bool pressed, bool held) {
 
 static void TakeItem(c_GM_player* p, s_GM_item* item) {
   u32 swap = 0;
-  const u32 use = p->CanUseItem(item, &swap);
+  const u32 use = p->inventory.CanUseItem(item, &swap);
   if (use <= PL_ITEM_NOTHING) return;
-  if ((use == PL_ITEM_SWAP_WEAPON || use == PL_ITEM_SWAP_AMMO) && !p->DropWeapon(swap)) return;
-  p->RequestItem(item, use, false);
+  if ((use == PL_ITEM_SWAP_WEAPON || use == PL_ITEM_SWAP_AMMO) && !p->inventory.DropWeapon(swap)) return;
+  p->inventory.RequestItem(item, use, false);
 }
 
 static void UseDoor(c_GM_player* p, float strength) {

@@ -104,7 +104,7 @@ s_Fall ChooseFall(const c_GM_player& p, const s_GM_pl_hit* hit, u32 detail, bool
 
 bool StartRagdoll(c_GM_player* p, const s_GM_pl_hit* hit) {
   if (!p->model.skel) return false;
-  p->ReleaseExtraColObject();
+  p->fallen.ReleaseExtraColObject();
   if (!hit) return SKE_DieNow(p->model.skel->skelet, nullptr);
   const c_Vector3 push = hit->dir * hit->force;
   return SKE_DieNow(p->model.skel->skelet, &push);
@@ -129,7 +129,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, bool from_coma) {
     fall = ChooseFall(*this, hit, GetDetail(*this, from_coma), in_coma);
   }
   if (fall.thrown) {
-    StartFallingBody(hit->dir, hit->force);
+    fallen.StartFallingBody(pos, hit->dir, hit->force);
     anims.death_anim = ANIM_THROWN;
   }
   ReleaseAlive(true, in_coma);
@@ -151,14 +151,14 @@ void c_GM_player::LieDown(bool sinks) {
     fallen.sinking = 0;
     pos = ground;
   }
-  if (GetPhase() == e_GM_pl_phase::coma) CreateCorpseBody(pos, view.yaw);
+  if (GetPhase() == e_GM_pl_phase::coma) fallen.CreateCorpseBody(pos, view.yaw, collision.shape);
 }
 
 void c_GM_player::TakeRemoteHit(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker, u32 weapon) {
   const e_GM_pl_phase before = GetPhase();
   const float damage = health.Now() - new_health;
   PainReaction(damage, push);
-  if (damage > 0) DrainStamina(damage);
+  if (damage > 0) stamina.DrainStamina(damage, health.Full());
   health.Set(new_health);
   if (damage > 0 && before != e_GM_pl_phase::dead) GAM_CryOut(this, damage);
   if (health.Now() > 0) return;
@@ -191,12 +191,30 @@ void c_GM_player::WakeFromComa() {
   // Getting up takes time even without its animation: a weapon is taken when the time runs out.
   fallen.stand_up_time = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);
   const s_GM_pl_weapsel empty_hands;
-  ChangeWeapon(&empty_hands, false, false, 0);
+  inventory.ChangeWeapon(&empty_hands, false, false, 0);
   anims.DoTick(0.1f, &anims.anim_input, 1);
   RejoinSquad(this);
 }
 
 // --- the body afterwards ---
+
+void s_GM_pl_fallen::StartFallingBody(const c_Vector3& at, const c_Vector3& dir, float strength) {
+  if (flying) COL_OBJ_Release(flying);
+  flying = new s_COL_obj;
+  flying->count = 3;
+  flying->sph = new s_sphere[3];
+  flying->own = 1;
+  c_GM_pl_moveprops::GetColSphs(PL_CROUCH, flying->sph);
+  flying->pos = at;
+  flying->dir = dir * (std::min(strength, 700.0f) * 0.01f);
+  flying->dir.z = std::min(flying->dir.z * 2, 8.0f);
+  fly_time = 0;
+}
+
+void s_GM_pl_fallen::StoreVehicleCamera(s_NOD* node) {
+  seat_place = std::make_unique<c_Matrix>();
+  node->pos->ComputeWorldMatrix(seat_place.get());
+}
 
 // Pulls him there slowly, but at once when he has fallen off a tower and stayed up there on his own machine, or the
 // other way round.
@@ -225,7 +243,7 @@ void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
   const bool sinks = !(state_flags & PL_SWIMMING);
   if (sinks && FindGroundToLieOn(told).Dist2(pos) < NEARBY * NEARBY) return;  // he still falls there
   pos = told;
-  ReleaseExtraColObject();
+  fallen.ReleaseExtraColObject();
   LieDown(sinks);
 }
 
@@ -271,7 +289,7 @@ static void EndFlight(c_GM_player* p, const c_Vector3& velocity) {
       return;
     }
   }
-  p->ReleaseExtraColObject();
+  p->fallen.ReleaseExtraColObject();
   if (p->model.skel) SKE_DieNow(p->model.skel->skelet, &velocity);
 }
 
@@ -297,9 +315,4 @@ void c_GM_player::DoTick_FlyAway(float dt) {
     velocity.z -= 20 * dt;
   }
   fallen.flying->dir = velocity;
-}
-
-void c_GM_player::StoreVehicleCamera(s_NOD* node) {
-  fallen.seat_place = std::make_unique<c_Matrix>();
-  node->pos->ComputeWorldMatrix(fallen.seat_place.get());
 }

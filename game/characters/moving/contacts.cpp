@@ -30,8 +30,8 @@ void RemoveAt(T (&list)[N], u32* count, u32 index) {
 
 // ---- the dead and the unconscious ----
 
-bool c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
-  if (fallen.body) return true;
+bool s_GM_pl_fallen::CreateCorpseBody(const c_Vector3& at, float heading, s_COM_COL_sphdo* own) {
+  if (body) return true;
   struct s_Try {
     float turn, x, y;
   };
@@ -41,17 +41,17 @@ bool c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
     const c_Vector3 place = at + c_Vector3{t.x, t.y, 0.34f};
     c_Matrix turn;
     GAM_MAT_RotationZ(&turn, heading + t.turn);
-    fallen.body = COM_SNEAK2_Create(&place, &turn, collision.shape);
-    if (!fallen.body) continue;
-    fallen.normal = {0, 0, 1};
+    body = COM_SNEAK2_Create(&place, &turn, own);
+    if (!body) continue;
+    normal = {0, 0, 1};
     return true;
   }
   return false;
 }
 
-void c_GM_player::ReleaseExtraColObject() {
-  if (fallen.body) COM_SNEAK2_Release(fallen.body);
-  fallen.body = nullptr;
+void s_GM_pl_fallen::ReleaseExtraColObject() {
+  if (body) COM_SNEAK2_Release(body);
+  body = nullptr;
 }
 
 void c_GM_player::SettlePhysicsSkeleton() {
@@ -95,9 +95,7 @@ void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const
   vel += push;
 }
 
-void c_GM_player::MergeHeavyPush(c_GM_player* responsible) {
-  s_GM_pl_hit& blows = hits->blows;
-  const s_GM_pl_hit& touch = hits->touch;
+void s_GM_pl_hits::MergeHeavyPush(c_GM_player* responsible) {
   blows.part = touch.part;
   blows.damage += touch.damage;
   blows.force += touch.force;
@@ -108,8 +106,8 @@ void c_GM_player::MergeHeavyPush(c_GM_player* responsible) {
 
 // ---- movable objects ----
 
-void c_GM_player::AddTouchedNode(s_NOD* node) {
-  auto& [list, count] = contacts.synchronised;
+void c_GM_pl_contacts::AddTouchedNode(s_NOD* node) {
+  auto& [list, count] = synchronised;
   if (count < std::size(list) && std::find(list, list + count, node) == list + count) list[count++] = node;
 }
 

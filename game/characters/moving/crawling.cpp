@@ -75,6 +75,6 @@ void c_GM_player::DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* 
   TurnOnTheSpot(dt, gait.keys ? 0 : -turned);
   view.yaw += turned;
   gait.body_yaw = gait.leg_yaw = view.yaw;
-  UpdateColObject();
+  collision.UpdateColObject();
   if (!contacts.touch_static && !contacts.touch_body) *velocity = {};
 }

@@ -15,7 +15,7 @@
 static void MoveFallenBody(c_GM_player* p, const c_Vector3& way) {
   if (p->fallen.flying) p->fallen.flying->pos = p->pos;
   if (!p->IsLimp()) {
-    p->ReleaseExtraColObject();
+    p->fallen.ReleaseExtraColObject();
     p->fallen.above = 0;
     return p->LieDown(!(p->state_flags & PL_SWIMMING));
   }
@@ -51,8 +51,8 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   vel = move_dir = {};
   if (blocker) blocker->DoTick(0, true);
   phys_body.Update(nullptr);
-  UpdateColObject();
-  UpdateSpoWalker(true);
+  collision.UpdateColObject();
+  walkers.UpdateSpoWalker(true);
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
   if (gets_up) ended.TellOfEnd();
   if (to) GNT_SendThere(*this);
@@ -80,8 +80,8 @@ static void LieOnCarrier(c_GM_player* p) {
   if (COL_GetCarriedWay(&p->footing.carrier, &p->pos, &way)) {
     p->pos += way;
     if (p->fallen.body) {
-      p->ReleaseExtraColObject();
-      p->CreateCorpseBody(p->pos, p->view.yaw);
+      p->fallen.ReleaseExtraColObject();
+      p->fallen.CreateCorpseBody(p->pos, p->view.yaw, p->collision.shape);
     }
   }
   const s_sphere below{p->pos + c_Vector3(0, 0, 0.1f), 0.15f};

@@ -42,11 +42,11 @@ bool c_GM_player::CanStandAt(const c_Vector3& at, float heading, u32 in_stance, 
   u32 mask = COL_MASK_STATIC;
   if (flags & PL_STAND_CHARACTERS) mask |= COL_MASK_CHARACTERS;
   if (flags & PL_STAND_BODIES) mask |= COL_MASK_BODIES;
-  LoadColSpheres(in_stance);
+  collision.LoadColSpheres(in_stance);
   COL_OBJ_SetPos(&collision.mover, &at);
   const bool fits =
       COL_OBJ_NoCollideStatic(&collision.mover, flags & PL_STAND_ANY_GROUP ? 0 : in_stance + 1, mask, collision.shape);
-  LoadColSpheres(stance.now);
+  collision.LoadColSpheres(stance.now);
   return fits;
 }
 
@@ -80,7 +80,7 @@ void c_GM_player::ChangeStance(float dt, u32 wanted, bool forced) {
     // Whoever ducks keeps his height until he is down.
     if (wanted == PL_PRONE || wanted < stance.now) stance.now = wanted;
   }
-  if (stance.now != before) UpdateColObject();  // who stays where he is has no other reason to
+  if (stance.now != before) collision.UpdateColObject();  // who stays where he is has no other reason to
   const float target = stance.now == PL_PRONE ? 1 : 0;
   stance.prone_blend += std::clamp(target - stance.prone_blend, -PRONE_RATE * dt, PRONE_RATE * dt);
 }

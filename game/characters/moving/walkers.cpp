@@ -53,6 +53,11 @@ bool MoveWalker(c_GM_player* p, const c_Vector3& to, bool teleport) {
   return true;
 }
 
+c_Vector3 GetSoundPos(const c_GM_player& p) {
+  c_Vector3 at;
+  return p.GetWorldHipsPos(&at) ? at : p.pos + c_Vector3{0, 0, 0.5f};
+}
+
 void FollowHips(c_GM_player* p, bool teleport) {
   if (!p->walkers.seen || !p->model.skel || !p->model.skel->IsValid()) return;
   c_Vector3 hips;
@@ -63,29 +68,24 @@ void FollowHips(c_GM_player* p, bool teleport) {
 }
 }  // namespace
 
-void c_GM_player::UpdateSpoWalker(bool teleport) {
+void s_GM_pl_walkers::UpdateSpoWalker(bool teleport) {
   GAM_Measured(PROF_SOUND_WALKER, [&] { UpdateSoundWalker(teleport); });
-  GAM_Measured(PROF_SIGHT_WALKER, [&] { FollowHips(this, teleport); });
+  GAM_Measured(PROF_SIGHT_WALKER, [&] { FollowHips(owner, teleport); });
 }
 
-void c_GM_player::GetSoundPos(c_Vector3* out) const {
-  if (!GetWorldHipsPos(out)) *out = pos + c_Vector3{0, 0, 0.5f};
-}
-
-void c_GM_player::UpdateSoundWalker(bool teleport) {
-  c_Vector3 at;
-  GetSoundPos(&at);
+void s_GM_pl_walkers::UpdateSoundWalker(bool teleport) {
+  const c_Vector3 at = GetSoundPos(*owner);
   if (!IsSane(at)) return;
-  const float moved2 = at.Dist2(walkers.heard_pos);
-  if (!walkers.heard)
-    walkers.heard = SNDEXT_CreateSectorPtrWalker(&at);
+  const float moved2 = at.Dist2(heard_pos);
+  if (!heard)
+    heard = SNDEXT_CreateSectorPtrWalker(&at);
   else if (teleport || moved2 >= 0.25f)
-    walkers.heard->Teleport(at);
+    heard->Teleport(at);
   else if (moved2 > 0.01f)
-    walkers.heard->Move(at);
+    heard->Move(at);
   else
     return;
-  walkers.heard_pos = at;
+  heard_pos = at;
 }
 
 // ---- breath ----
@@ -114,14 +114,15 @@ void c_GM_player::TickBreath(float dt) {
 
 // ---- seen from afar ----
 
-void c_GM_player::TickVisibilityWeight(float dt) {
-  if (walkers.seen && !COM_SPO_ItemIsVisible(walkers.seen)) {
-    walkers.visibility = std::max(walkers.visibility - HIDDEN_CHANGE * dt, 0.0f);
+void s_GM_pl_walkers::TickVisibilityWeight(float dt) {
+  if (seen && !COM_SPO_ItemIsVisible(seen)) {
+    visibility = std::max(visibility - HIDDEN_CHANGE * dt, 0.0f);
     return;
   }
   c_Vector3 hips;
-  const float distance = GetWorldHipsPos(&hips) ? std::clamp(hips.Dist(REN_Get_REN_camera()->pos), 3.0f, 40.0f) : 5;
-  walkers.visibility = std::min(walkers.visibility + VISIBLE_CHANGE * dt / distance, 1.0f);
+  const float distance =
+      owner->GetWorldHipsPos(&hips) ? std::clamp(hips.Dist(REN_Get_REN_camera()->pos), 3.0f, 40.0f) : 5;
+  visibility = std::min(visibility + VISIBLE_CHANGE * dt / distance, 1.0f);
 }
 
 bool c_GM_player::SelectFarModel(s_NOD** out) {

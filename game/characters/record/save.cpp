@@ -220,7 +220,7 @@ void LoadEquipment(const s_SAV_Reader& in, c_GM_player* p) {
     in(present);
     if (!present) continue;
     in(model, file);
-    p->SetEquipment(slot, model, file.c_str());
+    p->worn.SetEquipment(slot, model, file.c_str());
   }
 }
 
@@ -241,7 +241,7 @@ void LoadLadder(const s_SAV_Reader& in, s_GM_pl_ladder* ladder) {
 
 void LoadFlight(const s_SAV_Reader& in, c_GM_player* p) {
   if (!in.Word()) return;
-  p->StartFallingBody({1, 1, 1}, 100);
+  p->fallen.StartFallingBody(p->pos, {1, 1, 1}, 100);
   in(p->fallen.flying->pos, p->fallen.flying->dir);
 }
 
@@ -255,20 +255,6 @@ void LimitValues(c_GM_player* p) {
   if (p->inventory.change > PL_CHANGE_TAKE) p->inventory.change = PL_CHANGE_NONE;
   if (!(p->health.Full() > 0)) p->health.SetFull(100);
   p->interaction.count = std::min<u32>(p->interaction.count, std::size(p->interaction.text));
-}
-
-// Others meet the body again; during a move that an animation makes, at the end of its way.
-void RestoreBody(c_GM_player* p, bool in_world) {
-  p->phys_body.Init(p);
-  if (!p->collision.on) return;
-  p->CreateColData();
-  if (in_world) p->stance.now < PL_PRONE ? p->phys_body.AddSingle() : p->phys_body.AddParts();
-  p->phys_body.SetMassless(p->link.type == PL_LINK_GUN);
-  p->phys_body.Update(nullptr);
-  if (p->spec_move.active) p->SetSpecialMovePos();
-  if (!p->bar_move.active) return;
-  p->MoveColBody(p->bar_move.end_pos, p->bar_move.end_stance);
-  p->phys_body.Update(&p->bar_move.end_pos, p->bar_move.end_stance);
 }
 
 }  // namespace
@@ -346,22 +332,36 @@ bool c_GM_player::Load(const s_SAV_Reader& in) {
     collision.on = 0;
     return read;
   }
-  RestoreBody(this, body_in || prone_in);
+  RestoreBody(body_in || prone_in);
   // The character's seat or ladder is not in the level any more.
-  if ((was_seated || was_climbing) && IsFreeToMove() && health.Now() > 0) RestorePhysBody(nullptr);
+  if ((was_seated || was_climbing) && IsFreeToMove() && health.Now() > 0) collision.RestorePhysBody(nullptr);
   FinishLoad();
   return true;
 }
 
+// Others meet the body again; during a move that an animation makes, at the end of its way.
+void c_GM_player::RestoreBody(bool in_world) {
+  phys_body.Init(this);
+  if (!collision.on) return;
+  collision.CreateColData();
+  if (in_world) stance.now < PL_PRONE ? phys_body.AddSingle() : phys_body.AddParts();
+  phys_body.SetMassless(link.type == PL_LINK_GUN);
+  phys_body.Update(nullptr);
+  if (spec_move.active) SetSpecialMovePos();
+  if (!bar_move.active) return;
+  collision.MoveColBody(bar_move.end_pos, bar_move.end_stance);
+  phys_body.Update(&bar_move.end_pos, bar_move.end_stance);
+}
+
 void c_GM_player::FinishLoad() {
-  LoadColSpheres(std::min<u32>(stance.now, PL_CROUCH));
+  collision.LoadColSpheres(std::min<u32>(stance.now, PL_CROUCH));
   COL_OBJ_SetPos(&collision.mover, &pos);
   if (GetPhase() == e_GM_pl_phase::alive && GM_level.AIGroup_AddPlayer(gnt_player)) pl_flags |= PL_IN_AI_GROUP;
   if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
   UpdateSkeleton();
-  UpdateSpoWalker(true);
-  ReleaseEquipment();
-  WearEquipment(false);
+  walkers.UpdateSpoWalker(true);
+  worn.ReleaseEquipment();
+  worn.WearEquipment(false);
   speech.voice = GM_GenSpeech.FindVoiceSet(speech.voice_name.c_str());
   if (!IsLocalHuman()) return;
   GAM_options.teleport_frames = 4;
@@ -395,6 +395,6 @@ void GM_PL_LoadMore(const s_SAV_Reader& in) {
     std::string expression;
     float hold;
     in(expression, hold);
-    if (!expression.empty()) p->SetExpression(expression.c_str(), hold, 0);
+    if (!expression.empty()) p->face.SetExpression(expression.c_str(), hold, 0);
   }
 }

@@ -9,10 +9,10 @@
 #include "game/characters/player.h"
 #include "game/core/script/sc_records.h"
 
-void c_GM_player::SetMainTask(const s_SC_P_PC_MainTask* record) {
-  main_task.rate = record->rate;
-  main_task.radius = record->radius;
-  main_task.cosine = std::cos(record->half_angle);
+void s_GM_pl_pcmaintask::SetMainTask(const s_SC_P_PC_MainTask* record) {
+  rate = record->rate;
+  radius = record->radius;
+  cosine = std::cos(record->half_angle);
 }
 
 void c_GM_player::DoTick_PcMainTask(float dt) {

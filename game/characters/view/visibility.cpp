@@ -21,10 +21,6 @@ u32 c_GM_player::GetVisibilityPoints(c_Vector3* out) const {
   return GetBones(*this, {SKE_HEAD, SKE_PELVIS, SKE_R_HAND, SKE_L_HAND, SKE_L_FOOT, SKE_R_FOOT}, out);
 }
 
-u32 c_GM_player::GetVisibilityPointsShort(c_Vector3* out) const {
-  return GetBones(*this, {SKE_HEAD, SKE_R_HAND, SKE_L_HAND, SKE_L_FOOT, SKE_R_FOOT}, out);
-}
-
 u32 c_GM_player::GetLinkVisibilityPoints(c_Vector3* out, u32 max) const {
   if (link.type == PL_LINK_NONE || max < 3) return 0;
   c_Vector3 points[4];
@@ -71,7 +67,7 @@ u32 c_GM_player::GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, con
 
 float c_GM_player::GetVisibility(const c_Vector3& from, c_Vector3* seen, const c_Vector3* at, u32 in_stance,
                                  bool first_only) {
-  if (!at && !IsPointSeenByWalker(from)) return 0;
+  if (!at && !walkers.IsPointSeenByWalker(from)) return 0;
   c_Vector3 points[MOST];
   u32 count = at ? 0 : GetLinkVisibilityPoints(points, MOST);
   if (!count && !at && (bar_move.active || ladder.ladder)) count = GetVisibilityPoints(points);
@@ -94,13 +90,13 @@ float c_GM_player::GetVisibility(const c_Vector3& from, c_Vector3* seen, const c
 }
 
 bool c_GM_player::IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, bool pre_test) {
-  if (pre_test && !IsPointSeenByWalker(from)) return false;
+  if (pre_test && !walkers.IsPointSeenByWalker(from)) return false;
   c_Vector3 points[MOST];
   return COM_COL_IsAnyVisible(&from, points, GetVisibilityPoints2(points, from, &at, in_stance));
 }
 
 bool c_GM_player::IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, bool pre_test) {
-  if (pre_test && !IsPointSeenByWalker(from)) return false;
+  if (pre_test && !walkers.IsPointSeenByWalker(from)) return false;
   static constexpr c_Vector3 BODY[] = {{0.24f, -0.06f, 1.2f},  {-0.3f, 0, 1.3f},     {0.27f, -0.08f, 0.2f},
                                        {-0.27f, -0.08f, 0.2f}, {0.2f, -0.18f, 1.7f}, {-0.2f, -0.18f, 1.7f}};
   c_Matrix frame;
