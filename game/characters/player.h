@@ -140,6 +140,7 @@ struct s_GM_pl_of_life {
   bool use_held = false;
 };
 
+// What concerns one part of a character alone is asked of that part; what concerns all of him stands here.
 class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
  public:
   // --- who it is ---
@@ -205,7 +206,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   // --- how it is ---
   e_GM_pl_phase GetPhase() const;
   int GetStatus(s_SC_P_status* out) const;  // for scripts; 0 = not in play
-  bool IsFreeToMove() const;                // on its own feet, or lying on them
+  bool IsFreeToMove() const;                // no gun, seat, ladder or ordered move holds it
   bool IsAIOnWayObject() const;
   bool IsLimp() const;  // physics moves its bones
   bool CanBeHealed() const;
@@ -320,23 +321,11 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void PainReaction(float damage, const c_Vector3& push);
   void PlayHitReaction(u32 zone, const c_Vector3& dir);
   void Die(const s_GM_pl_hit* hit, bool from_coma);
-  void AddKeptDamage(float value);
   void FlushPendingHit(bool excused);
   void ApplyImpactDamage(float scale, const c_Vector3& change);  // velocity before minus velocity after
   void TwitchInComa(float dt);
   void DoTick_FlyAway(float dt);
   bool CheckFatalFall();
-
-  // --- how well others see it ---
-  u32 GetVisibilityPoints(c_Vector3* out) const;
-  u32 GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, const c_Vector3* at, u32 in_stance);
-  u32 GetLinkVisibilityPoints(c_Vector3* out, u32 max) const;
-
-  // --- cameras ---
-  void GetHeadCamera(I3D_CameraProp* camera) const;
-  bool GetBarrierCamera(I3D_CameraProp* camera) const;  // false = not in that state
-  bool GetLadderCamera(I3D_CameraProp* camera) const;
-  bool GetSpecialMoveCamera(I3D_CameraProp* camera) const;
 
   // --- controls of the local player ---
   void FillInputFromControls(s_GM_pl_input* input);
@@ -348,10 +337,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void ChooseCommand(u32 choice);
   void DoTick_MedicRequest(const s_GM_pl_input& input);
   void DoTick_IdleRemark(float dt, const s_GM_pl_input& input);
-  void DoTick_PcMainTask(float dt);
   void DoTick_RadioCall(float dt, s_GM_pl_input* input);
   void UpdateWatchedTarget();
-  void RequestGunnerAI();
 
   // --- use actions: commands/use_actions.cpp ---
   void DoTick_UsePrompt(bool pressed, bool held);
@@ -381,8 +368,6 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void CatchUpWithOwner();
   void DoTick_StanceInput(float dt, s_GM_pl_input* input);
   void ChangeStance(float dt, u32 wanted, bool forced);
-  static float _PhaseChangeGetTime(u32 change);
-  float _Get_CurPhaseFloat() const;
   bool DoTick_Water(float dt, bool remote);
   bool IsHeadInWater(float dt);
   void DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity);
@@ -409,41 +394,26 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool DoTick_Ladder(float dt, const s_GM_pl_input* input);
   void LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity);
   bool DoTick_BarMove(float dt, const s_GM_pl_input* input);
-  void SaveBarrierAnim(const s_SAV_Writer& out) const;
-  void LoadBarrierAnim(const s_SAV_Reader& in);
 
   // --- collision bodies ---
   void CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch);
   void ReleaseCrawlBody(bool keep_pitch);
-  float GetPronePitch() const;
-  void SmoothGroundNormal(float dt, const s_SNEAK2_ColInfo& contacts);
   void SettlePhysicsSkeleton();
 
   // --- guns and vehicles ---
   void DriveMountedWeapon(c_GM_mwp* gun, float dt, const s_GM_pl_input& input);
   void DriveVehicleGun(float dt, const s_GM_pl_input& input);
-  void ToggleSeatView();
 
   // --- weapons ---
   void ApplyWeaponKeys(const s_GM_pl_input& input);
-  void DoTick_GunBlock(float dt);
-  void AttachWeaponModel(bool none);
-  bool HideWeaponModel() const;
 
   // --- ammunition and items ---
   void AskNearestForAmmo();
   void CallMedic();
   void CallForAmmo();
 
-  // --- talking and face ---
-  void TickDelayedSpeech(float dt);
-
-  // --- drawing ---
-  bool SelectFarModel(s_NOD** out);
-
   // --- hideouts ---
   void UpdateHideoutOccupation(float dt);
-  void LoadHideout(const s_SAV_Reader& in);
 };
 
 // The engine takes (1) and gives back (0) references.

@@ -10,8 +10,6 @@
 #include "game/weapons/vehicles/seat.h"
 
 namespace {
-constexpr float HEAD_FOV = 1.3089969f;
-
 // Inside a closed vehicle nothing poses the bones: they would stay where he got in.
 const s_GM_veh_seat* GetClosedSeat(const c_GM_player& player) {
   const s_GM_veh_seat* const seat = player.link.GetSeat();
@@ -49,19 +47,6 @@ bool c_GM_player::GetWorldHeadPos(c_Vector3* out) const {
 void c_GM_player::GetDirFromAngles(const c_Vector3& angles, c_Vector3* out) {
   const float flat = std::cos(angles.x);
   *out = {std::sin(angles.z) * flat, std::cos(angles.z) * flat, -std::sin(angles.x)};
-}
-
-void c_GM_player::GetHeadCamera(I3D_CameraProp* camera) const {
-  *camera = *REN_Get_REN_camera();
-  camera->fov = HEAD_FOV;
-  c_Vector3 head, nub;
-  if (!GetWorldBonePos(SKE_HEAD, &head) || !GetWorldBonePos(SKE_HEAD_NUB, &nub)) return;
-  camera->pos = (head + nub) * 0.5f;
-  const c_Matrix& bone = model.skel->skelet->world[SKE_HEAD];
-  camera->dir = GAM_MAT_TransformVector({0, -1, 0}, bone);
-  camera->up = GAM_MAT_TransformVector({0, 0, 1}, bone);
-  camera->dir.Normalize();
-  camera->up.Normalize();
 }
 
 bool s_GM_pl_walkers::IsPointSeenByWalker(const c_Vector3& point) const {

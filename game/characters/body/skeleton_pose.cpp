@@ -2,8 +2,11 @@
 #include <cmath>
 
 #include "engine/physics/prone_body.h"
+#include "engine/render/sectors.h"
+#include "engine/skeleton/attachments.h"
 #include "engine/skeleton/pose.h"
 #include "game/characters/player.h"
+#include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -87,12 +90,29 @@ float BendUpperBody(const c_GM_player& p, c_ISKE* skel, const c_GM_pl_anims::s_U
   return turn;
 }
 
+bool HideWeaponModel(const c_GM_player& p) {
+  const s_GM_veh_seat* seat = p.link.GetSeat();
+  return p.GetPhase() == e_GM_pl_phase::dead || p.ladder.ladder || p.link.type == PL_LINK_GUN ||
+         (seat && seat->flags & 1);
+}
+
+void AttachWeaponModel(c_GM_player* p, bool none) {
+  const c_weap* weapon = none ? nullptr : p->GetCurWeapon();
+  s_NOD* wanted = weapon && weapon->type->equipment_3pv ? weapon->model : nullptr;
+  if (!p->model.skel || wanted == p->model.weapon) return;
+  if (p->model.weapon) ISKE_RemAttObjExt(p->model.skel, p->model.weapon);
+  p->model.weapon = wanted;
+  if (!wanted) return;
+  ISKE_AddAttObjExt(p->model.skel, weapon->type->equipment_3pv, wanted);
+  SPO_UpdateNodSPOWalker(wanted, p->walkers.seen);
+}
+
 }  // namespace
 
 void c_GM_player::UpdateSkeleton() {
   if (!model.skel || !link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS) return;
   worn.UpdateBeltModels();
-  AttachWeaponModel(HideWeaponModel());
+  AttachWeaponModel(this, HideWeaponModel(*this));
   if (c_weap* const weapon = GetCurWeapon()) weapon->flash.Show(c_GM_WeapFlash::THIRD_PERSON);
 
   c_GM_pl_anims::s_UpDownWeight pairs[SKE_MAX_PHASES];

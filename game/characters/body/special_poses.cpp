@@ -10,46 +10,9 @@
 #include "game/players/snapshot.h"
 
 namespace {
-constexpr float FOV = 1.309f;
-
-c_Vector3 GetBetween(const c_GM_player& player, u32 a, u32 b) {
-  c_Vector3 first = player.pos, second = player.pos;
-  player.GetWorldBonePos(a, &first);
-  player.GetWorldBonePos(b, &second);
-  return (first + second) * 0.5f;
-}
-
 // The direction to the ladder, where the climber looks.
 c_Vector3 GetDirection(const c_BES_Ladder& ladder) { return ladder.normal * -1; }
 }  // namespace
-
-// ---- cameras ----
-
-bool c_GM_player::GetBarrierCamera(I3D_CameraProp* camera) const {
-  if (!bar_move.active) return false;
-  *camera = *REN_Get_REN_camera();
-  camera->fov = FOV;
-  camera->pos = GetBetween(*this, SKE_NECK, SKE_HEAD);
-  COM_I3DCamera_DirUp_From_RXYZ(bar_move.free_pitch, 0, -bar_move.free_yaw, &camera->dir, &camera->up);
-  return true;
-}
-
-bool c_GM_player::GetLadderCamera(I3D_CameraProp* camera) const {
-  if (!ladder.ladder) return false;
-  *camera = *REN_Get_REN_camera();
-  camera->fov = FOV;
-  camera->pos = GetBetween(*this, SKE_NECK, SKE_HEAD);
-  COM_I3DCamera_DirUp_From_RXYZ(ladder.pitch, 0, PI - ladder.ladder->heading - ladder.heading, &camera->dir,
-                                &camera->up);
-  return true;
-}
-
-bool c_GM_player::GetSpecialMoveCamera(I3D_CameraProp* camera) const {
-  if (!spec_move.active) return false;
-  GetHeadCamera(camera);
-  camera->fov = FOV;
-  return true;
-}
 
 // ---- ladders ----
 
@@ -127,29 +90,4 @@ void s_GM_pl_specmove::CopyNetWords(s_GNT_SpecialMove* out) const {
   // Seven bits travel: in place of a crouched move, others show the upright one.
   constexpr u32 CROUCHED = 200;
   *out = {start, anim % CROUCHED, heading, time, target, way};
-}
-
-template <class IO, class T>
-static void Layout(const IO& io, T& move) {
-  io(move.active);
-  if (!move.active) return;
-  io(move.phase, move.time, move.start_heading, move.move_heading);
-  io(move.saved_yaw, move.saved_pitch, move.free_pitch, move.free_yaw);
-  io(move.length, move.ref_stance, move.end_stance);
-  io(move.start_pos, move.target, move.end_pos, move.correction, move.type, move.variant);
-}
-
-void c_GM_player::SaveBarrierAnim(const s_SAV_Writer& out) const { Layout(out, bar_move); }
-
-void c_GM_player::LoadBarrierAnim(const s_SAV_Reader& in) {
-  bar_move = {};
-  Layout(in, bar_move);
-  if (!bar_move.active) return;
-  const auto& variants = GM_BarAnimTypes.Get(bar_move.type).variants;
-  if (variants.empty()) {
-    bar_move.active = 0;
-    return;
-  }
-  if (bar_move.variant >= variants.size()) bar_move.variant = 0;
-  bar_move.stream = variants[bar_move.variant].stream;
 }

@@ -15,6 +15,7 @@ struct s_GM_pl_pcmaintask {  // places that the local player checks by looking a
   float cosine = 0;  // of half the view angle
 
   void SetMainTask(const s_SC_P_PC_MainTask* record);
+  void DoTick_PcMainTask(float dt);
 };
 
 struct s_GM_pl_interaction {  // menu that the character's script offers to others

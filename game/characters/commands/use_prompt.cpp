@@ -4,6 +4,7 @@
 
 #include "base/format.h"
 #include "engine/core/texts.h"
+#include "game/ai/agent.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
@@ -146,6 +147,13 @@ static void GiveUp(c_GM_player* p) {
   p->pl_flags |= PL_COMA_ACTION_USED;
   GNT_SendToServer(CLN_COMA_DOEND, s_MSG_Player{u16(p->GetNetID())});
   GNT_main.client->local.press_fire_timer = GIVE_UP_TIME;
+}
+
+static void RequestGunnerAI() {
+  c_GM_player* const gunner = GM_hud.GetWatchedPlayer();
+  if (gunner && gunner->ai && gunner->GetPhase() == e_GM_pl_phase::alive && gunner->link.type == PL_LINK_GUN &&
+      gunner->ai->GetGunnerRange() > 0)
+    gunner->ai->GiveUpGun();
 }
 
 void c_GM_player::DoUse(const s_GM_pl_prompt& prompt, i32 choice) {

@@ -366,16 +366,16 @@ void c_GM_player::SetHealthPending() {
 }
 
 // On harder levels a part of what is healed stays lost.
-void c_GM_player::AddKeptDamage(float value) {
-  if (GNT_game.IsMultiplayer() || !IsLocalHuman() || !GM_rules.difficulty) return;
-  health.Keep((GM_rules.difficulty == GM_NORMAL ? 0.1f : 0.25f) * std::max(health.Healable() - value, 0.0f));
+static void AddKeptDamage(c_GM_player* p, float value) {
+  if (GNT_game.IsMultiplayer() || !p->IsLocalHuman() || !GM_rules.difficulty) return;
+  p->health.Keep((GM_rules.difficulty == GM_NORMAL ? 0.1f : 0.25f) * std::max(p->health.Healable() - value, 0.0f));
 }
 
 bool c_GM_player::Heal(bool from_coma) {
   const e_GM_pl_phase phase = GetPhase();
   if (phase == e_GM_pl_phase::dead || (!from_coma && phase != e_GM_pl_phase::alive)) return false;
   if (phase == e_GM_pl_phase::coma) {
-    AddKeptDamage(0);
+    AddKeptDamage(this, 0);
     WakeFromComa();
     if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_HealedFromComa();
   }
@@ -383,7 +383,7 @@ bool c_GM_player::Heal(bool from_coma) {
     health.Set(std::min(health.Full(), health.Now() + health.Full() * 0.5f));
     return true;
   }
-  AddKeptDamage(health.Now());
+  AddKeptDamage(this, health.Now());
   health.Heal();
   return true;
 }

@@ -99,17 +99,6 @@ void c_GM_player::ApplyWeaponEvent(u32 missile, const c_Vector3& start, bool has
     GM_fpv.SetAction(this, FPV_SHOOT, nullptr, 0);
 }
 
-void c_GM_player::AttachWeaponModel(bool none) {
-  const c_weap* weapon = none ? nullptr : GetCurWeapon();
-  s_NOD* wanted = weapon && weapon->type->equipment_3pv ? weapon->model : nullptr;
-  if (!model.skel || wanted == model.weapon) return;
-  if (model.weapon) ISKE_RemAttObjExt(model.skel, model.weapon);
-  model.weapon = wanted;
-  if (!wanted) return;
-  ISKE_AddAttObjExt(model.skel, weapon->type->equipment_3pv, wanted);
-  SPO_UpdateNodSPOWalker(wanted, walkers.seen);
-}
-
 s_NOD* s_GM_pl_inventory::GetWeaponModelPos(u32 type) const {
   const c_weap* weapon = GetWeapon(type);
   c_Matrix place;
@@ -122,9 +111,4 @@ s_NOD* s_GM_pl_inventory::GetWeaponModelPos(u32 type) const {
   pos_of_model->world_matrix = place;
   pos_of_model->InvalidateChildren();
   return weapon->model;
-}
-
-bool c_GM_player::HideWeaponModel() const {
-  const s_GM_veh_seat* seat = link.GetSeat();
-  return GetPhase() == e_GM_pl_phase::dead || ladder.ladder || link.type == PL_LINK_GUN || (seat && seat->flags & 1);
 }

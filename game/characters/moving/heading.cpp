@@ -58,28 +58,9 @@ void c_GM_player::UpdateLean(float dt, u32 keys) {
 }
 
 void c_GM_player::ClampPitch(float new_pitch) {
-  const float lying = std::clamp(_Get_CurPhaseFloat() - 1, 0.0f, 1.0f);
+  const float lying = std::clamp(stance._Get_CurPhaseFloat() - 1, 0.0f, 1.0f);
   const float upright = (1 - lying) * UPRIGHT_PITCH;
   const float lowest = lying * ((1 - aim.weight) * -0.25f + aim.weight * -0.45f) - upright;
   const float highest = lying * ((1 - aim.weight) * 0.15f + aim.weight * 0.6f) + upright;
   view.pitch = std::clamp(new_pitch, lowest, highest);
-}
-
-float c_GM_player::GetPronePitch() const {
-  if (!lying.body) return 0;
-  c_Vector3 look;
-  COM_SNEAK2_GetLookVector(lying.body, &look);
-  return -std::atan2(look.z, std::hypot(look.x, look.y));
-}
-
-void c_GM_player::SmoothGroundNormal(float dt, const s_SNEAK2_ColInfo& contacts) {
-  c_Vector3 target{0, 0, 1};
-  float best = 0.6f;
-  for (u32 i = 0; i < contacts.count; i++) {
-    if (contacts.normal[i].z <= best) continue;
-    best = contacts.normal[i].z;
-    target = contacts.normal[i];
-  }
-  lying.normal += (target - lying.normal) * (1 - std::pow(0.5f, dt));
-  lying.normal.Normalize();
 }

@@ -38,6 +38,12 @@ bool Slow(c_Vector3* vel, float by) {
   *vel *= (speed - by) / speed;
   return true;
 }
+
+float GetPronePitch(const c_SNEAK2* body) {
+  c_Vector3 look;
+  COM_SNEAK2_GetLookVector(body, &look);
+  return -std::atan2(look.z, std::hypot(look.x, look.y));
+}
 }  // namespace
 
 void GM_PL_PlaySound(const c_GM_player& player, u32 sound, const c_Vector3& at, u32 flags, const float* volume,
@@ -240,7 +246,7 @@ void c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, bool keep_
   c_Matrix turned;
   GAM_MAT_RotationZ(&turned, heading);
   lying.body = COM_SNEAK2_Create(&middle, &turned, collision.shape);
-  if (lying.body && !keep_pitch) view.pitch -= GetPronePitch();
+  if (lying.body && !keep_pitch) view.pitch -= GetPronePitch(lying.body);
   lying.yaw = 0;
   lying.normal = {0, 0, 1};
 }
@@ -248,7 +254,7 @@ void c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, bool keep_
 void c_GM_player::ReleaseCrawlBody(bool keep_pitch) {
   if (!lying.body) return;
   if (!keep_pitch) {
-    view.pitch += GetPronePitch();
+    view.pitch += GetPronePitch(lying.body);
     vel = {};
   }
   COM_SNEAK2_Release(lying.body);

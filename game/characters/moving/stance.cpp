@@ -62,7 +62,7 @@ void c_GM_player::ChangeStance(float dt, u32 wanted, bool forced) {
     const u32 from = stance.change & 0xFFFF, to = stance.change >> 16;
     if (wanted == from && from != PL_PRONE && to != PL_PRONE) {
       stance.change = to | from << 16;
-      const float length = _PhaseChangeGetTime(stance.change);
+      const float length = stance._PhaseChangeGetTime(stance.change);
       stance.time = length * (1 - Ratio(stance.time, stance.length, 1));
       stance.length = length;
     }
@@ -74,7 +74,7 @@ void c_GM_player::ChangeStance(float dt, u32 wanted, bool forced) {
   } else if (wanted != stance.now &&
              (forced || CanStandAt(pos, view.yaw, wanted, PL_STAND_KEEP_BODY | PL_STAND_CHARACTERS))) {
     stance.change = stance.now | wanted << 16;
-    stance.length = _PhaseChangeGetTime(stance.change);
+    stance.length = stance._PhaseChangeGetTime(stance.change);
     stance.time = dt;
     if (wanted != PL_PRONE) ReleaseCrawlBody(false);
     // Whoever ducks keeps his height until he is down.

@@ -124,19 +124,3 @@ void s_GM_pl_walkers::TickVisibilityWeight(float dt) {
       owner->GetWorldHipsPos(&hips) ? std::clamp(hips.Dist(REN_Get_REN_camera()->pos), 3.0f, 40.0f) : 5;
   visibility = std::min(visibility + VISIBLE_CHANGE * dt / distance, 1.0f);
 }
-
-bool c_GM_player::SelectFarModel(s_NOD** out) {
-  static constexpr float DISTANCES[3][2] = {{60, 80}, {55, 70}, {120, 120}};  // by stance; standing still, moving
-  *out = nullptr;
-  if (!IsFreeToMove()) return true;
-  const u32 posture = std::min<u32>(stance.now, PL_PRONE);
-  if (posture != PL_PRONE && !model.far[posture]) return true;
-  const I3D_CameraProp& camera = *REN_Get_REN_camera();
-  if (camera.pos.Dist(pos) * camera.dist_scale < DISTANCES[posture][vel.Length2() > 1]) return true;
-  if (posture == PL_PRONE || GetPhase() != e_GM_pl_phase::alive) return false;
-  s_NOD* const far = model.far[posture];
-  far->pos->SetPos(pos.x, pos.y, pos.z);
-  far->pos->SetRot(0, 0, gait.body_yaw);
-  *out = far;
-  return true;
-}

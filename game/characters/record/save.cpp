@@ -14,6 +14,7 @@
 #include "game/ai/groups.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level/dangers.h"
+#include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/view_modes.h"
@@ -85,6 +86,16 @@ template <class IO, class T>
 void LayoutStamina(const IO& io, T& p) {
   c_GM_pl_busy::Layout(io, p.busy);
   c_GM_pl_stamina::Layout(io, p.stamina);
+}
+
+template <class IO, class T>
+void LayoutCrossing(const IO& io, T& move) {
+  io(move.active);
+  if (!move.active) return;
+  io(move.phase, move.time, move.start_heading, move.move_heading);
+  io(move.saved_yaw, move.saved_pitch, move.free_pitch, move.free_yaw);
+  io(move.length, move.ref_stance, move.end_stance);
+  io(move.start_pos, move.target, move.end_pos, move.correction, move.type, move.variant);
 }
 
 template <class IO, class T>
@@ -239,6 +250,25 @@ void LoadLadder(const s_SAV_Reader& in, s_GM_pl_ladder* ladder) {
   ladder->rung = std::min(ladder->rung, ladder->ladder->top_rung);
 }
 
+void LoadBarrierAnim(const s_SAV_Reader& in, s_GM_pl_barmove* move) {
+  *move = {};
+  LayoutCrossing(in, *move);
+  if (!move->active) return;
+  const auto& variants = GM_BarAnimTypes.Get(move->type).variants;
+  if (variants.empty()) {
+    move->active = 0;
+    return;
+  }
+  if (move->variant >= variants.size()) move->variant = 0;
+  move->stream = variants[move->variant].stream;
+}
+
+void LoadHideout(const s_SAV_Reader& in, c_GM_player* p) {
+  in(p->hideout.timer, p->hideout.checked_pos);
+  c_GM_Hideout* const found = c_GM_Hideout::LoadRef(in);
+  p->hideout.place = found ? found->TryOccupy(p) : nullptr;
+}
+
 void LoadFlight(const s_SAV_Reader& in, c_GM_player* p) {
   if (!in.Word()) return;
   p->fallen.StartFallingBody(p->pos, {1, 1, 1}, 100);
@@ -275,7 +305,7 @@ void c_GM_player::Save(const s_SAV_Writer& out) const {
   out(fake_danger ? fake_danger->name : std::string());
   SaveLyingBody(out, lying.body);
   LayoutPauses(out, *this);
-  SaveBarrierAnim(out);
+  LayoutCrossing(out, bar_move);
   LayoutPhysics(out, *this, phys_body.body_in, phys_body.prone_in);
   SaveEquipment(out, *this);
   LayoutStamina(out, *this);
@@ -299,7 +329,7 @@ bool c_GM_player::Load(const s_SAV_Reader& in) {
 
   name = LoadName(in);
   LayoutBody(in, *this);
-  LoadHideout(in);
+  LoadHideout(in, this);
   LayoutTasks(in, *this);
   LoadWeapons(in, this);
   LayoutHands(in, *this);
@@ -311,7 +341,7 @@ bool c_GM_player::Load(const s_SAV_Reader& in) {
   LoadFakeDanger(in, this);
   lying.body = LoadLyingBody(in, this);
   LayoutPauses(in, *this);
-  LoadBarrierAnim(in);
+  LoadBarrierAnim(in, &bar_move);
   LayoutPhysics(in, *this, body_in, prone_in);
   LoadEquipment(in, this);
   LayoutStamina(in, *this);

@@ -158,7 +158,7 @@ struct c_GM_player::s_Tick {
     p->ApplyWeaponKeys(input);
     if (!p->ai) {
       p->UpdateHideoutOccupation(dt);
-      p->DoTick_PcMainTask(dt);
+      p->main_task.DoTick_PcMainTask(dt);
     }
     if (p->blocker) p->blocker->DoTick(dt, p->vel.Length2() < 0.04f && (!p->ai || p->ai->IsMoveIdle()));
     if (!(p->state_flags & PL_CONTACT)) return;
@@ -253,13 +253,13 @@ void c_GM_player::DoTick(float dt, u32 flags) {
   const bool weapon_used = s_Tick::TickMovement(this, dt, &input);
   if (s_Tick::IsLiving(*this)) GAM_Measured(PROF_PLAYER_LIFE, [&] { s_Tick::TickLife(this, dt); });
   GAM_Measured(PROF_PLAYER_APPEARANCE, [&] { s_Tick::TickAppearance(this, dt, input); });
-  TickDelayedSpeech(dt);
+  speech.TickDelayedSpeech(this, dt);
   GAM_Measured(PROF_WEAPONS,
                [&] { inventory.TickWeapons(dt, weapon_used && !s_Tick::IsOrdering(team_cmd) ? &input : nullptr); });
   GAM_Measured(PROF_PLAYER_REST, [&] {
     TickSpread(dt);
     DoTickUpforce(dt);
-    DoTick_GunBlock(dt);
+    gun_block.DoTick_GunBlock(this, dt);
     SetHealthPending();
     TickStamina(dt);
     SetAnimRequest(input);
@@ -352,5 +352,5 @@ void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   face.DoTick(dt);
   UpdateMoveInfo(*state, body.move_keys);
   inventory.TickWeapons(dt, nullptr);
-  TickDelayedSpeech(dt);
+  speech.TickDelayedSpeech(this, dt);
 }

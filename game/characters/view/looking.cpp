@@ -209,8 +209,8 @@ void c_GM_player::TickLookShock(float dt) {
   if (stun.time > 0.2f && IsLocalHuman()) GM_flow->SetShockTime(0.02f);
 }
 
-void c_GM_player::ToggleSeatView() {
-  const s_GM_veh_seat* seat = link.GetSeat();
+static void ToggleSeatView(const c_GM_player& p) {
+  const s_GM_veh_seat* seat = p.link.GetSeat();
   if (!seat) return;
   if (GAM_options.GetViewMode() == GAM_VIEW_THIRD_PERSON) {
     if (!(seat->flags & SEAT_ONLY_OUTSIDE)) GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
@@ -223,7 +223,7 @@ void c_GM_player::ToggleSeatView() {
 }
 
 void c_GM_player::DriveVehicleGun(float dt, const s_GM_pl_input& input) {
-  if (input.jump_pressed) ToggleSeatView();
+  if (input.jump_pressed) ToggleSeatView(*this);
   const s_GM_veh_seat* seat = link.GetSeat();
   if (!seat) return;
   if (seat->gun) return DriveMountedWeapon(seat->gun, dt, input);
