@@ -1,12 +1,7 @@
 // Places of the body, taken from its bones.
 #include "engine/core/messages.h"
-#include "engine/render/i3d_driver.h"
-#include "engine/render/scene_draw.h"
-#include "engine/render/sectors.h"
-#include "engine/skeleton/faces.h"
 #include "engine/skeleton/pose.h"
 #include "game/characters/player.h"
-#include "game/core/view.h"
 #include "game/weapons/vehicles/seat.h"
 
 namespace {
@@ -48,24 +43,3 @@ void c_GM_player::GetDirFromAngles(const c_Vector3& angles, c_Vector3* out) {
   const float flat = std::cos(angles.x);
   *out = {std::sin(angles.z) * flat, std::cos(angles.z) * flat, -std::sin(angles.x)};
 }
-
-bool s_GM_pl_walkers::IsPointSeenByWalker(const c_Vector3& point) const {
-  if (!seen) return true;
-  I3D_CameraProp camera = *REN_Get_REN_camera();
-  camera.pos = point;
-  camera.dir = seen->pos - point;
-  camera.dir.Normalize();
-  camera.up = {0, 0, 1};
-  camera.fov = 1.5707964f;
-  camera.near_ = 0.1f;
-  camera.far_ = GAM_GetViewLimit();
-  return COM_SPO_AreVisibleInCameraOccludingData(seen, &camera);
-}
-
-void s_GM_pl_model::LoadFaceXtl(int number) const {
-  if (skel) ISKE_LoadXTL(skel, number);
-}
-void s_GM_pl_model::LoadFaceXtl(const char* file) const {
-  if (skel) ISKE_LoadXTL(skel, file);
-}
-void s_GM_pl_model::ResetFaceXtl() const { LoadFaceXtl(-1); }

@@ -165,3 +165,15 @@ void s_GM_pl_eyes::DoTick(float dt) {
     PickRandomTarget();
   }
 }
+
+// --- lips ---
+
+void s_GM_pl_model::LoadFaceXtl(int number) const {
+  if (skel) ISKE_LoadXTL(skel, number);
+}
+
+void s_GM_pl_model::LoadFaceXtl(const char* file) const {
+  if (skel) ISKE_LoadXTL(skel, file);
+}
+
+void s_GM_pl_model::ResetFaceXtl() const { LoadFaceXtl(-1); }

@@ -4,8 +4,6 @@
 #include "base/numbers.h"
 #include "engine/core/packed_values.h"
 #include "engine/physics/prone_body.h"
-#include "engine/render/sectors.h"
-#include "engine/skeleton/attachments.h"
 #include "game/characters/player.h"
 #include "game/players/remote_state.h"
 
@@ -136,25 +134,4 @@ void s_GM_pl_lying::UnpackProneNormals(const c_Vector3& at, const s_GNT_PlayerSn
   normal = blended[2];
   normal.Normalize();
   remote = true;
-}
-
-c_SPO_Walker* s_GM_pl_walkers::ReleaseWalker() {
-  c_SPO_Walker* walker = seen;
-  if (!walker) return nullptr;
-  seen = nullptr;
-  for (s_NOD* nod : {owner->model.body, owner->model.head, owner->model.far[0], owner->model.far[1]})
-    if (nod) SPO_UpdateNodSPOWalker(nod, nullptr);
-  if (owner->model.skel) ISKE_SetWalkerAttObjs(owner->model.skel, nullptr);
-  return walker;
-}
-
-void s_GM_pl_walkers::TeleportWalker(const c_Vector3& to, u32 in_stance) {
-  if (!seen) return;
-  seen_pos = seen->pos;
-  const c_Vector3 middle = to + c_Vector3(0, 0, in_stance == PL_STAND ? 0.9f : 0.6f);
-  SPO_WALKER_Teleport(seen, &middle);
-}
-
-void s_GM_pl_walkers::RestoreWalker() {
-  if (seen) SPO_WALKER_Teleport(seen, &seen_pos);
 }

@@ -1,11 +1,8 @@
-// How a body looks that climbs a ladder, crosses a barrier or makes an ordered move, and what its eyes see then.
+// How a body looks that climbs a ladder, crosses a barrier or makes an ordered move.
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "engine/files/block_fields.h"
-#include "engine/render/scene_draw.h"
 #include "engine/scene/ladders.h"
-#include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
 #include "game/players/snapshot.h"
 

@@ -198,24 +198,6 @@ void c_GM_player::WakeFromComa() {
 
 // --- the body afterwards ---
 
-void s_GM_pl_fallen::StartFallingBody(const c_Vector3& at, const c_Vector3& dir, float strength) {
-  if (flying) COL_OBJ_Release(flying);
-  flying = new s_COL_obj;
-  flying->count = 3;
-  flying->sph = new s_sphere[3];
-  flying->own = 1;
-  c_GM_pl_moveprops::GetColSphs(PL_CROUCH, flying->sph);
-  flying->pos = at;
-  flying->dir = dir * (std::min(strength, 700.0f) * 0.01f);
-  flying->dir.z = std::min(flying->dir.z * 2, 8.0f);
-  fly_time = 0;
-}
-
-void s_GM_pl_fallen::StoreVehicleCamera(s_NOD* node) {
-  seat_place = std::make_unique<c_Matrix>();
-  node->pos->ComputeWorldMatrix(seat_place.get());
-}
-
 // Pulls him there slowly, but at once when he has fallen off a tower and stayed up there on his own machine, or the
 // other way round.
 static void PullLimpBody(const c_SIK_Interface& body, const c_Vector3& to, float dt) {

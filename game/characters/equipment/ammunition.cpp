@@ -196,14 +196,3 @@ void s_GM_pl_inventory::DropInventory(c_weap* weapon) {
       GNT_SendToClients(s_GNT_To::All(), SRV_AMMOREMOVE,
                         s_MSG_AmmoRemove{static_cast<u8>(magazine.ammo), id, static_cast<u16>(dropped)});
 }
-
-void s_GM_pl_worn::UpdateBeltModels() {
-  u32 shown[PL_AMMO_TYPES] = {};
-  const auto update = [&](const s_GM_pl_eqp& item) {
-    if (!item.ammo || item.ammo >= PL_AMMO_TYPES || !item.nod) return;
-    const bool visible = shown[item.ammo]++ < owner->inventory.GetAmmo(item.ammo);
-    item.nod->flags = visible ? item.nod->flags & ~NF_HIERARCHY_OFF : item.nod->flags | NF_HIERARCHY_OFF;
-  };
-  for (const s_GM_pl_eqp& item : items) update(item);
-  for (const s_GM_pl_eqp& item : on_head) update(item);
-}

@@ -14,6 +14,7 @@
 #include "game/characters/models.h"
 #include "game/characters/player.h"
 #include "game/level/preloaded_models.h"
+#include "game/players/player.h"
 
 // --- caches ---
 
@@ -84,6 +85,13 @@ void s_GM_pl_eqp::Preload(const char* eqp_path, const char* model_path) {
 
 bool s_GM_pl_worn::SetEquipment(u32 slot, u32 model, const char* eqp_path) {
   return slot < PL_EQUIPMENT_SLOTS && items[slot].Init(owner, model, eqp_path, nullptr);
+}
+
+void s_GM_pl_worn::WearEquipment(bool preload_only) {
+  const s_GNT_PlayerInfo& info = owner->gnt_player->info;
+  AddEquipmentList(info.equipment.c_str(), nullptr, preload_only);
+  if (!info.head.empty() && FS_IsSafeName(info.head.c_str()))
+    AddEquipmentList(info.head_equipment.c_str(), info.head.c_str(), preload_only);
 }
 
 void s_GM_pl_worn::AddEquipmentList(const char* list, const char* head, bool preload_only) {
@@ -160,4 +168,15 @@ bool s_GM_pl_worn::GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* ang
   *out = place.Row(3);
   GAM_MAT_ToEulerAngles(place, &angles->x, &angles->y, &angles->z);
   return true;
+}
+
+void s_GM_pl_worn::UpdateBeltModels() {
+  u32 shown[PL_AMMO_TYPES] = {};
+  const auto update = [&](const s_GM_pl_eqp& item) {
+    if (!item.ammo || item.ammo >= PL_AMMO_TYPES || !item.nod) return;
+    const bool visible = shown[item.ammo]++ < owner->inventory.GetAmmo(item.ammo);
+    item.nod->flags = visible ? item.nod->flags & ~NF_HIERARCHY_OFF : item.nod->flags | NF_HIERARCHY_OFF;
+  };
+  for (const s_GM_pl_eqp& item : items) update(item);
+  for (const s_GM_pl_eqp& item : on_head) update(item);
 }

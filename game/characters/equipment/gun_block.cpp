@@ -60,9 +60,3 @@ void c_GM_pl_gunblock::DoTick_GunBlock(c_GM_player* p, float dt) {
   }
   blend = std::clamp(blend + (blocked ? 5 * dt : -5 * dt), 0.0f, 1.0f);
 }
-
-bool c_GM_player::LineCollide(s_ISKE_LineQuery* query) {
-  query->count = 0;
-  if (!link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS) return false;
-  return ISKE_COL_LineCollideThru(model.skel, query);
-}

@@ -3,6 +3,7 @@
 
 #include "engine/physics/geometry.h"
 #include "engine/physics/prone_body.h"
+#include "engine/skeleton/hit_volumes.h"
 #include "game/characters/player.h"
 
 namespace {
@@ -41,6 +42,14 @@ void s_GM_pl_collision::ReleaseColObject() {
   COM_COL_SphDO_Remove(shape);
   delete shape;
   shape = nullptr;
+}
+
+void s_GM_pl_collision::RestorePhysBody(const c_Vector3* at) {
+  if (on || owner->state_flags & PL_NO_COLLISIONS) return;
+  on = 1;
+  CreateColData();
+  owner->phys_body.shape_stance < i32(PL_PRONE) ? owner->phys_body.AddSingle() : owner->phys_body.AddParts();
+  owner->phys_body.Update(at, owner->stance.now);
 }
 
 void s_GM_pl_collision::EndCollisions() {
@@ -104,4 +113,14 @@ int s_GM_pl_collision::BodySpheresChanged(s_sphere before[3], s_sphere now[3]) c
     if (!(now[i].center == before[i].center)) changed = 3;
   }
   return changed;
+}
+
+// --- hits ---
+
+bool c_GM_player::IsHitTestOff() { return !link.IsBodyShown() || (state_flags & PL_NO_HIT_TESTS); }
+
+bool c_GM_player::LineCollide(s_ISKE_LineQuery* query) {
+  query->count = 0;
+  if (!link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS) return false;
+  return ISKE_COL_LineCollideThru(model.skel, query);
 }

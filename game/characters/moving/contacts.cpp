@@ -30,30 +30,6 @@ void RemoveAt(T (&list)[N], u32* count, u32 index) {
 
 // ---- the dead and the unconscious ----
 
-bool s_GM_pl_fallen::CreateCorpseBody(const c_Vector3& at, float heading, s_COM_COL_sphdo* own) {
-  if (body) return true;
-  struct s_Try {
-    float turn, x, y;
-  };
-  static constexpr s_Try TRIES[] = {{0, 0, 0},    {PI / 4, 0, 0}, {-PI / 4, 0, 0}, {PI / 2, 0, 0}, {-PI / 2, 0, 0},
-                                    {0, 0.5f, 0}, {0, -0.5f, 0},  {0, 0, 0.5f},    {0, 0, -0.5f}};
-  for (const s_Try& t : TRIES) {
-    const c_Vector3 place = at + c_Vector3{t.x, t.y, 0.34f};
-    c_Matrix turn;
-    GAM_MAT_RotationZ(&turn, heading + t.turn);
-    body = COM_SNEAK2_Create(&place, &turn, own);
-    if (!body) continue;
-    normal = {0, 0, 1};
-    return true;
-  }
-  return false;
-}
-
-void s_GM_pl_fallen::ReleaseExtraColObject() {
-  if (body) COM_SNEAK2_Release(body);
-  body = nullptr;
-}
-
 void c_GM_player::SettlePhysicsSkeleton() {
   c_ske_skelet* const skelet = model.skel ? model.skel->skelet : nullptr;
   if (!skelet || !(skelet->flags & SKE_PHYSICS) || !skelet->sik) return;

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "engine/physics/prone_body.h"
 #include "game/characters/player.h"
 
 namespace {

@@ -344,15 +344,3 @@ void GM_PL_EndLinksWithTargets() {
     });
   });
 }
-
-// --- of the character ---
-
-bool c_GM_player::IsHitTestOff() { return !link.IsBodyShown() || (state_flags & PL_NO_HIT_TESTS); }
-
-void s_GM_pl_collision::RestorePhysBody(const c_Vector3* at) {
-  if (on || owner->state_flags & PL_NO_COLLISIONS) return;
-  on = 1;
-  CreateColData();
-  owner->phys_body.shape_stance < i32(PL_PRONE) ? owner->phys_body.AddSingle() : owner->phys_body.AddParts();
-  owner->phys_body.Update(at, owner->stance.now);
-}

@@ -1,7 +1,7 @@
 // How long it takes from one stance to another, and how far a character has come.
 #include "base/numbers.h"
 #include "engine/core/messages.h"
-#include "game/characters/player.h"
+#include "game/characters/moving/stance.h"
 
 namespace {
 constexpr struct {

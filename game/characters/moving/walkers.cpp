@@ -6,20 +6,15 @@
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
 #include "engine/skeleton/attachments.h"
-#include "engine/sound/controls.h"
-#include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
-#include "engine/sound/sounds.h"
 #include "game/characters/player.h"
 #include "game/core/measured.h"
-#include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/core/view.h"
 #include "game/core/view_modes.h"
 
 namespace {
 constexpr float FARTHEST = 1e8f;
-constexpr u32 CHOKING = 10130, DROWNING = 10131;
-constexpr float BREATH_SOUNDS = 0.25f;
 constexpr float VISIBLE_CHANGE = 10, HIDDEN_CHANGE = 0.2f;
 
 bool IsSane(const c_Vector3& p) {
@@ -88,32 +83,6 @@ void s_GM_pl_walkers::UpdateSoundWalker(bool teleport) {
   heard_pos = at;
 }
 
-// ---- breath ----
-
-void c_GM_player::TickBreath(float dt) {
-  const bool eyes_in_water =
-      IsLocalHuman() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON && REN_Get_REN_camera()->water;
-  breath.under = IsHeadInWater(dt) || eyes_in_water;
-  if (!breath.under) {
-    breath.held = 0;
-    return;
-  }
-  breath.held += dt * (breath.held < 1 ? 0.2f : breath.held < 2 ? 0.25f : 1);
-  if (breath.held < 1) return;
-  breath.choke_time -= dt;
-  if (breath.choke_time <= 0 && IsLocalHuman()) {
-    breath.choke_time = BREATH_SOUNDS;
-    SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), breath.held < 2 ? CHOKING : DROWNING,
-                   COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, this, SNDS_PRIO_OWN_HEAD, nullptr,
-                   0);
-  }
-  if (breath.held <= 3) return;
-  breath.held = 2.001f;
-  GNT_SendToServer(CLN_DAMAGEBYDRAWNING, s_MSG_Player{static_cast<u16>(GetNetID())});
-}
-
-// ---- seen from afar ----
-
 void s_GM_pl_walkers::TickVisibilityWeight(float dt) {
   if (seen && !COM_SPO_ItemIsVisible(seen)) {
     visibility = std::max(visibility - HIDDEN_CHANGE * dt, 0.0f);
@@ -123,4 +92,38 @@ void s_GM_pl_walkers::TickVisibilityWeight(float dt) {
   const float distance =
       owner->GetWorldHipsPos(&hips) ? std::clamp(hips.Dist(REN_Get_REN_camera()->pos), 3.0f, 40.0f) : 5;
   visibility = std::min(visibility + VISIBLE_CHANGE * dt / distance, 1.0f);
+}
+
+bool s_GM_pl_walkers::IsPointSeenByWalker(const c_Vector3& point) const {
+  if (!seen) return true;
+  I3D_CameraProp camera = *REN_Get_REN_camera();
+  camera.pos = point;
+  camera.dir = seen->pos - point;
+  camera.dir.Normalize();
+  camera.up = {0, 0, 1};
+  camera.fov = 1.5707964f;
+  camera.near_ = 0.1f;
+  camera.far_ = GAM_GetViewLimit();
+  return COM_SPO_AreVisibleInCameraOccludingData(seen, &camera);
+}
+
+c_SPO_Walker* s_GM_pl_walkers::ReleaseWalker() {
+  c_SPO_Walker* walker = seen;
+  if (!walker) return nullptr;
+  seen = nullptr;
+  for (s_NOD* nod : {owner->model.body, owner->model.head, owner->model.far[0], owner->model.far[1]})
+    if (nod) SPO_UpdateNodSPOWalker(nod, nullptr);
+  if (owner->model.skel) ISKE_SetWalkerAttObjs(owner->model.skel, nullptr);
+  return walker;
+}
+
+void s_GM_pl_walkers::TeleportWalker(const c_Vector3& to, u32 in_stance) {
+  if (!seen) return;
+  seen_pos = seen->pos;
+  const c_Vector3 middle = to + c_Vector3(0, 0, in_stance == PL_STAND ? 0.9f : 0.6f);
+  SPO_WALKER_Teleport(seen, &middle);
+}
+
+void s_GM_pl_walkers::RestoreWalker() {
+  if (seen) SPO_WALKER_Teleport(seen, &seen_pos);
 }

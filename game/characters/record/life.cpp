@@ -95,13 +95,6 @@ void LoadModels(c_GM_player* player, const std::string& folder, const std::strin
 
 }  // namespace
 
-void s_GM_pl_worn::WearEquipment(bool preload_only) {
-  const s_GNT_PlayerInfo& info = owner->gnt_player->info;
-  AddEquipmentList(info.equipment.c_str(), nullptr, preload_only);
-  const std::string head = GetSafeName(info.head);
-  if (!head.empty()) AddEquipmentList(info.head_equipment.c_str(), head.c_str(), preload_only);
-}
-
 bool c_GM_player::Init(const s_GM_pl_init* record) {
   s_COM_IFB ini;
   if (!FS_CheckForeign(record->path, "ini\\players") || !COM_IFB_Init(&ini, record->path)) {

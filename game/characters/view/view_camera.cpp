@@ -1,7 +1,6 @@
 // The camera behind the character's eyes.
 #include "engine/render/scene_draw.h"
 #include "engine/scene/ladders.h"
-#include "engine/skeleton/pose.h"
 #include "game/characters/player.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
