@@ -393,8 +393,8 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
     s.Show(number, PL_ITEM_POSED, owner->gait.turn.phase);
   } else if (stance == PL_PRONE) {
     s.Show(input.aim > 0.5f ? 408 : 400, PL_ITEM_POSED, 1 - (PI / 4 - owner->view.pitch) * (2 / PI));
-  } else if (owner->ai && owner->ai->GetTurnAnimId()) {
-    s.Show(owner->ai->GetTurnAnimId(), PL_ITEM_TIME, owner->ai->turn_anim.elapsed);
+  } else if (owner->ai && owner->ai->turn_anim.id) {
+    s.Show(owner->ai->turn_anim.id, PL_ITEM_TIME, owner->ai->turn_anim.elapsed);
     idle.Reset();
   } else {
     FillUpright(&s, stance, input);

@@ -28,9 +28,9 @@ TEST_F(Drill, AnEngineThatRacesIsHeardFromFar) {
   Mind("enemy1").props.flags = AI_PROP_NO_SIGHT;
   Person("player").link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 0, 1);
   Wait(3);
-  EXPECT_EQ(guard.CountEnemies(), 0u);
+  EXPECT_EQ(guard.situation.CountEnemies(), 0u);
   Press(CTL_FORWARD, 3);
-  EXPECT_GT(guard.CountEnemies(), 0u);
+  EXPECT_GT(guard.situation.CountEnemies(), 0u);
 }
 
 TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
