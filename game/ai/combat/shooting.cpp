@@ -54,8 +54,8 @@ bool Charge(c_GM_pl_ai* ai) {
   ai->battle.state = AI_BATTLE_MOVING;
   ai->battle.move_timer = ai->battle.ticket_timer = AI_NEVER;
   const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
-  ai->MoveTo("Charge", AI_Raised(enemy->pos, -1), 0, &params, s_GM_pl_ai_battle::OnBattleMoveEvent, nullptr, true, -1,
-             0);
+  ai->MoveTo("Charge", AI_Raised(enemy->pos, -1),
+             {.params = &params, .callback = s_GM_pl_ai_battle::OnBattleMoveEvent, .careful = true});
   return true;
 }
 
@@ -112,7 +112,7 @@ void ChooseTarget(c_GM_pl_ai* ai, bool covered) {
     if (ai->hide_pose.hideout) ai->hide_pose.StartLookOut(AI_About(0.4f, 0.2f));
     return;
   }
-  shot.fire_entry = PickFireEntry(*weapon->type, ai->player->pos.Dist(found.pos), ai->cover_fire_mark.active);
+  shot.fire_entry = PickFireEntry(*weapon->type, ai->player->pos.Dist(found.pos), ai->team_cmd.cover_fire_mark.active);
   if (shot.fire_entry) shot.bursts_left = static_cast<u32>(std::max(shot.fire_entry->bursts, 1));
 }
 
@@ -174,23 +174,21 @@ void Fire(c_GM_pl_ai* ai, float dt) {
 }
 }  // namespace
 
-void c_GM_pl_ai::Battle_Shoot(float dt, bool covered) {
-  s_GM_pl_ai_shooting& shot = battle.shooting;
-  if ((shot.shoot_timer -= dt) < 0) {
-    if (shot.HasTarget())
-      Rest(this, covered);
-    else if (shot.shoot_state == AI_SHOOT_CHOOSING)
-      ChooseTarget(this, covered);
+void s_GM_pl_ai_battle::Shoot(float dt, bool covered) {
+  if ((shooting.shoot_timer -= dt) < 0) {
+    if (shooting.HasTarget())
+      Rest(owner, covered);
+    else if (shooting.shoot_state == AI_SHOOT_CHOOSING)
+      ChooseTarget(owner, covered);
   }
-  if (shot.shoot_state == AI_SHOOT_ENEMY) Fire(this, dt);
+  if (shooting.shoot_state == AI_SHOOT_ENEMY) Fire(owner, dt);
 }
 
-float c_GM_pl_ai::GetFireTime(const c_weap* weapon) const {
-  const s_GM_pl_ai_shooting& shot = battle.shooting;
-  if (battle.IsInPlace() && shot.shoot_state == AI_SHOOT_ENEMY && shot.fire_phase == AI_FIRE_FIRING)
-    return shot.phase_timer;
-  if (hide_pose.IsPeeking()) return hide_pose.hold_timer;
-  if (!weapon) weapon = player->GetCurWeapon();
+float s_GM_pl_ai_battle::GetFireTime(const c_weap* weapon) const {
+  if (IsInPlace() && shooting.shoot_state == AI_SHOOT_ENEMY && shooting.fire_phase == AI_FIRE_FIRING)
+    return shooting.phase_timer;
+  if (owner->hide_pose.IsPeeking()) return owner->hide_pose.hold_timer;
+  if (!weapon) weapon = owner->player->GetCurWeapon();
   const s_GM_WeapBatch* const batch = weapon ? weapon->GetCurBatch() : nullptr;
   return batch ? Ratio(3, batch->rate, 0) : 0;
 }

@@ -358,8 +358,13 @@ bool s_GM_pl_ai_maintask::Step() {
                                .pace = step.may_run && AI_OneIn(2) ? AI_PACE_SPRINT : AI_PACE_NORMAL,
                                .end_radius2 = AI_Square(STEP_END)};
   ai.MoveStyle_Apply(&params.pace, &params.stance);
-  ai.MoveTo("_MainTask_Move", cover.spot, cover.hideout ? AI_MOVE_EXACT : 0, &params, MainTaskMoveCallback,
-            cover.hideout, true, cover.corner_param, 0);
+  ai.MoveTo("_MainTask_Move", cover.spot,
+            {.flags = cover.hideout ? AI_MOVE_EXACT : 0,
+             .params = &params,
+             .callback = MainTaskMoveCallback,
+             .hideout = cover.hideout,
+             .on_arm = cover.corner_param,
+             .careful = true});
   ai.move.Watch_Repick(static_cast<u32>(params.pace), true);
   return true;
 }
