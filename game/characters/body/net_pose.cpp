@@ -87,8 +87,6 @@ u32 c_GM_player::GetBodyStateCode() const {
 }
 
 namespace {
-constexpr float LYING_RADIUS = 0.33f;
-
 void Pack(const c_Vector3& middle, const c_Vector3& head, const c_Vector3& feet, const c_Vector3& normal,
           s_GNT_CrawlState* out) {
   const c_Vector3 directions[3] = {head - middle, feet - middle, normal};
@@ -127,7 +125,7 @@ void s_GM_pl_lying::UnpackProneNormals(const c_Vector3& at, const s_GNT_PlayerSn
     COM_NormalChar3tocVec3(reinterpret_cast<const i8*>(&b.crawl.direction[i * 3]), &to);
     blended[i] = from * weight_a + to * weight_b;
   }
-  const c_Vector3 middle = at + c_Vector3{0, 0, LYING_RADIUS};
+  const c_Vector3 middle = at + c_Vector3{0, 0, PL_LYING_RADIUS};
   remote_pos[0] = middle;
   remote_pos[1] = middle + blended[0];
   remote_pos[2] = middle + blended[1];

@@ -7,7 +7,6 @@
 #include "game/characters/player.h"
 
 namespace {
-constexpr float LYING_RADIUS = 0.33f;
 constexpr u32 SLOT_TO_PART[3] = {1, 0, 2};  // the middle of a lying body comes first
 }  // namespace
 
@@ -66,7 +65,7 @@ void s_GM_pl_collision::UpdateColObject() {
     if (owner->lying.body)
       COM_SNEAK2_GetSphere(owner->lying.body, SLOT_TO_PART[slot], &spheres[slot]);
     else
-      spheres[slot] = {owner->lying.remote_pos[slot], LYING_RADIUS};
+      spheres[slot] = {owner->lying.remote_pos[slot], PL_LYING_RADIUS};
   }
   shape->bound = {spheres[0].center, shape->stance[PL_PRONE].radius};
 }
@@ -90,7 +89,7 @@ bool s_GM_pl_collision::GetBodySphere(u32 index, s_sphere* out) const {
   if (index >= std::size(spheres)) return false;
   if (owner->lying.body) return COM_SNEAK2_GetSphere(owner->lying.body, index, out);
   if (owner->lying.remote) {
-    *out = {owner->lying.remote_pos[index], LYING_RADIUS};
+    *out = {owner->lying.remote_pos[index], PL_LYING_RADIUS};
     return true;
   }
   if (!shape) return false;
