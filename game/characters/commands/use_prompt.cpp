@@ -153,7 +153,7 @@ static void RequestGunnerAI() {
   c_GM_player* const gunner = GM_hud.GetWatchedPlayer();
   if (gunner && gunner->ai && gunner->GetPhase() == e_GM_pl_phase::alive && gunner->link.type == PL_LINK_GUN &&
       gunner->ai->props.mwpRange > 0)
-    gunner->ai->vehicle.GiveUpGun();
+    gunner->ai->gunner.GiveUpGun();
 }
 
 void c_GM_player::DoUse(const s_GM_pl_prompt& prompt, i32 choice) {
