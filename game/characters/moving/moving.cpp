@@ -1,5 +1,6 @@
 // How a standing or crouching body moves through the world: walls, ground, water, pushes.
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "base/numbers.h"
@@ -13,12 +14,14 @@
 #include "engine/sound/sounds.h"
 #include "game/ai/agent.h"
 #include "game/characters/body/body_sounds.h"
+#include "game/characters/moving/walls.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/level/level.h"
 #include "game/level/physics/glass.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
+#include "game/scene/scenes.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -103,7 +106,10 @@ void c_GM_player::FollowGround() {
 
 void c_GM_player::CheckGround(float dt) {
   if (ai) {
-    if (pos.Dist2(footing.checked_pos) <= 0.001f * 0.001f) return;
+    // Who stands still is looked at now and then: a vehicle may drive away below him. Not all in one frame.
+    constexpr float PAUSE = 0.25f;
+    const float turn = GAM_SceneClock + 0.01f * static_cast<float>(GetNetID() % 25);
+    if (pos.Dist2(footing.checked_pos) <= 0.001f * 0.001f && std::fmod(turn, PAUSE) >= dt) return;
     footing.checked_pos = pos;
   }
   constexpr u32 GROUND_FLAGS = PL_ON_GROUND | PL_ON_SLOPE | PL_GROUND_NEAR;
@@ -184,11 +190,11 @@ void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
     GAM_MAT_FromEuler(&turned, view.pitch, 0, view.yaw);
     dir = GAM_MAT_TransformVector(dir * 0.5f, turned);
   }
-  vel += dir;
   const c_weap* weapon = GetCurWeapon();
   const float limit = 0.5f *
                       move_props.GetSpeed(in_stance, running, aim.posture, gait.keys, weapon ? weapon->type : nullptr) *
                       (gnt_player ? gnt_player->info.speed : 1);
+  vel = vel * GM_PL_KeptAtWall(*this, dir.Length(), limit) + dir;
   if (const float speed = vel.Length(); speed > limit) vel *= limit / speed;
   move_dir = vel;
 }
