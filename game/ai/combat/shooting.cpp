@@ -210,7 +210,7 @@ void s_GM_pl_ai_weaponchoice::DoTick(float dt) {
   const c_GM_AiGroup* const group = owner->player->GetAIGroup();
   u32 ids[64], best = 0;
   float best_score = 0;
-  for (const u32 id : std::span(ids, owner->player->ListSelectableWeaponIds(ids, std::size(ids)))) {
+  for (const u32 id : std::span(ids, owner->player->inventory.ListSelectableWeaponIds(ids, std::size(ids)))) {
     const c_tweap* const type = GM_weapons.GetTweap(id);
     const float score = type ? RateWeapon(*type, distance, group && group->stealth_mode) : 0;
     if (score > best_score) {
@@ -224,8 +224,8 @@ void s_GM_pl_ai_weaponchoice::DoTick(float dt) {
 u32 s_GM_pl_ai_weaponchoice::TakeItemInHand(u32 type) {
   c_GM_player* const player = owner->player;
   s_GM_pl_weapsel place;
-  if (!player->FindWeaponSlot(type, &place.slot, &place.index)) return AI_ITEM_MISSING;
+  if (!player->inventory.FindWeaponSlot(type, &place.slot, &place.index)) return AI_ITEM_MISSING;
   if (place.Equals({player->inventory.held.slot, player->inventory.held.index})) return AI_ITEM_HELD;
-  player->ChangeWeapon(&place, true, true, 0);
+  player->inventory.ChangeWeapon(&place, true, true, 0);
   return AI_ITEM_TAKEN;
 }

@@ -221,9 +221,9 @@ bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animi
     return show(number, death_at_end ? PL_ITEM_ONCE | PL_ITEM_POSED : PL_ITEM_ONCE);
   }
   if (owner->fallen.stand_up_time > 0) return show(ANIM_STAND_UP, PL_ITEM_WHOLE);
-  if (owner->FillBarrierAnimState(out)) return whole_body();
+  if (FillBarrierAnimState(out)) return whole_body();
   if (owner->ladder.ladder) {
-    owner->FillLadderAnimState(out);
+    FillLadderAnimState(out);
     return whole_body();
   }
   if (owner->water.swim_time > 0) return show(GetWaterAnim(*owner, !input.airborne), 0);
