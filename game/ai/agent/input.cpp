@@ -93,7 +93,9 @@ void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
   input->sprint = input->crouch_held = false;
 }
 
-float c_GM_pl_ai::GetMaxTurnRate() const { return IsFighting() ? 8 : mode == AI_DANGER ? 4 : IsScriptMode() ? 3 : 2; }
+float c_GM_pl_ai::GetMaxTurnRate() const {
+  return IsFighting() || move_peril.IsRunning() ? 8 : mode == AI_DANGER ? 4 : IsScriptMode() ? 3 : 2;
+}
 
 void c_GM_pl_ai::Face(const c_Vector3& from, const c_Vector3& point) {
   wish.yaw = AI_Heading(point - from);
@@ -255,7 +257,7 @@ bool c_GM_pl_ai::_Fill_WatchPlace() {
 
 void c_GM_pl_ai::StartTurnAnim(float angle) {
   constexpr float LEAST = 1.9634954f, ABOUT_FACE = 2.7488936f, THREE_EIGHTHS = 2.3561945f;
-  if (player->stance.now != PL_STAND) return;
+  if (player->stance.now != PL_STAND || move_peril.IsRunning()) return;
   if (player->pl_flags & PL_LOOK_LOCKED) turn_anim.id = 0;
   if (player->pl_flags & PL_LOOK_LOCKED || turn_anim.id || std::fabs(angle) < LEAST) return;
 

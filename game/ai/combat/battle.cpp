@@ -124,7 +124,8 @@ void c_GM_pl_ai::DecayCoverHold(float dt) {
 }
 
 void c_GM_pl_ai::BattleMove(bool full) {
-  if (battle.state == AI_BATTLE_MOVING) return;
+  if (battle.state == AI_BATTLE_CHARGING) AI_Charge(this);
+  if (battle.state == AI_BATTLE_MOVING || battle.state == AI_BATTLE_CHARGING) return;
   if (battle.state == AI_BATTLE_UNDECIDED) {
     if (!MoveToBetterSpot(this, true)) Stay(&battle, AI_BATTLE_OPEN);
     return;

@@ -18,6 +18,7 @@ enum e_GM_pl_ai_battlestate : u32 {
   AI_BATTLE_ARRIVED = 2,
   AI_BATTLE_OPEN = 3,
   AI_BATTLE_COVERED = 4,
+  AI_BATTLE_CHARGING = 5,  // with a knife alone, wherever the enemy goes
 };
 enum e_GM_pl_ai_shootstate : u32 {
   AI_SHOOT_IDLE = 0,
@@ -58,6 +59,8 @@ struct s_GM_pl_ai_battle {
 
   bool IsInPlace() const { return state == AI_BATTLE_OPEN || state == AI_BATTLE_COVERED; }
 };
+
+bool AI_Charge(c_GM_pl_ai* ai);  // false: he knows of no enemy
 
 enum e_GM_pl_ai_dangerkind : u32 {
   AI_DANGER_NONE = 0,

@@ -17,6 +17,13 @@ float GetReach(const c_tweap& type) {
   return type.ai_far < ARM ? type.ai_far : 0;
 }
 
+// Empty, and there is nothing to load it with.
+bool IsSpent(const c_weap& weapon) {
+  const s_GM_WeapBatch* const batch = weapon.GetCurBatch();
+  return !batch || (weapon.CanShoot() == WEAP_CANNOT && weapon.reload_left <= 0 &&
+                    !weapon.owner->GetAmmo(weapon.type->magazines[batch->magazine].ammo));
+}
+
 s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, const c_tweap& type, bool covered) {
   const s_GM_pl_ai_battle& battle = ai.battle;
   s_GM_pl_ai_targetreq request;
@@ -35,6 +42,7 @@ s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, const c_tweap& type
     if (covered) request.stances = AI_MAY_BOTH;
   }
   request.max_dist = GetReach(type);
+  if (request.max_dist && !forced) request.flags |= AI_TARGET_UPRIGHT;
   if (battle.target && !request.max_dist) request.flags |= AI_TARGET_PREFERRED;
   if (AI_OneIn(2) || !ai.situation.known.count) request.flags |= AI_TARGET_ALARMS;
   return request;
@@ -47,27 +55,17 @@ const s_GM_AiUse* PickFireEntry(const c_tweap& type, float distance, bool cover_
   return entry ? entry : type.PickFireEntry(BY_DISTANCE, distance);
 }
 
-// With a knife alone he has to get there.
-bool Charge(c_GM_pl_ai* ai) {
-  const s_GM_pl_ai_knownenemy* const enemy = ai->situation.NearestKnown();
-  if (!enemy) return false;
-  ai->battle.state = AI_BATTLE_MOVING;
-  ai->battle.move_timer = ai->battle.ticket_timer = AI_NEVER;
-  const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
-  ai->MoveTo("Charge", AI_Raised(enemy->pos, -1), 0, &params, c_GM_pl_ai::OnBattleMoveEvent, nullptr, true, -1, 0);
-  return true;
-}
-
 void ChooseTarget(c_GM_pl_ai* ai, bool covered) {
   s_GM_pl_ai_shooting& shot = ai->battle.shooting;
   const c_weap* const weapon = ai->player->GetCurWeapon();
   if (!weapon || weapon->CanShoot() != WEAP_READY) {
+    if (weapon && IsSpent(*weapon)) ai->weapon_choice.period_timer = std::min(ai->weapon_choice.period_timer, AT_ONCE);
     shot.shoot_timer = 0.2f;
     return;
   }
   s_GM_pl_ai_targetreq found = MakeTargetRequest(*ai, *weapon->type, covered);
   if (!ai->FindShootTarget(&found)) {
-    if (GetReach(*weapon->type) && Charge(ai)) return;
+    if (GetReach(*weapon->type) && AI_Charge(ai)) return;
     shot.shoot_timer = covered ? AI_About(2.5f, 1) : AT_ONCE;
     if (covered) ai->Battle_Glance(shot.shoot_timer - GLANCE_DELAY);
     return;
@@ -144,6 +142,23 @@ void Fire(c_GM_pl_ai* ai, float dt) {
 }
 }  // namespace
 
+bool AI_Charge(c_GM_pl_ai* ai) {
+  constexpr float ARM = 1, STEPS_AWAY = 0.7f, LOOKS_AGAIN = 0.3f;
+  const s_GM_pl_ai_knownenemy* const enemy = ai->situation.NearestKnown();
+  if (!enemy) return false;
+  const c_Vector3 feet = AI_Raised(enemy->pos, -1), way = AI_Flat(feet - ai->player->pos);
+  const c_Vector3 before = feet - AI_Unit(way) * std::min(ARM, way.Length());
+  c_Vector3 target;
+  if (ai->battle.state != AI_BATTLE_CHARGING || (ai->GetMoveTarget(&target) && target.DistXY(before) > STEPS_AWAY)) {
+    const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
+    ai->MoveTo("Charge", before, 0, &params, c_GM_pl_ai::OnBattleMoveEvent, nullptr, true, -1, 0);
+  }
+  ai->battle.state = AI_BATTLE_CHARGING;
+  ai->battle.ticket_timer = AI_NEVER;
+  ai->battle.move_timer = LOOKS_AGAIN;
+  return true;
+}
+
 void c_GM_pl_ai::Battle_Shoot(float dt, bool covered) {
   s_GM_pl_ai_shooting& shot = battle.shooting;
   if ((shot.shoot_timer -= dt) < 0) {
@@ -209,8 +224,9 @@ void s_GM_pl_ai_weaponchoice::DoTick(float dt) {
   u32 ids[64], best = 0;
   float best_score = 0;
   for (const u32 id : std::span(ids, owner->player->ListSelectableWeaponIds(ids, std::size(ids)))) {
-    const c_tweap* const type = GM_weapons.GetTweap(id);
-    const float score = type ? RateWeapon(*type, distance, group && group->stealth_mode) : 0;
+    const c_weap* const weapon = owner->player->GetWeapon(id);
+    if (!weapon || IsSpent(*weapon)) continue;
+    const float score = RateWeapon(*weapon->type, distance, group && group->stealth_mode);
     if (score > best_score) {
       best_score = score;
       best = id;
