@@ -40,7 +40,7 @@ static void GiveOrders(c_GM_player* one) {
                                    .stepDist = 12,
                                    .radius = 8,
                                    .percent = 100};
-  one->ai->SetMainTask(&advance);
+  one->ai->main_task.SetMainTask(&advance);
 }
 
 struct s_Tally {
@@ -50,7 +50,7 @@ struct s_Tally {
 static void Watch(c_GM_player* one, s_Tally* tally) {
   c_GM_pl_ai* const ai = one->ai;
   if (!ai) return;
-  if (ai->IsScriptMode() && ai->IsMoveIdle())
+  if (ai->IsScriptMode() && ai->move.IsIdle())
     ai->MoveTo("stroll", {GAM_FRandSym(20), GAM_FRandSym(3) - 46, 0}, 0, nullptr, nullptr, nullptr, 0, -1, 0);
   if (!ai->IsFighting()) return;
   tally->fighting++;

@@ -41,7 +41,7 @@ static double MillisecondsPerFrame(int frames) {
   const auto start = std::chrono::steady_clock::now();
   for (int i = 0; i < frames; i++) {
     GNT_players->ForEachGMPlayer([](c_GM_player* soldier) {
-      if (!soldier->ai || !soldier->ai->IsMoveIdle()) return;
+      if (!soldier->ai || !soldier->ai->move.IsIdle()) return;
       const c_Vector3 to{std::copysign(6 + GAM_FRand() * 10, -soldier->pos.x), GAM_FRandSym(9) - 7, 0};
       soldier->ai->MoveTo("stroll", to, 0, nullptr, Count, nullptr, 0, -1, 0);
     });

@@ -47,3 +47,20 @@ void TouchBodies(const s_sphere& s, Accept&& accept, Touch&& touch) {
     }
   });
 }
+
+// The one that carries whoever has such feet; null: the level does, or nothing.
+template <class Accept>
+const TesmorBody* BodyBelow(const s_sphere& feet, Accept&& accept) {
+  constexpr float STEEPEST = 0.5f;  // z of the normal
+  const TesmorBody* found = nullptr;
+  float best = STEEPEST;
+  if (IsPlace(feet.center))
+    TouchBodies(feet, accept, [&](const TesmorBody& b, c_Vector3 normal, float) {
+      if (normal.z > best) {
+        best = normal.z;
+        found = &b;
+      }
+      return false;
+    });
+  return found;
+}

@@ -8,7 +8,6 @@
 namespace {
 constexpr double TOLD = 2, ARRIVING = 0.5;  // seconds since it moved: that a player may tell of it, or be seen there
 constexpr u32 LATELY = 2;                   // frames
-constexpr float STEEPEST = 0.5f;            // z of the normal below his feet
 constexpr float FARTHEST_WAY = 5;  // metres in a frame: what goes farther is put elsewhere and leaves him behind
 
 bool HasJustMoved(const TesmorBody& b) { return b.put && physics.frames - b.put <= LATELY; }
@@ -16,16 +15,7 @@ bool Carries(const TesmorBody& b) { return b.IsFixed() && !b.door && StopsCharac
 }  // namespace
 
 void COL_FindCarrier(const s_sphere* feet, s_COL_Carrier* on) {
-  const TesmorBody* found = nullptr;
-  float best = STEEPEST;
-  if (IsPlace(feet->center))
-    TouchBodies(*feet, Carries, [&](const TesmorBody& b, c_Vector3 normal, float) {
-      if (normal.z > best) {
-        best = normal.z;
-        found = &b;
-      }
-      return false;
-    });
+  const TesmorBody* const found = BodyBelow(*feet, Carries);
   *on = {};
   if (!found) return;
   on->body = found->serial;

@@ -5,8 +5,7 @@
 
 #include "base/bytes.h"
 #include "base/numbers.h"
-#include "engine/physics/carrier.h"
-#include "engine/physics/lanes.h"
+#include "engine/physics/body_search.h"
 #include "engine/physics/sliding.h"
 
 namespace {
@@ -172,6 +171,15 @@ bool COM_SNEAK2_GetSphere(const c_SNEAK2* b, u32 i, s_sphere* out) {
   return true;
 }
 
+void COM_SNEAK2_Shift(c_SNEAK2* b, const c_Vector3& middle, float turn) {
+  const c_Vector3 before = b->at[1];
+  const float c = std::cos(turn), s = std::sin(turn);
+  for (c_Vector3& at : b->at) {
+    const c_Vector3 arm = at - before;
+    at = middle + c_Vector3(arm.x * c + arm.y * s, arm.y * c - arm.x * s, arm.z);
+  }
+}
+
 void COM_SNEAK2_GetVelocity(const c_SNEAK2* b, u32 i, c_Vector3* out) {
   *out = b && i < 3 ? b->velocity[i] : c_Vector3();
 }
@@ -188,4 +196,73 @@ void COM_SNEAK2_DoTick(c_SNEAK2* b, s_COM_COL_sphdo* self, float dt, float fwd, 
   const float part = std::min(dt / float(steps), LONGEST_STEP);
   for (int i = 0; i < steps; i++) Crawl(*b, self, part, fwd, side, turn, info);
   for (int i = 0; i < 3; i++) b->velocity[i] = (b->at[i] - before.at[i]) * (1 / dt);
+}
+
+// ---- the dead and the unconscious ----
+
+namespace {
+bool Supports(const TesmorBody& b) { return InGroups(b, physics.helper[0]); }
+float Heading(const s_Axes& axes) { return std::atan2(axes.y.x, axes.y.y); }
+
+// As the picture has it, between two rounds.
+struct s_Shown {
+  c_Vector3 pos;
+  s_Quat rot;
+
+  explicit s_Shown(const TesmorBody& b) : pos(b.pos), rot(b.rot) {
+    if (!b.Simulated()) return;
+    const float part = physics.waiting / TESMOR_ROUND;
+    pos = b.old_pos + (b.pos - b.old_pos) * part;
+    rot = Between(b.old_rot, b.rot, part);
+  }
+};
+
+// Answers the way there.
+c_Vector3 Ride(const s_COL_Carrier& on, const s_Shown& now, const c_Vector3& at, float* turn) {
+  const s_Axes before(s_Quat{on.rot[0], on.rot[1], on.rot[2], on.rot[3]}), axes(now.rot);
+  *turn = std::remainder(Heading(axes) - Heading(before), TWO_PI);
+  return now.pos + axes.ToWorld(before.ToBody(at - on.pos)) - at;
+}
+}  // namespace
+
+e_COL_Lies COL_LieOnSupport(s_COL_Carrier* on, s_sphere* body, float* turn) {
+  constexpr float NOTHING = 1e-4f, FARTHEST = 5;  // metres in a frame; what goes farther leaves him behind
+  *turn = 0;
+  const bool lay = on->body != 0;
+  const u32 carried = on->seen;
+  const TesmorBody* const support = lay ? BodyOfSerial(on->body) : nullptr;
+  bool rides = false;
+  if (support) {
+    const c_Vector3 way = Ride(*on, s_Shown(*support), body->center, turn);
+    if (way.Length2() < NOTHING * NOTHING) return e_COL_Lies::still;
+    rides = way.Length2() < FARTHEST * FARTHEST;
+    if (rides) body->center += way;
+  }
+  *on = {};
+  on->seen = rides ? physics.frames : carried;
+  const TesmorBody* const below = BodyBelow(*body, Supports);
+  if (!below) return lay ? e_COL_Lies::falls : e_COL_Lies::still;
+  const s_Shown now(*below);
+  on->body = below->serial;
+  on->pos = now.pos;
+  now.rot.Store(on->rot);
+  return rides ? e_COL_Lies::carried : e_COL_Lies::still;
+}
+
+bool COL_IsRiding(const s_COL_Carrier* on) {
+  constexpr u32 LATELY = 25;  // frames
+  return on->seen && physics.frames - on->seen < LATELY;
+}
+
+bool COL_GetSupportBelow(const c_Vector3* at, float depth, float* height) {
+  if (!IsPlace(*at) || !(depth > 0 && depth < 1e6f)) return false;
+  const c_Vector3 down(0, 0, -depth);
+  s_BodyHit hit;
+  BodiesOnLine(*at, down, 0, [&](TesmorBody* b) {
+    s_BodyHit own;  // one that it starts in is not below
+    if (Supports(*b) && LineBody(*b, *at, down, true, &own) && own.t > 0 && own.t < hit.t) hit = own;
+  });
+  if (!hit.body) return false;
+  *height = at->z - depth * hit.t;
+  return true;
 }

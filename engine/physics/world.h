@@ -136,7 +136,11 @@ const c_COM_ColMat& MaterialOf(const TesmorBody&);
 bool IsGlass(const TesmorBody&);  // a pane or a piece of one
 inline bool IsHeldGlass(const TesmorBody& b) { return b.mode & TM_HELD && IsGlass(b); }
 
-inline bool GroupsMeet(const TesmorBody& a, const TesmorBody& b) { return physics.meets[a.group & 31][b.group & 31]; }
+// One of the dead who has come to rest: he lies on others, but stops and carries nobody.
+inline bool IsLaidOut(const TesmorBody& b) { return b.group == CHARACTER_GROUP && b.is_static; }
+inline bool GroupsMeet(const TesmorBody& a, const TesmorBody& b) {
+  return physics.meets[a.group & 31][b.group & 31] && !IsLaidOut(a) && !IsLaidOut(b);
+}
 inline bool InGroups(const TesmorBody& b, u32 mask) { return mask >> (b.group & 31) & 1; }
 inline bool StopsCharacters(const TesmorBody& b) {
   return InGroups(b, physics.helper[0]) && (b.IsFixed() || b.mode & TM_PUSHABLE);

@@ -8,6 +8,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/physics/level_faces.h"
 #include "engine/physics/materials.h"
+#include "engine/physics/prone_body.h"
 #include "engine/scene/node.h"
 #include "engine/skeleton/quaternion.h"
 #include "engine/skeleton/ragdoll_motion.h"
@@ -260,9 +261,11 @@ c_Vector3 KeepOutOfWalls(c_SIK_Interface* sik, const c_Vector3& ball, const c_Ve
 
 float FindGround(const c_Vector3& below, float otherwise) {
   const c_Vector3 start(below.x, below.y, below.z + 0.5f), seg(0, 0, -1.5f);
-  float t = 0;
+  float t = 0, height = otherwise;
   const c_cface* face = nullptr;
-  return COL_GetLineFirstCollision(&start, &seg, &t, &face) ? start.z + seg.z * t : otherwise;
+  if (COL_GetLineFirstCollision(&start, &seg, &t, &face)) height = start.z + seg.z * t;
+  float support;
+  return COL_GetSupportBelow(&start, -seg.z * t, &support) ? support : height;
 }
 
 bool IsBelow(const s_SKE_Bones& bones, i32 bone, u32 top) {
@@ -403,6 +406,33 @@ bool SKE_SIK_IsMoving(c_ske_skelet* skelet) {
   if (!skelet || !skelet->sik) return false;
   Update(skelet->sik);  // also ends for a body that nobody sees
   return skelet->sik->motion->blend < 1 || !skelet->sik->motion->asleep;
+}
+
+void SKE_LoosenLimp(c_ske_skelet* skelet) {
+  if (!skelet || !skelet->sik) return;
+  skelet->flags &= ~SKE_SETTLED;
+  COM_Tesmor_MakeItDynamic(skelet->sik->body[0]);
+}
+
+void SKE_RideLimp(c_ske_skelet* skelet, s_COL_Carrier* on) {
+  constexpr float TOUCHES = 0.05f;
+  if (!skelet || !skelet->sik) return;
+  s_NOD* const ball = skelet->sik->body[0];
+  s_Tesmor_obj_state state;
+  if (!COM_Tesmor_IsSleeping(ball) || !COM_Tesmor_GetState(ball, &state, 1)) {
+    on->body = 0;
+    return;
+  }
+  const c_Vector3 below(0, 0, -TOUCHES);
+  s_sphere body{state.pos + below, BALL_RADIUS};
+  float turn;
+  const e_COL_Lies lies = COL_LieOnSupport(on, &body, &turn);
+  if (lies == e_COL_Lies::still) return;
+  state.pos = body.center - below;
+  skelet->sik->motion->heading += turn;
+  skelet->sik->motion->posed = false;
+  COM_Tesmor_SetState(ball, &state, true);
+  if (lies == e_COL_Lies::falls) SKE_LoosenLimp(skelet);
 }
 
 u32 SKE_SIK_Save(c_ske_skelet* skelet, u8* buf, u32 size) {

@@ -19,7 +19,7 @@ void AlertEnemiesInSphere(e_GNT_Noise noise, const s_sphere* sphere, c_GM_player
   for (c_GM_player* const hearer :
        std::span(near, GNT_players->GetPlayersInSphere(near, MOST_ALERTED, THINKERS, sphere)))
     if (hearer != source && hearer->ai && !(noise == GNT_NOISE_BLAST && hearer->ai->situation.FindEntry(source)))
-      hearer->ai->OnNoise(*sphere, source, sector);
+      hearer->ai->situation.OnNoise(*sphere, source, sector);
 }
 
 void AlertByShot(const c_Vector3& muzzle, float reach, c_GM_player* shooter) {
@@ -33,7 +33,7 @@ void AlertNearShotLine(const c_Vector3* start, const c_Vector3* delta, c_GM_play
   c_GM_player* near[MOST_ALERTED];
   for (c_GM_player* const hearer :
        std::span(near, GNT_players->GetPlayersNearLine(near, MOST_ALERTED, THINKERS, start, delta, REACH2)))
-    if (hearer != shooter && hearer->ai) hearer->ai->OnShotLine(*start, *delta, shooter);
+    if (hearer != shooter && hearer->ai) hearer->ai->situation.OnShotLine(*start, *delta, shooter);
 }
 
 void AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, const c_Vector3* from) {
@@ -43,7 +43,7 @@ void AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, const c_Vect
   for (c_GM_player* const witness :
        std::span(near, GNT_players->GetPlayersInSphere(near, MOST_ALERTED, THINKERS, &around)))
     if (witness != victim && witness != attacker && witness->ai)
-      witness->ai->OnPlayerHit(victim, around.center, attacker, *from);
+      witness->ai->situation.OnPlayerHit(victim, around.center, attacker, *from);
 }
 
 // Who presses against a parked vehicle, which then rocks, is pushed out of it with great force too, but that is no

@@ -21,6 +21,7 @@ void GNT_CountDeath(const c_GM_player& victim);
 void GNT_OnDeathInComa(const c_GM_player& victim);
 void GNT_OnPut(const c_GM_player& character);      // somewhere else, by what happens here and not by his own feet
 void GNT_SendThere(const c_GM_player& character);  // his own machine puts a remote one there, or he would come back
+void GNT_LayThere(const c_GM_player& dead);        // on all machines: each lets him fall in its own way
 void GNT_OnRespawn(const c_GM_player& character);  // clients run the mode's script as well
 void GNT_CountFor(u32 player, const char* statistic, bool humans_only);  // one more
 

@@ -10,7 +10,7 @@ void s_GM_pl_ai_barrier::DoTick(float dt) {
   climb = 0;
   climb_timer -= dt;
   c_Vector3 to_target;
-  const bool walks = owner->ai->GetDirToTarget(&to_target);
+  const bool walks = owner->ai->move.GetDirToTarget(&to_target);
   if (walks) LookForBarrier(to_target);
   if (climb || (duck_timer -= dt) > 0) return;
   duck_timer = AI_About(0.15f, 0.02f);
@@ -25,7 +25,7 @@ void s_GM_pl_ai_barrier::LookForBarrier(const c_Vector3& to_target) {
   const c_BARANIM* const found = COM_BARANIM_Get(&around, &side, &near, &ahead, 0);
   if (!found) return;
   const s_GM_BarAnimType& type = GM_BarAnimTypes.Get(found->point[side].type);
-  if (owner->ai->CountEnemies() && !type.variants.empty() && type.variants[0].restriction) return;
+  if (owner->ai->situation.CountEnemies() && !type.variants.empty() && type.variants[0].restriction) return;
 
   const c_Vector3 across = side ? found->dir : -found->dir;
   if (climb_timer > 0 && across.Dot(climb_dir) <= 0) return;

@@ -9,6 +9,7 @@ class c_GM_Hideout;
 class c_GM_pl_ai;
 class c_GM_player;
 struct s_GM_AiMovingPeril;
+struct s_GM_pl_ai_firepose;
 struct s_GM_pl_ai_movedata;
 
 enum e_GM_pl_ai_reqkind : u32 { AI_REQ_NONE = 0, AI_REQ_PLAYER = 1, AI_REQ_POINT = 2 };
@@ -28,10 +29,13 @@ struct s_GM_pl_ai_wish {  // of the body; it stays until a behaviour wishes some
   float yaw = 0, pitch = 0;
   u32 aim = 0;
   float lean = 0;
+
+  void Face(const c_Vector3& from, const c_Vector3& point);
+  void TakePose(const s_GM_pl_ai_firepose& pose);
 };
 
 struct s_GM_pl_ai_lasttarget {
-  float valid = 0;  // seconds
+  float valid = 0;  // above 0 there is one
   c_Vector3 pos;
   c_GM_player* player = nullptr;
 };
@@ -46,6 +50,9 @@ struct s_GM_pl_ai_shootreq {  // this frame's wish to look or to shoot
   float recheck = 0;  // until it tests again whether the player is visible
   u32 visible = 0;
 };
+
+// Whether those parts of the posture (e_GM_pl_ai_reqflag) are as they shall be.
+bool HasPosture(const c_GM_player& player, u32 parts, u32 stance, float aim, float lean);
 
 enum e_GM_pl_ai_orderflag : u32 {  // s_SC_P_AI_WatchShoot::flags
   AI_ORDER_SHOOT = 1,
@@ -69,6 +76,8 @@ struct s_GM_pl_ai_aimpoint {  // the error of its aim wanders from one offset to
   void Wander(const c_GM_player* target);
   void Restart(float new_distance, const c_GM_player* target);
   void SetDistance(float new_distance, const c_GM_player* target);
+  // False: a friend other than `excluded` stands near the first metres of the line.
+  bool IsFireLineFree(const c_Vector3& start, const c_Vector3& direction, const c_GM_player* excluded) const;
 };
 
 struct s_GM_pl_ai_steadiness {  // turning unsettles the aim

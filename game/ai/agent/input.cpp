@@ -45,7 +45,7 @@ bool c_GM_pl_ai::ChooseWishes(s_GM_pl_input* input, float dt) {
   if (!move.Fill_UserInput(input, this)) {
     const int order = _Fill_WatchShoot();
     if (order == AI_ORDER_HIDDEN) return true;
-    if (order == AI_ORDER_IDLE && IsMoveIdle()) _Fill_Standing();  // at a corner of his way he keeps his stance
+    if (order == AI_ORDER_IDLE && move.IsIdle()) _Fill_Standing();  // at a corner of his way he keeps his stance
   }
   if (!_Fill_Shoot(input, dt)) _Fill_WatchPlace();
   return true;
@@ -97,9 +97,15 @@ float c_GM_pl_ai::GetMaxTurnRate() const {
   return IsFighting() || move_peril.IsRunning() ? 8 : mode == AI_DANGER ? 4 : IsScriptMode() ? 3 : 2;
 }
 
-void c_GM_pl_ai::Face(const c_Vector3& from, const c_Vector3& point) {
-  wish.yaw = AI_Heading(point - from);
-  wish.pitch = AI_Pitch(point - from);
+void s_GM_pl_ai_wish::Face(const c_Vector3& from, const c_Vector3& point) {
+  yaw = AI_Heading(point - from);
+  pitch = AI_Pitch(point - from);
+}
+
+void s_GM_pl_ai_wish::TakePose(const s_GM_pl_ai_firepose& pose) {
+  stance = pose.stance;
+  aim = pose.aim == 1;
+  lean = pose.lean;
 }
 
 // ---- the stages ----
@@ -176,7 +182,7 @@ int c_GM_pl_ai::_Fill_WatchShoot() {
 void c_GM_pl_ai::_Fill_SpeechLook() {
   const s_GM_SpeechItem* const line = GM_Speech.FindPlaying(s_GM_speech_author::Of(player));
   c_Vector3 listener;
-  if (line && GM_Speech.GetSayToPos(*line, &listener)) Face(player->pos, listener);
+  if (line && GM_Speech.GetSayToPos(*line, &listener)) wish.Face(player->pos, listener);
 }
 
 void c_GM_pl_ai::_Fill_LookPoint() {
@@ -198,17 +204,11 @@ void c_GM_pl_ai::_Fill_Script() {
   wish.lean = static_cast<float>(script_mode_props.lean);
 }
 
-void c_GM_pl_ai::TakePose(const s_GM_pl_ai_firepose& pose) {
-  wish.stance = pose.stance;
-  wish.aim = pose.aim == 1;
-  wish.lean = pose.lean;
-}
-
 void c_GM_pl_ai::_Fill_Danger() {
   if (IsDangerWatchPose()) {
-    TakePose(danger.watch_pose);
+    wish.TakePose(danger.watch_pose);
     watch_rate = 0.1f;
-    return Face(GetEye(), danger.point);
+    return wish.Face(GetEye(), danger.point);
   }
   if (!danger.HasView() && !danger.IsBlind()) return;
   if (danger.kind == AI_DANGER_OPEN_BLIND)
@@ -244,10 +244,10 @@ bool c_GM_pl_ai::_Fill_WatchPlace() {
   const int index = watch_places.FindLooking();
   if (index < 0) return false;
   const s_GM_pl_ai_watchplace& place = watch_places.places[static_cast<u32>(index)];
-  SetLastTarget(place.point, place.player, 5);
-  Face(GetEye(), place.point);
+  last_target = {5, place.point, place.player};
+  wish.Face(GetEye(), place.point);
   if (place.flags & AI_PLACE_POSE)
-    TakePose(place.pose);
+    wish.TakePose(place.pose);
   else
     wish.lean = 0;
   return true;
@@ -263,7 +263,7 @@ void c_GM_pl_ai::StartTurnAnim(float angle) {
 
   const bool half = std::fabs(angle) > ABOUT_FACE;
   const u32 id = half ? (angle > 0 ? 138 : 139) : (angle > 0 ? 137 : 134);
-  const c_ske_stream* const anim = FindAnim(id);
+  const c_ske_stream* const anim = player->anims.FindAnim(id);
   if (!anim) return;
   const float shown = std::copysign(half ? PI : THREE_EIGHTHS, angle);
   turn_anim = {id, player->view.yaw, player->view.yaw + angle, angle - shown, 0, GAM_ANIM_PlayLength(anim)};

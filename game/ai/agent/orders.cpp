@@ -118,15 +118,14 @@ void c_GM_pl_ai::FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideou
   move_at_callback = callback;  // only now: the move that it replaces has answered with its own number
 }
 
-bool c_GM_pl_ai::FromScript_StopMoving() { return move.Stop(0, "FromScript_StopMoving"); }
-
 bool c_GM_pl_ai::ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data) {
   constexpr u32 RESULT_STOPPED = 3;
   if (event == AI_MOVE_PARAMS) {
     data.params->stance = ai->script_mode_props.moveStance;
     data.params->pace = ai->script_mode_props.movePace;
   } else if (ai->move_at_callback) {
-    ai->PostAnswer(std::exchange(ai->move_at_callback, 0), event == AI_MOVE_STOPPED ? RESULT_STOPPED : event);
+    // The script hears it after the character's tick, when it can order the next move.
+    ai->answers.push_back({std::exchange(ai->move_at_callback, 0), event == AI_MOVE_STOPPED ? RESULT_STOPPED : event});
   }
   return true;
 }

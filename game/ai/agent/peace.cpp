@@ -5,7 +5,7 @@
 
 void c_GM_pl_ai::LookForBodies(float dt, float factor) {
   if ((peace.search_timer -= dt) > 0) return;
-  SpecTask_SearchKilled(factor);
+  errand.SpecTask_SearchKilled(factor);
   peace.search_timer = AI_About(5, 2);
 }
 
@@ -65,7 +65,7 @@ bool IsInClearSight(const c_Vector3& eye, const c_Vector3& point) {
 
 float c_GM_pl_ai::IdleGlance() {
   const c_Vector3 eye = GetEye();
-  const bool walks = IsFollowingWay();
+  const bool walks = move.IsFollowingWay();
   t_Sights sights;
   for (const s_GM_pl_ai_glimpse& glimpse : situation.glimpses)
     if (glimpse.level > props.glanceLevel)

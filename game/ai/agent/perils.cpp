@@ -11,33 +11,11 @@
 
 static constexpr float CHECK_PERIOD = 0.5f;
 
-std::span<const s_GM_AiPeril> c_GM_pl_ai::GetPerils() const {
-  const c_GM_AiGroup* const group = player->GetAIGroup();
-  return group ? group->perils : std::span<const s_GM_AiPeril>{};
-}
-
-s_GM_pl_ai_coverreq c_GM_pl_ai::NewCoverRequest(float radius, float height) const {
-  s_GM_pl_ai_coverreq request;
-  request.centre = player->pos;
-  request.radius = radius;
-  request.max_height_diff = height;
-  request.perils = GetPerils();
-  if (main_task.id && main_task.flags & AI_MAIN_DONE) request.area = main_task.area.get();
-  return request;
-}
-
-bool c_GM_pl_ai::RefuseWayThroughPeril(const c_Vector3& to, c_GM_Hideout* hideout) {
-  const c_GM_AiGroup* const group = player->GetAIGroup();
-  if (!group || !group->IsWayInPeril(player->pos, to, player, true)) return false;
-  if (hideout) peril.Reject(hideout);
-  return true;
-}
-
 // Runs to the nearest hideout outside all perils. False: there is none.
 static bool RunForShelter(c_GM_pl_ai* ai, const char* name, s_GM_pl_ai_coverreq* request, i32 stance,
                           t_GM_MoveCallback callback) {
   request->flags = AI_COVER_HIDE_ONLY;
-  if (!ai->FindHideout(request, 0, false)) return false;
+  if (!ai->spots.FindHideout(request, 0, false)) return false;
   ai->main_task.hideout = nullptr;
   const s_GM_pl_ai_moveparams params{stance, AI_PACE_SPRINT};
   ai->MoveTo(name, request->spot, 0, &params, callback, request->hideout, true, -1, 0);
@@ -76,7 +54,7 @@ void s_GM_pl_ai_peril::DoTick(float dt) {
 }
 
 void s_GM_pl_ai_peril::Flee() {
-  s_GM_pl_ai_coverreq request = owner->NewCoverRequest(20, 3);
+  s_GM_pl_ai_coverreq request = owner->spots.NewCoverRequest(20, 3);
   if (RunForShelter(owner, "Peril", &request, PL_STAND, OnMoveEvent)) {
     state = AI_PERIL_FLEEING;
     stance = request.stance;
@@ -126,7 +104,7 @@ void s_GM_pl_ai_moveperil::DoTick(float dt) {
   if (!owner->IsScriptMode()) Flee();
 }
 
-bool s_GM_pl_ai_moveperil::IsRunning() const { return areas.count && owner->wish.sprint && !owner->IsMoveIdle(); }
+bool s_GM_pl_ai_moveperil::IsRunning() const { return areas.count && owner->wish.sprint && !owner->move.IsIdle(); }
 
 void s_GM_pl_ai_moveperil::Notice() {
   if (GM_level.moving_perils.empty()) return;
@@ -217,7 +195,7 @@ bool s_GM_pl_ai_moveperil::WillMeet(const s_GM_pl_ai_perilarea& area) const {
   constexpr float SOON = 3, STEP = 0.1f, WALKS = 2.5f, RUNS = 5, CLOSE = 1;  // seconds, m/s, metres
   const c_Vector3 pos = owner->player->pos, way = area.spheres[1].center - area.spheres[0].center;
   c_Vector3 target = pos;
-  owner->GetMoveTarget(&target);
+  owner->move.GetTarget(&target);
   const float length = pos.Dist(target), pace = owner->wish.sprint ? RUNS : WALKS;
   for (float time = 0; time < SOON; time += STEP) {
     const c_Vector3 then = pos + AI_Unit(target - pos) * std::min(pace * time, length);
@@ -240,9 +218,9 @@ void s_GM_pl_ai_moveperil::Flee() {
   if (area->speech) owner->Say(area->speech);
   if (area->speed > 0) return RunAside(*area);
   c_Vector3 destination;
-  if (owner->GetMoveTarget(&destination) && !IsInArea({destination, 0})) return;
+  if (owner->move.GetTarget(&destination) && !IsInArea({destination, 0})) return;
   const float radius = area->spheres[0].radius;
-  s_GM_pl_ai_coverreq request = owner->NewCoverRequest(radius + 15, radius + 3);
+  s_GM_pl_ai_coverreq request = owner->spots.NewCoverRequest(radius + 15, radius + 3);
   if (!RunForShelter(owner, "moveperil", &request, static_cast<i32>(AI_Pick(2)), nullptr)) RunAside(*area);
 }
 

@@ -166,7 +166,7 @@ void LayoutMainTask(const IO& io, c_GM_pl_ai& ai) {
   }
   io(task.stepDist, task.radius, task.height, task.keepNear, task.arriveDist, task.arriveHeight, task.battleMoveDist,
      task.battleHoldDist, task.alertMoveDist, task.alertHoldDist, task.percent, task.leash2);
-  if (!has_goal) ai.DropMainTask();
+  if (!has_goal) ai.main_task.Drop();
 }
 
 template <class IO>

@@ -10,7 +10,7 @@ void c_GM_pl_ai::Init(c_GM_player* owner) {
   *this = c_GM_pl_ai();
   player = barrier.owner = owner;
   aim_point.owner = watch_places.owner = peril.owner = vehicle.owner = this;
-  move_peril.owner = weapon_choice.owner = team_cmd.owner = this;
+  move_peril.owner = weapon_choice.owner = team_cmd.owner = main_task.owner = errand.owner = spots.owner = this;
   SetDefaultProps();
   situation.Init(this);
   move.Init(this);
@@ -41,13 +41,6 @@ c_Vector3 c_GM_pl_ai::GetEye() const {
   return eye;
 }
 
-u32 c_GM_pl_ai::GetAnimClass() const { return player->anims.GetWeaponAnimClass(); }
-
-c_ske_stream* c_GM_pl_ai::FindAnim(u32 number) const {
-  u32 anim_class = GetAnimClass();
-  return player->anims.HasAnim(&anim_class, number) ? player->anims.GetAnim(anim_class, number) : nullptr;
-}
-
 // ---- the frame ----
 
 // Scripts that hear of a finished task may kill the character or take it out of play.
@@ -59,10 +52,10 @@ void c_GM_pl_ai::DoTick_OnFoot(float dt) {
   _DoTick_MedicCheck(dt);
   if (door.active) {
     DoTick_Door(dt);
-  } else if (!_DoTick_SpecTask(dt)) {
+  } else if (!errand.DoTick(dt)) {
     _DoTick_MwpSearch(dt);
     team_cmd.DoTick(dt);
-    GAM_Measured(PROF_AI_MAIN_TASK, [&] { _DoTick_MainTask(dt); });
+    GAM_Measured(PROF_AI_MAIN_TASK, [&] { main_task.DoTick(dt); });
     if (!IsActive(*player)) return;
     UpdateMode(dt);
   }
@@ -165,7 +158,7 @@ void c_GM_pl_ai::ForgetPlayer(const c_GM_player* gone) {
     battle.target_pos = {};
     battle.target_is_suspect = false;
   }
-  if (main_task.player == gone) DropMainTask();
+  if (main_task.player == gone) main_task.Drop();
   if (vehicle.target == gone) vehicle.target = nullptr;
   if (move.watch.player == gone) {
     move.watch.status = AI_WATCH_NOTHING;

@@ -14,21 +14,10 @@ void c_GM_pl_ai::SetShootReq(const s_GM_pl_ai_shootreq& request) {
   if (request.kind == AI_REQ_PLAYER && !(request.flags & AI_REQ_LOOK_ONLY)) Say(AI_SAY_FIRING);
 }
 
-void c_GM_pl_ai::SetLastTarget(const c_Vector3& point, c_GM_player* target, float validity) {
-  last_target.pos = point;
-  last_target.player = target;
-  last_target.valid = validity;
-}
-
-bool c_GM_pl_ai::GetLastTarget(c_Vector3* point, c_GM_player** target) const {
-  if (last_target.valid <= 0) return false;
-  *point = last_target.pos;
-  *target = last_target.player;
-  return true;
-}
-
-bool c_GM_pl_ai::IsFireLineFree(const c_Vector3& start, const c_Vector3& direction, const c_GM_player* excluded) const {
+bool s_GM_pl_ai_aimpoint::IsFireLineFree(const c_Vector3& start, const c_Vector3& direction,
+                                         const c_GM_player* excluded) const {
   constexpr float REACH = 15, NEAR2 = 9;
+  const c_GM_player* const player = owner->player;
   const c_Vector3 along = AI_Unit(direction), line = along * std::min(direction.Length(), REACH);
   c_GM_player* friends[128];
   const u32 filter = GNT_FilterSide(player->GetSide()) | GNT_F_NOT_ENEMIES | GNT_F_IN_PLAY;
@@ -42,7 +31,7 @@ bool c_GM_pl_ai::IsFireLineFree(const c_Vector3& start, const c_Vector3& directi
     c_Vector3 chest;
     other->GetSightPos(&chest);
     if (AI_Unit(chest - start).Dot(along) <= 0.1f) continue;
-    const float width = 0.1f * (1 + (props.aimErrorXY + 0.03f) * player->pos.Dist(other->pos));
+    const float width = 0.1f * (1 + (owner->props.aimErrorXY + 0.03f) * player->pos.Dist(other->pos));
     s_ISKE_LineQuery query{&start, &line, other == human ? 4 * width : width};
     if (other->LineCollide(&query)) return false;
   }
@@ -78,7 +67,7 @@ void AimAtPlayer(c_GM_pl_ai* ai, s_Aim* aim) {
     return;
   }
   aim->confirmed = COM_COL_IsAnyVisible(&aim->eye, &point, 1) &&
-                   (only_looks || ai->IsFireLineFree(aim->eye, point - aim->eye, request.player));
+                   (only_looks || ai->aim_point.IsFireLineFree(aim->eye, point - aim->eye, request.player));
   aim->point = aim->confirmed ? point : request.point;
   if (aim->confirmed) {
     request.visible = 1;
@@ -97,8 +86,8 @@ bool AreFourLinesFree(const s_Aim& aim) {
 
 bool ConfirmLine(c_GM_pl_ai* ai, const s_Aim& aim) {
   s_GM_pl_ai_shootreq& request = ai->shoot_req;
-  if (!(request.flags & AI_REQ_BLIND) &&
-      !(AI_IsLineFree(aim.eye, aim.point) && ai->IsFireLineFree(aim.eye, aim.point - aim.eye, request.player)))
+  if (!(request.flags & AI_REQ_BLIND) && !(AI_IsLineFree(aim.eye, aim.point) &&
+                                           ai->aim_point.IsFireLineFree(aim.eye, aim.point - aim.eye, request.player)))
     return false;
   if (request.flags & AI_REQ_FOUR_LINES && !AreFourLinesFree(aim)) return false;
   request.visible = 0;
@@ -107,9 +96,9 @@ bool ConfirmLine(c_GM_pl_ai* ai, const s_Aim& aim) {
 }
 }  // namespace
 
-bool c_GM_pl_ai::HasPosture(u32 parts, u32 stance, float aim, float lean) const {
-  return !(parts & AI_REQ_STANCE && (player->stance.now != stance || player->stance.change)) &&
-         !(parts & AI_REQ_AIM && player->aim.posture != aim) && !(parts & AI_REQ_LEAN && player->aim.lean != lean);
+bool HasPosture(const c_GM_player& player, u32 parts, u32 stance, float aim, float lean) {
+  return !(parts & AI_REQ_STANCE && (player.stance.now != stance || player.stance.change)) &&
+         !(parts & AI_REQ_AIM && player.aim.posture != aim) && !(parts & AI_REQ_LEAN && player.aim.lean != lean);
 }
 
 bool c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
@@ -119,18 +108,19 @@ bool c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
   request.recheck -= dt;
   s_Aim aim{GetEye(), request.point};
   if (request.player) AimAtPlayer(this, &aim);
-  SetLastTarget(aim.point, request.player, request.player ? 6 : 4);
+  last_target = {request.player ? 6.0f : 4.0f, aim.point, request.player};
 
   const bool only_looks = request.flags & AI_REQ_LOOK_ONLY, peeks = hide_pose.IsPeeking();
   if (!only_looks) aim.point += aim_point.GetOffset();
   if (!peeks) {
     watch_rate = 0.1f;
-    Face(aim.eye, aim.point);
+    wish.Face(aim.eye, aim.point);
     if (request.flags & AI_REQ_STANCE) wish.stance = request.stance;
     if (request.flags & AI_REQ_AIM) wish.aim = request.aim > 0;
     if (request.flags & AI_REQ_LEAN) wish.lean = request.lean;
   }
-  if (only_looks || (!peeks && !HasPosture(request.flags, request.stance, request.aim, request.lean))) return true;
+  if (only_looks || (!peeks && !HasPosture(*player, request.flags, request.stance, request.aim, request.lean)))
+    return true;
 
   aim_point.SetDistance(aim.eye.Dist(aim.point), request.player);
   const c_GM_AiGroup* const group = player->GetAIGroup();

@@ -23,29 +23,101 @@ void CallOut(c_GM_pl_ai* ai, float dt) {
   }
 }
 
+// ---- while it has no shot ----
+
+// Where somebody at that point would appear on his way here.
+c_Vector3 Battle_LookPointOnWay(const c_GM_pl_ai& ai, const c_Vector3& point) {
+  c_GM_player* const player = ai.player;
+  c_Vector3 ground, way[64];
+  if (!AIGA_StaticArray || !AIGA_StaticArray->IntersectSegment(point, AI_Raised(point, -2.8f), &ground))
+    ground = AI_Raised(point, -1);
+  u32 count = 0;
+  if (!GM_AIGA_FindWayPoints(player->pos, ground, way, &count, std::size(way), player, true, 40)) return point;
+  const c_Vector3 eye = ai.GetEye();
+  for (const float length : {10.0f, 4.0f, 1.0f}) {
+    c_Vector3 at;
+    if (!GM_AIGA_PointAlongWay(way, count, length, &at)) continue;
+    const c_Vector3 body[] = {AI_Raised(at, 1.9f), AI_Raised(at, 0.11f), AI_Raised(at, 0.2f)};
+    if (COM_COL_IsAnyVisible(&eye, body, std::size(body))) return AI_Raised(at, 1.3f);
+  }
+  return point;
+}
+
+bool Battle_LookAtEnemy(c_GM_pl_ai* ai) {
+  constexpr float FARTHEST = 100 * 100, NEAR = 30 * 30;
+  float best = FARTHEST;
+  c_Vector3 point;
+  const auto offer = [&](const auto& entry, float weight) {
+    const float score = ai->player->pos.Dist2(entry.pos) * weight * (entry.player->IsHuman() ? 0.09f : 1);
+    if (score < best) {
+      best = score;
+      point = entry.pos;
+    }
+  };
+  for (const s_GM_pl_ai_knownenemy& enemy : ai->situation.known) offer(enemy, 1);
+  for (const s_GM_pl_ai_suspect& suspect : ai->situation.suspects)
+    if (suspect.IsAlarm()) offer(suspect, 4);
+  if (best == FARTHEST) return false;
+  const s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE | AI_ORDER_KEEP_AIM,
+                                   .point = best < NEAR ? Battle_LookPointOnWay(*ai, point) : point,
+                                   .time = AI_About(1, 0.2f)};
+  ai->SetWatchShoot(&order);
+  return true;
+}
+
 void Glance(c_GM_pl_ai* ai, float dt) {
   s_GM_pl_ai_battle& battle = ai->battle;
   if (battle.glance_cooldown > 0)
     battle.glance_cooldown -= dt;
-  else if (battle.glance_delay > 0 && (battle.glance_delay -= dt) <= 0 && ai->Battle_LookAtEnemy())
+  else if (battle.glance_delay > 0 && (battle.glance_delay -= dt) <= 0 && Battle_LookAtEnemy(ai))
     battle.glance_cooldown = 3;
 }
 
-// The search for a better spot is the costliest thing a mind does: all of the level queue for it.
-void Reconsider(c_GM_pl_ai* ai, float dt) {
-  s_GM_pl_ai_battle& battle = ai->battle;
-  if (!battle.ticket) {
-    if ((battle.ticket_timer -= dt) < 0 && battle.cover_hold <= 0) battle.ticket = GM_ai_tickets.battle.Take();
-    return;
+// ---- its spot ----
+
+bool BattleMoveToCover(c_GM_pl_ai* ai, const s_sphere& sphere, u32 flags, bool with_alarms, bool any_cover) {
+  const s_GM_pl_ai_maintask& task = ai->main_task;
+  const s_SC_P_AI_props& props = ai->props;
+  if ((task.id && task.flags & AI_MAIN_NO_COVER_MOVES) || ai->peril.GetForcedStance()) return false;
+  const t_GM_AiPoints enemies = ai->situation.GetDangerPoints(with_alarms);
+  c_SPO_Sector* sectors[t_GM_AiPoints::capacity] = {};
+  s_GM_pl_ai_coverreq request = ai->spots.NewCoverRequest(sphere.radius, props.coverHeightLimit);
+  request.centre = sphere.center;
+  request.flags = flags;
+  request.threats = request.targets = enemies;
+  request.target_sectors = sectors;
+  if (props.coverWayFactor > 1) request.AddWayCheck(sphere.center, sphere.radius * props.coverWayFactor);
+
+  const bool found = any_cover ? ai->spots.FindHideoutBestCover(&request, false)
+                               : ai->spots.FindHideout(&request, AI_MASK_THREATS | AI_MASK_TARGETS, false);
+  if (!GM_ai_stats.Count(AI_STAT_MOVE_TO_COVER, found && !ai->spots.RefuseWayThroughPeril(request))) return false;
+  ai->spots.GoTo("_attle_MoveToCover", request, PL_CROUCH, s_GM_pl_ai_battle::OnBattleMoveEvent, true);
+  return true;
+}
+
+// Tries the best cover first; one who is exposed takes any other place in the end. True: it is on its way.
+bool MoveToBetterSpot(c_GM_pl_ai* ai, bool exposed) {
+  const c_GM_pl_ai_situation& situation = ai->situation;
+  const s_SC_P_AI_props& props = ai->props;
+  s_sphere around{ai->player->pos, props.coverSearchMax};
+  if (situation.known.count) {
+    const float distance = around.center.Dist(situation.known[0].player->pos);
+    around.radius = std::min(around.radius, distance * props.coverSearchPerMetre + props.coverSearchBase);
   }
-  if (!GM_ai_tickets.battle.IsServed(battle.ticket)) return;
-  battle.ticket = 0;
-  COM_TIMING_Begin(0);
-  ai->BattleMove(true);
-  const float seconds = COM_TIMING_End(0);
-  if (seconds > 0.01f) ai->debug_log.Add(AI_LOG_WARNING, FMT_Text("try BattleMove, %2.2fms", seconds * 1000));
-  battle.ticket_timer = AI_About(3.9f, 0.5f);
-  battle.move_timer = AI_About(1, 0.2f);
+  const u32 flags = exposed ? AI_COVER_ELSE_HIDE : 0u;
+  bool moves = BattleMoveToCover(ai, around, flags, true, false) ||
+               (situation.CountAlarms() && situation.known.count && BattleMoveToCover(ai, around, flags, false, false));
+  if (!moves && exposed) {
+    if (ai->battle.IsInPlace()) ai->hide_pose.hideout = nullptr;
+    moves = BattleMoveToCover(ai, {around.center, around.radius * 0.7f}, flags, !situation.known.count, true);
+  }
+  if (!moves) return false;
+  s_GM_pl_ai_battle& battle = ai->battle;
+  battle.target = nullptr;
+  battle.move_timer = battle.ticket_timer = AI_NEVER;
+  battle.glance_delay = 0;
+  battle.state = AI_BATTLE_MOVING;
+  return true;
 }
 
 void Stay(s_GM_pl_ai_battle* battle, u32 state) {
@@ -76,29 +148,46 @@ void PreferTarget(c_GM_pl_ai* ai, u32 index) {
     }
 }
 
-// Tries the best cover first; one who is exposed takes any other place in the end. True: it is on its way.
-bool MoveToBetterSpot(c_GM_pl_ai* ai, bool exposed) {
-  const c_GM_pl_ai_situation& situation = ai->situation;
-  const s_SC_P_AI_props& props = ai->props;
-  s_sphere around{ai->player->pos, props.coverSearchMax};
-  if (situation.known.count) {
-    const float distance = around.center.Dist(situation.known[0].player->pos);
-    around.radius = std::min(around.radius, distance * props.coverSearchPerMetre + props.coverSearchBase);
-  }
-  const u32 flags = exposed ? AI_COVER_ELSE_HIDE : 0u;
-  bool moves = ai->BattleMoveToCover(around, flags, true, false) ||
-               (situation.CountAlarms() && situation.known.count && ai->BattleMoveToCover(around, flags, false, false));
-  if (!moves && exposed) {
-    if (ai->battle.IsInPlace()) ai->hide_pose.hideout = nullptr;
-    moves = ai->BattleMoveToCover({around.center, around.radius * 0.7f}, flags, !situation.known.count, true);
-  }
-  if (!moves) return false;
+void BattleMove(c_GM_pl_ai* ai, bool full) {
   s_GM_pl_ai_battle& battle = ai->battle;
-  battle.target = nullptr;
-  battle.move_timer = battle.ticket_timer = AI_NEVER;
-  battle.glance_delay = 0;
-  battle.state = AI_BATTLE_MOVING;
-  return true;
+  if (battle.state == AI_BATTLE_CHARGING) AI_Charge(ai);
+  if (battle.state == AI_BATTLE_MOVING || battle.state == AI_BATTLE_CHARGING) return;
+  if (battle.state == AI_BATTLE_UNDECIDED) {
+    if (!MoveToBetterSpot(ai, true)) Stay(&battle, AI_BATTLE_OPEN);
+    return;
+  }
+  const bool arrives = battle.state == AI_BATTLE_ARRIVED;
+  s_GM_pl_ai_spottest spot;
+  spot.stances = AI_MAY_BOTH;
+  const bool hides = ai->spots.IsInHideout_FillActual(&spot, (full && !arrives) || !ai->situation.known.count);
+  const bool searches = full && !arrives && !spot.can_shoot;
+  if (searches && MoveToBetterSpot(ai, !hides)) return;
+
+  Stay(&battle, hides ? AI_BATTLE_COVERED : AI_BATTLE_OPEN);
+  if (hides && !searches) battle.pose = spot.hiding_pose;
+  if (arrives) {
+    battle.cover_hold = 1;
+    return;
+  }
+  battle.glance_delay = spot.can_shoot ? 0 : GLANCE_SOON;
+  if (spot.can_shoot) PreferTarget(ai, spot.target_index);
+}
+
+// The search for a better spot is the costliest thing a mind does: all of the level queue for it.
+void Reconsider(c_GM_pl_ai* ai, float dt) {
+  s_GM_pl_ai_battle& battle = ai->battle;
+  if (!battle.ticket) {
+    if ((battle.ticket_timer -= dt) < 0 && battle.cover_hold <= 0) battle.ticket = GM_ai_tickets.battle.Take();
+    return;
+  }
+  if (!GM_ai_tickets.battle.IsServed(battle.ticket)) return;
+  battle.ticket = 0;
+  COM_TIMING_Begin(0);
+  BattleMove(ai, true);
+  const float seconds = COM_TIMING_End(0);
+  if (seconds > 0.01f) ai->debug_log.Add(AI_LOG_WARNING, FMT_Text("try BattleMove, %2.2fms", seconds * 1000));
+  battle.ticket_timer = AI_About(3.9f, 0.5f);
+  battle.move_timer = AI_About(1, 0.2f);
 }
 }  // namespace
 
@@ -107,7 +196,7 @@ void c_GM_pl_ai::_DoTick_Battle(float dt) {
   CallOut(this, dt);
   Glance(this, dt);
   Reconsider(this, dt);
-  if ((battle.move_timer -= dt) < 0) BattleMove(false);
+  if ((battle.move_timer -= dt) < 0) BattleMove(this, false);
   if (battle.state == AI_BATTLE_OPEN && hide_pose.hideout) hide_pose.CountUncovered(dt);
   if (battle.IsInPlace()) Battle_Shoot(dt, battle.state == AI_BATTLE_COVERED);
 }
@@ -123,67 +212,7 @@ void c_GM_pl_ai::DecayCoverHold(float dt) {
   battle.cover_hold = beyond > 0 && seconds > 0 ? battle.cover_hold - dt / seconds : 0;
 }
 
-void c_GM_pl_ai::BattleMove(bool full) {
-  if (battle.state == AI_BATTLE_CHARGING) AI_Charge(this);
-  if (battle.state == AI_BATTLE_MOVING || battle.state == AI_BATTLE_CHARGING) return;
-  if (battle.state == AI_BATTLE_UNDECIDED) {
-    if (!MoveToBetterSpot(this, true)) Stay(&battle, AI_BATTLE_OPEN);
-    return;
-  }
-  const bool arrives = battle.state == AI_BATTLE_ARRIVED;
-  s_GM_pl_ai_spottest spot;
-  spot.stances = AI_MAY_BOTH;
-  const bool hides = IsInHideout_FillActual(&spot, (full && !arrives) || !situation.known.count);
-  const bool searches = full && !arrives && !spot.can_shoot;
-  if (searches && MoveToBetterSpot(this, !hides)) return;
-
-  Stay(&battle, hides ? AI_BATTLE_COVERED : AI_BATTLE_OPEN);
-  if (hides && !searches) SetBattlePose(spot.hiding_pose);
-  if (arrives) {
-    battle.cover_hold = 1;
-    return;
-  }
-  battle.glance_delay = spot.can_shoot ? 0 : GLANCE_SOON;
-  if (spot.can_shoot) PreferTarget(this, spot.target_index);
-}
-
-// The character runs to cover that is far, and reaches what is near in the stance that hides there.
-s_GM_pl_ai_moveparams c_GM_pl_ai::GetCoverMoveParams(const s_GM_pl_ai_cover& cover, i32 near_stance) {
-  const float distance2 = player->pos.Dist2(cover.spot);
-  s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT, 0.16f, 0.04f};
-  if (distance2 <= 6) {
-    params.stance = distance2 < 3 ? static_cast<i32>(cover.stance) : near_stance;
-    params.pace = AI_PACE_NORMAL;
-  }
-  MoveStyle_Apply(&params.pace, &params.stance, -1);
-  return params;
-}
-
-bool c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, bool with_alarms, bool any_cover) {
-  if ((main_task.id && main_task.flags & AI_MAIN_NO_COVER_MOVES) || peril.GetForcedStance()) return false;
-  const t_GM_AiPoints enemies = situation.GetDangerPoints(with_alarms);
-  c_SPO_Sector* sectors[t_GM_AiPoints::capacity] = {};
-  s_GM_pl_ai_coverreq request = NewCoverRequest(sphere.radius, props.coverHeightLimit);
-  request.centre = sphere.center;
-  request.flags = flags;
-  request.threats = request.targets = enemies;
-  request.target_sectors = sectors;
-  if (props.coverWayFactor > 1) request.AddWayCheck(sphere.center, sphere.radius * props.coverWayFactor);
-
-  const bool found = any_cover ? FindHideoutBestCover(&request, false)
-                               : FindHideout(&request, AI_MASK_THREATS | AI_MASK_TARGETS, false);
-  if (!GM_ai_stats.Count(AI_STAT_MOVE_TO_COVER, found && !RefuseWayThroughPeril(request.spot, request.hideout)))
-    return false;
-
-  const s_GM_pl_ai_moveparams params = GetCoverMoveParams(request, PL_CROUCH);
-  main_task.hideout = nullptr;
-  MoveTo("_attle_MoveToCover", request.spot, AI_MOVE_EXACT, &params, OnBattleMoveEvent, request.hideout, true,
-         request.corner_param, 0);
-  move.Watch_Repick(static_cast<u32>(params.stance), true);
-  return true;
-}
-
-bool c_GM_pl_ai::OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+bool s_GM_pl_ai_battle::OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   if (event == AI_MOVE_PARAMS) return true;
   s_GM_pl_ai_battle& battle = ai->battle;
   const bool arrived = event == AI_MOVE_FINISHED;
@@ -194,62 +223,13 @@ bool c_GM_pl_ai::OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_m
   return true;
 }
 
-// A step of the main task leads elsewhere: the spot is judged anew when it is over.
-void c_GM_pl_ai::ResetSubStates() {
-  battle.state = AI_BATTLE_ARRIVED;
-  battle.ticket_timer = 0;
-  danger.kind = AI_DANGER_NEW;
-  danger.step_timer = danger.move_timer = 0;
-  danger.settle_steps = 2;
-}
-
-// ---- while it has no shot ----
-
-bool c_GM_pl_ai::Battle_LookAtEnemy() {
-  constexpr float FARTHEST = 100 * 100, NEAR = 30 * 30;
-  float best = FARTHEST;
-  c_Vector3 point;
-  const auto offer = [&](const auto& entry, float weight) {
-    const float score = player->pos.Dist2(entry.pos) * weight * (entry.player->IsHuman() ? 0.09f : 1);
-    if (score < best) {
-      best = score;
-      point = entry.pos;
-    }
-  };
-  for (const s_GM_pl_ai_knownenemy& enemy : situation.known) offer(enemy, 1);
-  for (const s_GM_pl_ai_suspect& suspect : situation.suspects)
-    if (suspect.IsAlarm()) offer(suspect, 4);
-  if (best == FARTHEST) return false;
-  const s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE | AI_ORDER_KEEP_AIM,
-                                   .point = best < NEAR ? Battle_LookPointOnWay(point) : point,
-                                   .time = AI_About(1, 0.2f)};
-  SetWatchShoot(&order);
-  return true;
-}
-
-// Where somebody at that point would appear on his way here.
-c_Vector3 c_GM_pl_ai::Battle_LookPointOnWay(const c_Vector3& point) {
-  c_Vector3 ground, way[64];
-  if (!AIGA_StaticArray || !AIGA_StaticArray->IntersectSegment(point, AI_Raised(point, -2.8f), &ground))
-    ground = AI_Raised(point, -1);
-  u32 count = 0;
-  if (!GM_AIGA_FindWayPoints(player->pos, ground, way, &count, std::size(way), player, true, 40)) return point;
-  const c_Vector3 eye = GetEye();
-  for (const float length : {10.0f, 4.0f, 1.0f}) {
-    c_Vector3 at;
-    if (!GM_AIGA_PointAlongWay(way, count, length, &at)) continue;
-    const c_Vector3 body[] = {AI_Raised(at, 1.9f), AI_Raised(at, 0.11f), AI_Raised(at, 0.2f)};
-    if (COM_COL_IsAnyVisible(&eye, body, std::size(body))) return AI_Raised(at, 1.3f);
-  }
-  return point;
-}
-
-float c_GM_pl_ai::PlayHiddenIdle(float time) {
+float PlayHiddenIdle(c_GM_player* player, float time) {
   constexpr u32 CLASSES_WITH_IDLES = 1 << 0 | 1 << 3 | 1 << 5 | 1 << 6 | 1 << 7;
-  if (player->stance.now != PL_CROUCH || AI_OneIn(2) || !(CLASSES_WITH_IDLES >> GetAnimClass() & 1)) return time;
+  if (player->stance.now != PL_CROUCH || AI_OneIn(2) || !(CLASSES_WITH_IDLES >> player->anims.GetWeaponAnimClass() & 1))
+    return time;
   t_GM_AiTable<c_ske_stream*, 8> fitting;
   for (const u32 number : {201, 202, 203, 210, 211, 212, 213, 214}) {
-    c_ske_stream* const stream = FindAnim(number);
+    c_ske_stream* const stream = player->anims.FindAnim(number);
     if (stream && GAM_ANIM_CycleLength(stream) < 2 * time) fitting.Add(stream);
   }
   if (!fitting.count) return time;

@@ -58,9 +58,11 @@ struct s_GM_pl_ai_battle {
   float glance_delay = 0, glance_cooldown = 0;
 
   bool IsInPlace() const { return state == AI_BATTLE_OPEN || state == AI_BATTLE_COVERED; }
+  static bool OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&);
 };
 
 bool AI_Charge(c_GM_pl_ai* ai);  // false: he knows of no enemy
+float PlayHiddenIdle(c_GM_player* player, float time);  // answers how long it takes
 
 enum e_GM_pl_ai_dangerkind : u32 {
   AI_DANGER_NONE = 0,
@@ -90,6 +92,7 @@ struct s_GM_pl_ai_danger {
 
   bool HasView() const { return kind == AI_DANGER_OPEN_VIEW || kind == AI_DANGER_HIDDEN_VIEW; }
   bool IsBlind() const { return kind == AI_DANGER_OPEN_BLIND || kind == AI_DANGER_HIDDEN_BLIND; }
+  static bool OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&);
 };
 
 enum e_GM_pl_ai_loglevel : u32 { AI_LOG_ERROR = 0, AI_LOG_WARNING = 1, AI_LOG_INFO = 2 };
@@ -105,12 +108,15 @@ struct s_GM_pl_ai_log {  // the last things that went wrong; saved as it lies
   void Add(u32 level, std::string_view message);
 };
 
+enum e_GM_pl_ai_itemresult : u32 { AI_ITEM_TAKEN = 1, AI_ITEM_HELD = 2, AI_ITEM_MISSING = 3 };
+
 struct s_GM_pl_ai_weaponchoice {
   c_GM_pl_ai* owner = nullptr;
   float period_timer = 0;
   float now_timer = 0;  // above 0 it is counted instead
 
   void DoTick(float dt);
+  u32 TakeItemInHand(u32 type);  // e_GM_pl_ai_itemresult
 };
 
 enum e_GM_pl_ai_placekind : u32 { AI_PLACE_NEW = 1, AI_PLACE_LOOK = 2, AI_PLACE_CHECK = 3 };

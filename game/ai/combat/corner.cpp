@@ -27,6 +27,22 @@ float s_GM_pl_ai_hidepose::GetPeekAmount(const c_Vector3& target) const {
   return 1 - std::acos(std::clamp(DirectionTo(*this, target).Dot(OtherArm(*this)), 0.0f, 1.0f)) / (PI / 2);
 }
 
+void s_GM_pl_ai_hidepose::StartAfterMove(c_GM_player* player, c_GM_Hideout* reached, float wanted) {
+  constexpr float NEAR_ENOUGH = 0.2f;  // metres from the place that it was sent to
+  const s_GM_HideExtended* const corner = reached && wanted >= 0 ? reached->Extended() : nullptr;
+  if (!corner || !corner->FindNearestEnd(player->pos, &end, &param)) {
+    hideout = nullptr;
+    return;
+  }
+  if (std::fabs(param - wanted) * corner->lengths[end] < NEAR_ENOUGH) param = wanted;
+  hideout = reached;
+  phase = AI_CORNER_REST;
+  progress = uncovered_time = 0;
+  c_Vector3 place;
+  corner->GetEndPos(end, param, &place);
+  player->SetPos_FromScript(&place, nullptr, nullptr, false);
+}
+
 float s_GM_pl_ai_hidepose::StartPeek(float hold) {
   if (phase != AI_CORNER_REST) return static_cast<float>(phase) - 1;
   phase = AI_CORNER_LEAN_OUT;
@@ -83,7 +99,7 @@ void c_GM_pl_ai::Corner_DoTick(float dt) {
         place.progress = FULLY_OUT;
         place.tilt -= dt;
       }
-      return rest_after(GAM_ANIM_PlayLength(FindAnim(ANIM_LOOK_OUT)));
+      return rest_after(GAM_ANIM_PlayLength(player->anims.FindAnim(ANIM_LOOK_OUT)));
     case AI_CORNER_STEP_IN:
     case AI_CORNER_STEP_OUT:
       place.progress += 2 * dt;
@@ -93,51 +109,41 @@ void c_GM_pl_ai::Corner_DoTick(float dt) {
 
 // ---- the eye ----
 
-void c_GM_pl_ai::Corner_GetBasePos(c_Vector3* pos, c_Vector3* direction, const s_GM_pl_ai_hidepose& place) {
-  CornerOf(place).GetEndPos(place.end, place.param, pos);
-  *pos = AI_Raised(*pos, 1.65f) + OtherArm(place) * 0.2f;
-  if (direction) *direction = -OtherArm(place);
-}
-
-void c_GM_pl_ai::Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const s_GM_pl_ai_hidepose& place) {
-  c_Vector3 resting;
-  Corner_GetBasePos(pos, &resting, place);
+void s_GM_pl_ai_hidepose::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles) const {
+  const s_GM_HideExtended& corner = CornerOf(*this);
+  const c_Vector3 resting = -OtherArm(*this);
+  corner.GetEndPos(end, param, eye);
+  *eye = AI_Raised(*eye, 1.65f) - resting * 0.2f;
   if (angles) *angles = {AI_Pitch(resting), 0, AI_Heading(resting)};
   const auto lean = [&](float out, float off_wall, float down, float turn, float pitch) {
-    const s_GM_HideExtended& corner = CornerOf(place);
-    *pos = AI_Raised(*pos, -down) - OwnArm(place) * (LEAN_REACH * out) - OtherArm(place) * off_wall;
-    if (angles) *angles = {pitch, 0, corner.headings[place.end] + corner.signs[place.end] * turn};
+    *eye = AI_Raised(*eye, -down) - OwnArm(*this) * (LEAN_REACH * out) + resting * off_wall;
+    if (angles) *angles = {pitch, 0, corner.headings[end] + corner.signs[end] * turn};
   };
-  switch (place.phase) {
+  switch (phase) {
     case AI_CORNER_REST:
     case AI_CORNER_STEP_IN:
     case AI_CORNER_STEP_OUT:
       return;
     case AI_CORNER_LEAN_OUT:
     case AI_CORNER_LEAN_BACK: {
-      const float out = place.phase == AI_CORNER_LEAN_OUT ? place.progress : 1 - place.progress;
+      const float out = phase == AI_CORNER_LEAN_OUT ? progress : 1 - progress;
       return lean(out, 0, 0.5f * out, out * 3 * PI / 4, 0);
     }
     case AI_CORNER_PEEK:
-      return lean(1, 0.15f, 0.5f, (place.progress + 1) * PI / 2, place.tilt * PI / 2);
+      return lean(1, 0.15f, 0.5f, (progress + 1) * PI / 2, tilt * PI / 2);
     case AI_CORNER_LOOK_OUT: {
-      const float out = std::max(1 - std::fabs(place.progress / FULLY_OUT - 1), 0.0f);
+      const float out = std::max(1 - std::fabs(progress / FULLY_OUT - 1), 0.0f);
       return lean(out, 0.15f, 0.2f, out * PI, 0);
     }
     default:
-      COM_message("c_GM_pl_ai::Corner_GetWorldViewPos, unsolved phase: %d", place.phase);
+      COM_message("c_GM_pl_ai::Corner_GetWorldViewPos, unsolved phase: %d", phase);
   }
-}
-
-bool c_GM_pl_ai::GetCornerView(c_Vector3* eye, c_Vector3* angles) const {
-  if (!hide_pose.hideout) return false;
-  Corner_GetWorldViewPos(eye, angles, hide_pose);
-  return true;
 }
 
 // The head goes out with the eye and takes the chest along; hips and feet stay behind the wall.
 u32 c_GM_pl_ai::GetCornerPoints(c_Vector3* out) const {
-  if (!GetCornerView(&out[0], nullptr)) return 0;
+  if (!hide_pose.hideout) return 0;
+  hide_pose.GetWorldViewPos(&out[0], nullptr);
   out[1] = AI_Raised(player->pos, 0.9f);
   out[2] = (out[0] + out[1]) * 0.5f;
   out[3] = AI_Raised(player->pos, 0.2f);
@@ -152,7 +158,7 @@ bool c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
   if (!place.hideout || !place.phase || place.phase >= std::size(BY_PHASE)) return false;
   s_GM_pl_animstate state;
   const auto add = [&](u32 number, float phase, float weight) {
-    u32 anim_class = GetAnimClass();
+    u32 anim_class = player->anims.GetWeaponAnimClass();
     if (place.end) number -= OTHER_ARM;
     if (!player->anims.HasAnim(&anim_class, number)) return;
     s_GM_pl_animitem& item = state.items[state.count++];

@@ -5,6 +5,7 @@
 
 #include "base/math.h"
 #include "game/ai/hideout.h"
+#include "game/ai/movement/controller.h"
 
 class c_GM_pl_ai;
 class c_GM_player;
@@ -115,6 +116,34 @@ struct s_GM_pl_ai_targetreq {
   bool is_suspect = false;
 };
 
+// Asks the level about the spots around a character: does one hide it, where is a better one, whom can it hit?
+class c_GM_pl_ai_spots {
+ public:
+  c_GM_pl_ai* owner = nullptr;
+
+  // --- spot_test.cpp ---
+  bool IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner);
+  bool IsInHideout_FillActual(s_GM_pl_ai_spottest* test, bool with_alarms);  // where it stands, with whom it fights
+  bool FindShootTarget(s_GM_pl_ai_targetreq* request);
+
+  // --- cover_search.cpp ---
+  s_GM_pl_ai_coverreq NewCoverRequest(float radius, float height) const;  // around itself, where its task lets it go
+  bool FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, bool allow_static);
+  bool FindHideoutBestCover(s_GM_pl_ai_coverreq* request, bool allow_static);
+  // The free hideout nearest to the centre of the request, whatever it hides from.
+  c_GM_Hideout* FindHideoutNear(const s_GM_pl_ai_coverreq& request, float way_limit, c_Vector3* spot);
+  bool RefuseWayThroughPeril(const s_GM_pl_ai_cover& cover);  // true: it must not go there
+  void GoTo(const char* name, const s_GM_pl_ai_cover& cover, i32 near_stance, t_GM_MoveCallback callback, bool careful);
+
+ private:
+  bool IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_exposure& to, const s_GM_pl_ai_cornerref* corner);
+  bool FindHidingStance(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner);
+  bool CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at, u32* index);
+  bool CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_GM_pl_ai_targets& at, u32* index);
+  bool FindFirePose(s_GM_pl_ai_spottest* test, u32 stance);
+  bool CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideout, u32 masks);
+};
+
 // Sets the byte of each point that lies, from the reference, in the direction of an earlier one. True: there was one.
 bool MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& reference, u8* mask);
 
@@ -137,6 +166,8 @@ struct s_GM_pl_ai_hidepose : s_GM_pl_ai_cornerref {  // the place that it holds 
 
   bool IsPeeking() const { return hideout && phase == AI_CORNER_PEEK; }
   const s_GM_pl_ai_cornerref* Place() const { return hideout ? this : nullptr; }
+  // The character has come to that hideout; when it is a corner, it stands at `wanted` on its arm, or near it.
+  void StartAfterMove(c_GM_player* player, c_GM_Hideout* reached, float wanted);
   float StartPeek(float hold);  // only from rest; else it answers the phase less 1
   void EndPeek();
   void StartLookOut(float stay) {
@@ -146,5 +177,6 @@ struct s_GM_pl_ai_hidepose : s_GM_pl_ai_cornerref {  // the place that it holds 
   }
   void CountUncovered(float dt);
   bool IsAroundCorner(const c_Vector3& target) const;
-  float GetPeekAmount(const c_Vector3& target) const;  // the sideways aim that faces it, 0 to 1
+  float GetPeekAmount(const c_Vector3& target) const;             // the sideways aim that faces it, 0 to 1
+  void GetWorldViewPos(c_Vector3* eye, c_Vector3* angles) const;  // the angles may be null
 };

@@ -3,7 +3,7 @@
 #include "engine/scene/waypoints.h"
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
-#include "game/ai/level/dangers.h"
+#include "game/ai/groups.h"
 #include "game/ai/level_services.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
@@ -113,7 +113,7 @@ class c_Survey {
     if (~walls && c_GM_Hideout::GetDirectionMask(spot, test.threats.data(), count, counted) & ~walls)
       return e_Spot::exposed;
     test.pos = spot;
-    return !ai->IsInHideout(&test, corner) ? e_Spot::exposed : test.can_shoot ? e_Spot::shoots : e_Spot::hides;
+    return !ai->spots.IsInHideout(&test, corner) ? e_Spot::exposed : test.can_shoot ? e_Spot::shoots : e_Spot::hides;
   }
 
   // The spot last tried, when it is of any use.
@@ -219,22 +219,34 @@ c_Vector3 NearestSpot(const c_GM_Hideout& hideout, const c_Vector3& to) {
 }
 }  // namespace
 
-bool c_GM_pl_ai::CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideout, u32 masks) {
+s_GM_pl_ai_coverreq c_GM_pl_ai_spots::NewCoverRequest(float radius, float height) const {
+  const c_GM_AiGroup* const group = owner->player->GetAIGroup();
+  const s_GM_pl_ai_maintask& task = owner->main_task;
+  s_GM_pl_ai_coverreq request;
+  request.centre = owner->player->pos;
+  request.radius = radius;
+  request.max_height_diff = height;
+  if (group) request.perils = group->perils;
+  if (task.id && task.flags & AI_MAIN_DONE) request.area = task.area.get();
+  return request;
+}
+
+bool c_GM_pl_ai_spots::CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideout, u32 masks) {
   request->corner_param = -1;
-  c_Survey survey(this, request, hideout, masks);
+  c_Survey survey(owner, request, hideout, masks);
   return GM_ai_stats.Count(AI_STAT_CAN_USE_HIDEOUT, std::visit(survey, hideout->shape));
 }
 
-bool c_GM_pl_ai::FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, bool allow_static) {
+bool c_GM_pl_ai_spots::FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, bool allow_static) {
   constexpr u32 MOST_RATED = 20;
-  t_Hideouts list = ListHideouts(*this, *request);
-  list.RemoveIf([&](const c_GM_Hideout* hideout) { return move_peril.IsInArea(hideout->sphere) != nullptr; });
+  t_Hideouts list = ListHideouts(*owner, *request);
+  list.RemoveIf([&](const c_GM_Hideout* hideout) { return owner->move_peril.IsInArea(hideout->sphere) != nullptr; });
   list.count = std::min(list.count, MOST_RATED);
 
   s_GM_pl_ai_cover& result = *request;
   s_GM_pl_ai_cover best;
   for (c_GM_Hideout* const hideout : list) {
-    if (!PassesWayChecks(player, request, NearestSpot(*hideout, request->centre), allow_static)) continue;
+    if (!PassesWayChecks(owner->player, request, NearestSpot(*hideout, request->centre), allow_static)) continue;
     if (!CanUseHideout(request, hideout, masks)) continue;
     result.hideout = hideout;
     if (result.can_shoot || (request->flags & AI_COVER_ELSE_HIDE && !best.hideout)) best = result;
@@ -244,11 +256,11 @@ bool c_GM_pl_ai::FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, bool allow
   return GM_ai_stats.Count(AI_STAT_FIND_HIDEOUT, best.hideout);
 }
 
-bool c_GM_pl_ai::FindHideoutBestCover(s_GM_pl_ai_coverreq* request, bool allow_static) {
-  for (t_Hideouts list = ListHideouts(*this, *request); list.count;) {
+bool c_GM_pl_ai_spots::FindHideoutBestCover(s_GM_pl_ai_coverreq* request, bool allow_static) {
+  for (t_Hideouts list = ListHideouts(*owner, *request); list.count;) {
     c_GM_Hideout** const pick = &list[AI_Pick(std::min(list.count, 4u))];
     const c_Vector3 spot = NearestSpot(**pick, request->centre);
-    if (IsFreeGround(player, spot) && PassesWayChecks(player, request, spot, allow_static)) {
+    if (IsFreeGround(owner->player, spot) && PassesWayChecks(owner->player, request, spot, allow_static)) {
       request->hideout = *pick;
       request->spot = spot;
       request->can_shoot = false;
@@ -261,11 +273,36 @@ bool c_GM_pl_ai::FindHideoutBestCover(s_GM_pl_ai_coverreq* request, bool allow_s
   return GM_ai_stats.Count(AI_STAT_FIND_ANY_HIDEOUT, false);
 }
 
-c_GM_Hideout* c_GM_pl_ai::FindHideoutNear(const s_GM_pl_ai_coverreq& request, float way_limit, c_Vector3* spot) {
-  for (c_GM_Hideout* const hideout : ListHideouts(*this, request)) {
+c_GM_Hideout* c_GM_pl_ai_spots::FindHideoutNear(const s_GM_pl_ai_coverreq& request, float way_limit, c_Vector3* spot) {
+  for (c_GM_Hideout* const hideout : ListHideouts(*owner, request)) {
     *spot = NearestSpot(*hideout, request.centre);
-    if (spot->Dist(request.centre) >= request.radius || !IsFreeGround(player, *spot)) continue;
-    if (way_limit == 0 || GM_AIGA_GetWayLength(request.centre, *spot, way_limit, nullptr, player, true)) return hideout;
+    if (spot->Dist(request.centre) >= request.radius || !IsFreeGround(owner->player, *spot)) continue;
+    if (way_limit == 0 || GM_AIGA_GetWayLength(request.centre, *spot, way_limit, nullptr, owner->player, true))
+      return hideout;
   }
   return nullptr;
+}
+
+// ---- going there ----
+
+bool c_GM_pl_ai_spots::RefuseWayThroughPeril(const s_GM_pl_ai_cover& cover) {
+  const c_GM_AiGroup* const group = owner->player->GetAIGroup();
+  if (!group || !group->IsWayInPeril(owner->player->pos, cover.spot, owner->player, true)) return false;
+  if (cover.hideout) owner->peril.Reject(cover.hideout);
+  return true;
+}
+
+// The character runs to cover that is far, and reaches what is near in the stance that hides there.
+void c_GM_pl_ai_spots::GoTo(const char* name, const s_GM_pl_ai_cover& cover, i32 near_stance,
+                            t_GM_MoveCallback callback, bool careful) {
+  const float distance2 = owner->player->pos.Dist2(cover.spot);
+  s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT, 0.16f, 0.04f};
+  if (distance2 <= 6) {
+    params.stance = distance2 < 3 ? static_cast<i32>(cover.stance) : near_stance;
+    params.pace = AI_PACE_NORMAL;
+  }
+  owner->MoveStyle_Apply(&params.pace, &params.stance);
+  owner->main_task.hideout = nullptr;
+  owner->MoveTo(name, cover.spot, AI_MOVE_EXACT, &params, callback, cover.hideout, careful, cover.corner_param, 0);
+  owner->move.Watch_Repick(static_cast<u32>(params.stance), true);
 }

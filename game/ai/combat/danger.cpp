@@ -28,21 +28,35 @@ void JudgeSpot(c_GM_pl_ai* ai) {
   spot.stances = ai->peril.GetForcedStance() ? AI_MAY_CROUCH : AI_MAY_BOTH;
 
   const bool done = danger.danger->IsDone();
-  if (!done && ai->IsInHideout(&spot, ai->hide_pose.Place())) {
+  if (!done && ai->spots.IsInHideout(&spot, ai->hide_pose.Place())) {
     danger.hiding_pose = spot.hiding_pose;
     if (spot.can_shoot) return TakeView(&danger, spot, AI_DANGER_HIDDEN_VIEW);
     danger.kind = AI_DANGER_HIDDEN_BLIND;
     return;
   }
   spot.flags = AI_COVER_NO_HIDING | (done ? AI_COVER_NO_LEAN : 0u);
-  ai->IsInHideout(&spot, done ? nullptr : ai->hide_pose.Place());
+  ai->spots.IsInHideout(&spot, done ? nullptr : ai->hide_pose.Place());
   if (spot.can_shoot) return TakeView(&danger, spot, AI_DANGER_OPEN_VIEW);
   danger.kind = AI_DANGER_OPEN_BLIND;
 }
 
+bool FakeDanger_MoveToWatchPos(c_GM_pl_ai* ai, const s_GM_AiFakeDanger* watched, u32 variant, float radius) {
+  if (ai->peril.GetForcedStance()) return false;
+  s_GM_pl_ai_coverreq request = ai->spots.NewCoverRequest(radius, ai->props.dangerHeightLimit);
+  request.targets = {&watched->pos, 1};
+  if (variant == FROM_COVER)
+    request.threats = request.targets;
+  else
+    request.flags = AI_COVER_NO_HIDING | AI_COVER_NO_LEAN;
+  if (ai->props.dangerWayLimit > 0) request.AddWayCheck(ai->player->pos, ai->props.dangerWayLimit);
+  if (!ai->spots.FindHideout(&request, 0, false) || ai->spots.RefuseWayThroughPeril(request)) return false;
+  ai->spots.GoTo("FakeDanger_MoveToWatchPos", request, PL_STAND, s_GM_pl_ai_danger::OnDangerMoveEvent, false);
+  return true;
+}
+
 void SearchCoveredView(c_GM_pl_ai* ai) {
   s_GM_pl_ai_danger& danger = ai->danger;
-  const bool moves = ai->FakeDanger_MoveToWatchPos(danger.danger, FROM_COVER, ai->props.dangerSearchMax);
+  const bool moves = FakeDanger_MoveToWatchPos(ai, danger.danger, FROM_COVER, ai->props.dangerSearchMax);
   danger.move_timer = moves ? 4 : 8;
   if (moves) {
     danger.kind = AI_DANGER_MOVING;
@@ -60,14 +74,14 @@ void SearchAnyView(c_GM_pl_ai* ai) {
   }
   const float radius =
       std::min(danger.elapsed * props.dangerSearchGrowth + props.dangerSearchBase, props.dangerSearchMax);
-  if (!ai->FakeDanger_MoveToWatchPos(danger.danger, FROM_ANYWHERE, radius)) {
+  if (!FakeDanger_MoveToWatchPos(ai, danger.danger, FROM_ANYWHERE, radius)) {
     danger.move_timer = radius < 4.9f ? 2.3f : 7;
     return;
   }
   danger.kind = AI_DANGER_MOVING;
   danger.move_timer = 6;
   danger.hold_timer = AI_About(6, 1);
-  ai->DelayMainTask(danger.hold_timer - 0.5f);
+  ai->main_task.wait = std::max(ai->main_task.wait, danger.hold_timer - 0.5f);
 }
 }  // namespace
 
@@ -107,26 +121,7 @@ void c_GM_pl_ai::FakeDanger_Step() {
   }
 }
 
-bool c_GM_pl_ai::FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 variant, float radius) {
-  if (peril.GetForcedStance()) return false;
-  s_GM_pl_ai_coverreq request = NewCoverRequest(radius, props.dangerHeightLimit);
-  request.targets = {&watched->pos, 1};
-  if (variant == FROM_COVER)
-    request.threats = request.targets;
-  else
-    request.flags = AI_COVER_NO_HIDING | AI_COVER_NO_LEAN;
-  if (props.dangerWayLimit > 0) request.AddWayCheck(player->pos, props.dangerWayLimit);
-  if (!FindHideout(&request, 0, false) || RefuseWayThroughPeril(request.spot, request.hideout)) return false;
-
-  const s_GM_pl_ai_moveparams params = GetCoverMoveParams(request, PL_STAND);
-  main_task.hideout = nullptr;
-  MoveTo("FakeDanger_MoveToWatchPos", request.spot, AI_MOVE_EXACT, &params, OnDangerMoveEvent, request.hideout, false,
-         request.corner_param, 0);
-  move.Watch_Repick(static_cast<u32>(params.stance), true);
-  return true;
-}
-
-bool c_GM_pl_ai::OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+bool s_GM_pl_ai_danger::OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   if (event != AI_MOVE_PARAMS) ai->danger.kind = AI_DANGER_NEW;
   return true;
 }
@@ -142,7 +137,7 @@ void c_GM_pl_ai::FakeDanger_WatchStep(float dt, bool has_cover) {
     } else if (has_cover) {
       danger.sub_kind = AI_DANGER_HIDING;
       danger.sub_timer = AI_About(2.5f, 0.8f);
-      if (!hide_pose.hideout) danger.sub_timer = PlayHiddenIdle(danger.sub_timer);
+      if (!hide_pose.hideout) danger.sub_timer = PlayHiddenIdle(player, danger.sub_timer);
     } else {
       danger.sub_timer = AI_About(1.5f, 0.8f);
     }

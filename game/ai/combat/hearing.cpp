@@ -8,14 +8,10 @@
 #include "game/level/level.h"
 #include "game/scene/sound/sector_sounds.h"
 
-void c_GM_pl_ai::OnNoise(const s_sphere& noise, c_GM_player* maker, c_SNDEXT_SectorPtr* sector) {
-  if (GM_level.AreHostile(player->GetSide(), maker->GetSide())) situation.OnNoise(noise, maker, sector);
-}
-
 void c_GM_pl_ai_situation::OnNoise(const s_sphere& noise, c_GM_player* maker, c_SNDEXT_SectorPtr* sector) {
   const s_SC_P_AI_props& props = owner->props;
   const c_GM_player* const player = owner->player;
-  if (props.flags & AI_PROP_DEAF) return;
+  if (!GM_level.AreHostile(player->GetSide(), maker->GetSide()) || props.flags & AI_PROP_DEAF) return;
   if (props.hearRange > 0 && player->pos.Dist2(noise.center) > props.hearRange2) return;
   if (props.hearHeight > 0 && std::fabs(player->pos.z - noise.center.z) > props.hearHeight) return;
   if (s_GM_pl_ai_knownenemy* const entry = FindEntry(maker)) {
@@ -34,30 +30,28 @@ void c_GM_pl_ai_situation::OnNoise(const s_sphere& noise, c_GM_player* maker, c_
   glimpses.RemoveUnordered(glimpse);
 }
 
-void c_GM_pl_ai::OnShotLine(const c_Vector3& start, const c_Vector3& delta, c_GM_player* shooter) {
-  if (!player->IsEnemy(shooter)) return;
-  situation.OnShotLine(start, delta);
-  if (c_GM_AiGroup* const group = player->GetAIGroup()) group->stealth_mode = 0;
-}
-
-void c_GM_pl_ai_situation::OnShotLine(const c_Vector3& start, const c_Vector3& delta) {
+void c_GM_pl_ai_situation::OnShotLine(const c_Vector3& start, const c_Vector3& delta, c_GM_player* shooter) {
   constexpr float MOST_PER_SHOT = 50, PINNED_DOWN = 60;
+  if (!owner->player->IsEnemy(shooter)) return;
   const c_Vector3 chest = AI_Raised(owner->player->pos, 1.2f);
   c_Vector3 nearest;
   CALC_NearestPointLineSegment(&chest, &start, &delta, &nearest);
   suppression += 1 / std::max(nearest.Dist2(chest), 1 / MOST_PER_SHOT);
   if (suppression > PINNED_DOWN) owner->Say(AI_SAY_PINNED_DOWN);
+  if (c_GM_AiGroup* const group = owner->player->GetAIGroup()) group->stealth_mode = 0;
 }
 
-void c_GM_pl_ai::OnPlayerHit(c_GM_player* victim, const c_Vector3& at, c_GM_player* attacker, const c_Vector3& from) {
-  if (CountEnemies() || !player->IsEnemy(attacker)) return;
+void c_GM_pl_ai_situation::OnPlayerHit(c_GM_player* victim, const c_Vector3& at, c_GM_player* attacker,
+                                       const c_Vector3& from) {
+  const s_SC_P_AI_props& props = owner->props;
+  if (CountEnemies() || !owner->player->IsEnemy(attacker)) return;
   c_Vector3 body;
-  player->GetBodyPos(&body);
+  owner->player->GetBodyPos(&body);
   const float distance = body.Dist(at);
   const bool beside = distance < props.hitReactRange;  // noticed whichever way it looks
   if (!beside && distance >= props.hitReactRangeCone) return;
   if (!props.hitReactNeedsSight || CanSeePlayer(victim->gnt_player, 100, !beside))
-    situation.Suspect(AI_SUSPECT_HEARD, attacker, from);
+    Suspect(AI_SUSPECT_HEARD, attacker, from);
 }
 
 void c_GM_pl_ai_situation::OnDamaged(const s_GM_pl_hit& hit) {
@@ -74,7 +68,7 @@ void c_GM_pl_ai_situation::OnDamaged(const s_GM_pl_hit& hit) {
 }
 
 void c_GM_pl_ai::OnBumped(c_GM_player* other, const c_Vector3& contact) {
-  if (other->IsLocalHuman()) Face(player->pos, contact);
+  if (other->IsLocalHuman()) wish.Face(player->pos, contact);
   if (!GM_level.AreHostile(player->GetSide(), other->GetSide()) || AI_IsUnnoticeable(*other)) return;
   c_Vector3 chest;
   other->GetSightPos(&chest);

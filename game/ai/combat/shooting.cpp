@@ -55,6 +55,33 @@ const s_GM_AiUse* PickFireEntry(const c_tweap& type, float distance, bool cover_
   return entry ? entry : type.PickFireEntry(BY_DISTANCE, distance);
 }
 
+// Looks for a moment at what has been noticed of others. False: there is nothing, or he stands at a corner.
+bool Battle_Glance(c_GM_pl_ai* ai, float time) {
+  if (ai->hide_pose.hideout) return false;
+  struct s_Hint {
+    c_GM_player* player;
+    c_Vector3 pos;
+    float weight;
+  };
+  t_GM_AiTable<s_Hint, 6> hints;
+  const auto add = [&](const auto& entry, float weight) {
+    hints.Add({entry.player, entry.pos, weight / std::sqrt(std::max(ai->player->pos.Dist(entry.pos), 0.01f))});
+  };
+  for (const s_GM_pl_ai_suspect& suspect : ai->situation.suspects)
+    if (suspect.IsAlarm()) add(suspect, 2);
+  for (const s_GM_pl_ai_glimpse& glimpse : ai->situation.glimpses)
+    if (glimpse.level > ai->props.glanceLevel) add(glimpse, glimpse.level);
+  hints.SortBy([](const s_Hint& hint) { return -hint.weight; });
+
+  const c_Vector3 eye = ai->GetEye();
+  for (const s_Hint& hint : hints) {
+    if (!AI_IsLineFree(eye, hint.pos)) continue;
+    ai->watch_places.Add(hint.player, hint.pos, GLANCE_DELAY, time - GLANCE_DELAY, AI_PLACE_AT_ONCE);
+    return true;
+  }
+  return false;
+}
+
 void ChooseTarget(c_GM_pl_ai* ai, bool covered) {
   s_GM_pl_ai_shooting& shot = ai->battle.shooting;
   const c_weap* const weapon = ai->player->GetCurWeapon();
@@ -64,10 +91,10 @@ void ChooseTarget(c_GM_pl_ai* ai, bool covered) {
     return;
   }
   s_GM_pl_ai_targetreq found = MakeTargetRequest(*ai, *weapon->type, covered);
-  if (!ai->FindShootTarget(&found)) {
+  if (!ai->spots.FindShootTarget(&found)) {
     if (GetReach(*weapon->type) && AI_Charge(ai)) return;
     shot.shoot_timer = covered ? AI_About(2.5f, 1) : AT_ONCE;
-    if (covered) ai->Battle_Glance(shot.shoot_timer - GLANCE_DELAY);
+    if (covered) Battle_Glance(ai, shot.shoot_timer - GLANCE_DELAY);
     return;
   }
   shot = {.shoot_state = found.is_suspect ? AI_SHOOT_SUSPECT : AI_SHOOT_ENEMY,
@@ -94,7 +121,8 @@ void Rest(c_GM_pl_ai* ai, bool covered) {
     shot.shoot_timer = AI_About(covered ? 4 : 3, 1);
   } else if (covered) {
     shot.shoot_timer = AI_About(3, 1);
-    if (!ai->Battle_Glance(shot.shoot_timer - GLANCE_DELAY)) shot.shoot_timer = ai->PlayHiddenIdle(shot.shoot_timer);
+    if (!Battle_Glance(ai, shot.shoot_timer - GLANCE_DELAY))
+      shot.shoot_timer = PlayHiddenIdle(ai->player, shot.shoot_timer);
   } else {
     shot.shoot_timer = AT_ONCE;
   }
@@ -102,7 +130,8 @@ void Rest(c_GM_pl_ai* ai, bool covered) {
 
 bool TakePosture(c_GM_pl_ai* ai) {
   const s_GM_pl_ai_firepose& pose = ai->battle.shooting.fire_pose;
-  if (!pose.valid || !ai->hide_pose.hideout) return ai->HasPosture(AI_REQ_POSTURE, pose.stance, pose.aim, pose.lean);
+  if (!pose.valid || !ai->hide_pose.hideout)
+    return HasPosture(*ai->player, AI_REQ_POSTURE, pose.stance, pose.aim, pose.lean);
   ai->hide_pose.StartPeek(7);
   return ai->hide_pose.IsPeeking();
 }
@@ -149,9 +178,9 @@ bool AI_Charge(c_GM_pl_ai* ai) {
   const c_Vector3 feet = AI_Raised(enemy->pos, -1), way = AI_Flat(feet - ai->player->pos);
   const c_Vector3 before = feet - AI_Unit(way) * std::min(ARM, way.Length());
   c_Vector3 target;
-  if (ai->battle.state != AI_BATTLE_CHARGING || (ai->GetMoveTarget(&target) && target.DistXY(before) > STEPS_AWAY)) {
+  if (ai->battle.state != AI_BATTLE_CHARGING || (ai->move.GetTarget(&target) && target.DistXY(before) > STEPS_AWAY)) {
     const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
-    ai->MoveTo("Charge", before, 0, &params, c_GM_pl_ai::OnBattleMoveEvent, nullptr, true, -1, 0);
+    ai->MoveTo("Charge", before, 0, &params, s_GM_pl_ai_battle::OnBattleMoveEvent, nullptr, true, -1, 0);
   }
   ai->battle.state = AI_BATTLE_CHARGING;
   ai->battle.ticket_timer = AI_NEVER;
@@ -168,32 +197,6 @@ void c_GM_pl_ai::Battle_Shoot(float dt, bool covered) {
       ChooseTarget(this, covered);
   }
   if (shot.shoot_state == AI_SHOOT_ENEMY) Fire(this, dt);
-}
-
-bool c_GM_pl_ai::Battle_Glance(float time) {
-  if (hide_pose.hideout) return false;
-  struct s_Hint {
-    c_GM_player* player;
-    c_Vector3 pos;
-    float weight;
-  };
-  t_GM_AiTable<s_Hint, 6> hints;
-  const auto add = [&](const auto& entry, float weight) {
-    hints.Add({entry.player, entry.pos, weight / std::sqrt(std::max(player->pos.Dist(entry.pos), 0.01f))});
-  };
-  for (const s_GM_pl_ai_suspect& suspect : situation.suspects)
-    if (suspect.IsAlarm()) add(suspect, 2);
-  for (const s_GM_pl_ai_glimpse& glimpse : situation.glimpses)
-    if (glimpse.level > props.glanceLevel) add(glimpse, glimpse.level);
-  hints.SortBy([](const s_Hint& hint) { return -hint.weight; });
-
-  const c_Vector3 eye = GetEye();
-  for (const s_Hint& hint : hints) {
-    if (!AI_IsLineFree(eye, hint.pos)) continue;
-    watch_places.Add(hint.player, hint.pos, GLANCE_DELAY, time - GLANCE_DELAY, AI_PLACE_AT_ONCE);
-    return true;
-  }
-  return false;
 }
 
 float c_GM_pl_ai::GetFireTime(const c_weap* weapon) const {
@@ -232,5 +235,14 @@ void s_GM_pl_ai_weaponchoice::DoTick(float dt) {
       best = id;
     }
   }
-  if (best_score > 0) owner->TakeItemInHand(best);
+  if (best_score > 0) TakeItemInHand(best);
+}
+
+u32 s_GM_pl_ai_weaponchoice::TakeItemInHand(u32 type) {
+  c_GM_player* const player = owner->player;
+  s_GM_pl_weapsel place;
+  if (!player->FindWeaponSlot(type, &place.slot, &place.index)) return AI_ITEM_MISSING;
+  if (place.Equals({player->inventory.held.slot, player->inventory.held.index})) return AI_ITEM_HELD;
+  player->ChangeWeapon(&place, true, true, 0);
+  return AI_ITEM_TAKEN;
 }

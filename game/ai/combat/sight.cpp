@@ -21,13 +21,15 @@ bool AI_IsUnnoticeable(const c_GM_player& character) {
 static bool IsAlive(const c_GM_player* character) { return character->GetPhase() == e_GM_pl_phase::alive; }
 static bool IsDead(const c_GM_player* character) { return character->GetPhase() == e_GM_pl_phase::dead; }
 
-float c_GM_pl_ai::GetSightRange(bool use_fog) const {
+float c_GM_pl_ai_situation::GetSightRange() const {
   s_COM_SceneLightFog fog;
-  if (use_fog) COM_REN_GetSceneLightFog(&fog);
-  return std::min({fog.on ? std::lerp(fog.start, fog.end, 0.85f) : FLT_MAX, GAM_GetViewLimit(), props.sightRange});
+  COM_REN_GetSceneLightFog(&fog);
+  return std::min(
+      {fog.on ? std::lerp(fog.start, fog.end, 0.85f) : FLT_MAX, GAM_GetViewLimit(), owner->props.sightRange});
 }
 
-float c_GM_pl_ai::GetViewCone(float distance, float* sharpness, float* factor) const {
+float c_GM_pl_ai_situation::GetViewCone(float distance, float* sharpness, float* factor) const {
+  const s_SC_P_AI_props& props = owner->props;
   const bool far = distance >= props.viewCone[1].distance;
   const s_SC_AI_ViewCone &a = props.viewCone[far], &b = props.viewCone[far + 1];
   const float span_inverse = far ? props.viewConeSpan2Inv : props.viewConeSpan1Inv;
@@ -37,11 +39,11 @@ float c_GM_pl_ai::GetViewCone(float distance, float* sharpness, float* factor) c
   return std::lerp(a.angle, b.angle, t);
 }
 
-bool c_GM_pl_ai::CanSeePlayer(c_GNT_player* other, float range, bool view_cone) const {
+bool c_GM_pl_ai_situation::CanSeePlayer(c_GNT_player* other, float range, bool view_cone) const {
   const c_GM_player* const target = GM_CharacterOf(other);
   if (!target) return false;
   c_Vector3 eye, angles;
-  player->GetWorldViewPos(&eye, &angles);
+  owner->player->GetWorldViewPos(&eye, &angles);
   t_GM_AiTable<c_Vector3, 6> points;
   for (const u32 bone : {0, 5, 8, 20, 32, 36}) {
     c_Vector3 point;
@@ -99,7 +101,7 @@ void c_GM_pl_ai_situation::MakePass() {
 
 void c_GM_pl_ai_situation::SeeKnownEnemy(const float times[4]) {
   c_GM_player* const player = owner->player;
-  s_sphere view{{}, owner->GetSightRange(true)};
+  s_sphere view{{}, GetSightRange()};
   c_Vector3 angles;
   player->GetWorldViewPos(&view.center, &angles);
   pass_count++;
@@ -116,7 +118,7 @@ void c_GM_pl_ai_situation::SeeKnownEnemy(const float times[4]) {
     const float time = times[(distance > 20) + (distance > 35) + (distance > 60)];
     if (time == 0) continue;
     float sharpness = 0, factor = 0;
-    const float half = owner->GetViewCone(distance, &sharpness, &factor) / 2;
+    const float half = GetViewCone(distance, &sharpness, &factor) / 2;
     const float off = std::fabs(COM_hlp_GetAnglesDiff(angles.z, AI_Heading(chest - view.center)));
     if (off >= half) continue;
     any_ahead = true;

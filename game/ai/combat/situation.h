@@ -99,6 +99,7 @@ class c_GM_pl_ai_situation {
   // Null without any, and `distance` stays. Measured from the character unless `from` is given.
   s_GM_pl_ai_knownenemy* NearestKnown(float* distance = nullptr, const c_Vector3* from = nullptr);
   s_GM_pl_ai_suspect* NearestSuspect(float* distance = nullptr, const c_Vector3* from = nullptr);
+  u32 CountEnemies() const { return known.count + suspects.count; }
   u32 CountAlarms() const;
   t_GM_AiPoints GetDangerPoints(bool with_alarms) const;  // the known enemies, then the alarming suspects
   float GetSuppression() const;
@@ -119,10 +120,16 @@ class c_GM_pl_ai_situation {
   c_GNT_player* GetNearest(u32 table, float range, float* distance) const;
   void UpdateEnemy(c_GNT_player* enemy);  // where he is now
 
-  // --- hearing.cpp ---
+  // --- hearing.cpp: each heeds only what comes from an enemy ---
   void OnNoise(const s_sphere& noise, c_GM_player* maker, c_SNDEXT_SectorPtr* sector);
-  void OnShotLine(const c_Vector3& start, const c_Vector3& delta);
+  void OnShotLine(const c_Vector3& start, const c_Vector3& delta, c_GM_player* shooter);
+  void OnPlayerHit(c_GM_player* victim, const c_Vector3& at, c_GM_player* attacker, const c_Vector3& from);
   void OnDamaged(const s_GM_pl_hit& hit);
+
+  // --- sight.cpp ---
+  float GetSightRange() const;
+  float GetViewCone(float distance, float* sharpness = nullptr, float* factor = nullptr) const;  // its full angle
+  bool CanSeePlayer(c_GNT_player* other, float range, bool view_cone) const;
 
   // --- tasks/gunner.cpp ---
   bool CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, bool need_target);

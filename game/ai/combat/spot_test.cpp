@@ -28,8 +28,9 @@ bool MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& refe
 
 // ---- hiding ----
 
-bool c_GM_pl_ai::IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_exposure& to,
-                            const s_GM_pl_ai_cornerref* corner) {
+bool c_GM_pl_ai_spots::IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_exposure& to,
+                                  const s_GM_pl_ai_cornerref* corner) {
+  c_GM_player* const player = owner->player;
   c_Vector3 spot = pos;
   if (corner) {
     corner->hideout->Extended()->GetEndPos(corner->end, corner->param, &spot);
@@ -62,8 +63,9 @@ static bool CanHit(const c_Vector3& eye, const s_GM_pl_ai_targets& at, u32 targe
   return AI_IsLineFree(eye, point);
 }
 
-bool c_GM_pl_ai::CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at,
-                              u32* index) {
+bool c_GM_pl_ai_spots::CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at,
+                                    u32* index) {
+  c_GM_player* const player = owner->player;
   const bool turns_eye = pose->lean != 0 || pose->stance == PL_PRONE;
   s_sphere head{{}, 0.2f};
   if (!turns_eye) player->GetEyePos(&head.center, pos, pose->stance, pose->aim, 0, 0, 0, 0, nullptr);
@@ -80,13 +82,14 @@ bool c_GM_pl_ai::CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, c
   return false;
 }
 
-bool c_GM_pl_ai::CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_GM_pl_ai_targets& at, u32* index) {
+bool c_GM_pl_ai_spots::CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_GM_pl_ai_targets& at,
+                                          u32* index) {
   s_GM_pl_ai_hidepose peek{corner, AI_CORNER_PEEK};
   for (u32 i = 0; i < at.targets.size(); i++) {
     if (IsSkipped(at, i) || !peek.IsAroundCorner(at.targets[i])) continue;
     peek.progress = peek.GetPeekAmount(at.targets[i]);
     c_Vector3 eye;
-    Corner_GetWorldViewPos(&eye, nullptr, peek);
+    peek.GetWorldViewPos(&eye, nullptr);
     if (CanHit(eye, at, i)) {
       *index = i;
       return true;
@@ -99,26 +102,26 @@ bool c_GM_pl_ai::CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_
 
 static bool Allows(const s_GM_pl_ai_spottest& test, u32 stance) { return test.stances & 1u << stance; }
 
-static bool FindHidingStance(c_GM_pl_ai* ai, s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner) {
+bool c_GM_pl_ai_spots::FindHidingStance(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner) {
   u32& stance = test->hiding_pose.stance;
   if (test->flags & AI_COVER_NO_HIDING) {
     stance = test->flags & AI_COVER_UPRIGHT ? PL_STAND : PL_CROUCH;
     return true;
   }
   for (const u32 tried : {PL_STAND, PL_CROUCH})
-    if (Allows(*test, tried) && ai->IsHiddenAt(test->pos, tried, *test, corner)) {
+    if (Allows(*test, tried) && IsHiddenAt(test->pos, tried, *test, corner)) {
       stance = tried;
       return true;
     }
   return false;
 }
 
-static bool FindFirePose(c_GM_pl_ai* ai, s_GM_pl_ai_spottest* test, u32 stance) {
+bool c_GM_pl_ai_spots::FindFirePose(s_GM_pl_ai_spottest* test, u32 stance) {
   const float side = AI_OneIn(2) ? 1 : -1;
   for (const float lean : {0.0f, side, -side}) {
     if (lean != 0 && test->flags & AI_COVER_NO_LEAN) break;
     s_GM_pl_ai_firepose pose{0, stance, test->flags & AI_COVER_FROM_HIP ? 0.0f : 1.0f, lean};
-    if (ai->CanShootFrom(test->pos, &pose, *test, &test->target_index)) {
+    if (CanShootFrom(test->pos, &pose, *test, &test->target_index)) {
       test->fire_pose = pose;
       return true;
     }
@@ -126,10 +129,10 @@ static bool FindFirePose(c_GM_pl_ai* ai, s_GM_pl_ai_spottest* test, u32 stance) 
   return false;
 }
 
-bool c_GM_pl_ai::IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner) {
+bool c_GM_pl_ai_spots::IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner) {
   test->fire_pose = test->hiding_pose = {};
   test->can_shoot = false;
-  if (!GM_ai_stats.Count(AI_STAT_SPOT, FindHidingStance(this, test, corner))) return false;
+  if (!GM_ai_stats.Count(AI_STAT_SPOT, FindHidingStance(test, corner))) return false;
   const u32 stance = test->hiding_pose.stance, other = stance == PL_STAND ? PL_CROUCH : PL_STAND;
   if (test->flags & AI_COVER_HIDE_ONLY) {
     test->fire_pose.stance = stance;
@@ -138,16 +141,16 @@ bool c_GM_pl_ai::IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerr
     test->can_shoot = CanShootFromCorner(*corner, *test, &test->target_index);
     test->fire_pose.valid = test->can_shoot;
   } else {
-    test->can_shoot = FindFirePose(this, test, stance) || (Allows(*test, other) && FindFirePose(this, test, other));
+    test->can_shoot = FindFirePose(test, stance) || (Allows(*test, other) && FindFirePose(test, other));
   }
   return true;
 }
 
-bool c_GM_pl_ai::IsInHideout_FillActual(s_GM_pl_ai_spottest* test, bool with_alarms) {
-  const t_GM_AiPoints enemies = situation.GetDangerPoints(with_alarms);
-  test->pos = player->pos;
+bool c_GM_pl_ai_spots::IsInHideout_FillActual(s_GM_pl_ai_spottest* test, bool with_alarms) {
+  const t_GM_AiPoints enemies = owner->situation.GetDangerPoints(with_alarms);
+  test->pos = owner->player->pos;
   test->threats = test->targets = enemies;
-  const bool hides = IsInHideout(test, hide_pose.Place());
+  const bool hides = IsInHideout(test, owner->hide_pose.Place());
   test->threats = test->targets = {};
   return GM_ai_stats.Count(AI_STAT_OWN_SPOT, hides);
 }
@@ -172,7 +175,7 @@ t_Candidates ListCandidates(const c_GM_pl_ai& ai, const s_GM_pl_ai_targetreq& re
     const float interest = mark.active && mark.point.Dist(pos) < mark.radius ? 3 : 1;
     list.Add({who, pos, is_suspect, distance, interest / std::max(distance, 2.0f)});
   };
-  const float range = std::min(request.max_dist, ai.GetSightRange(true));
+  const float range = std::min(request.max_dist, ai.situation.GetSightRange());
   for (const s_GM_pl_ai_knownenemy& enemy : ai.situation.known)
     if (ai.player->pos.Dist(enemy.pos) < range) add(enemy.player, enemy.pos, false);
   for (const s_GM_pl_ai_suspect& suspect : ai.situation.suspects)
@@ -196,23 +199,23 @@ s_Candidate DrawByWeight(t_Candidates* list) {
 }
 }  // namespace
 
-bool c_GM_pl_ai::FindShootTarget(s_GM_pl_ai_targetreq* request) {
+bool c_GM_pl_ai_spots::FindShootTarget(s_GM_pl_ai_targetreq* request) {
   request->max_targets = std::min(request->max_targets, MOST_TARGETS);
   if (request->max_dist < 0.1f) request->max_dist = FLT_MAX;
-  for (t_Candidates list = ListCandidates(*this, *request); list.count;) {
+  for (t_Candidates list = ListCandidates(*owner, *request); list.count;) {
     const s_Candidate candidate = DrawByWeight(&list);
     u32 aims = !(request->flags & AI_TARGET_FROM_HIP);
-    if (request->filter) request->filter(this, candidate.pos, &aims);
+    if (request->filter) request->filter(owner, candidate.pos, &aims);
 
     c_SPO_Sector* sector = nullptr;
     s_GM_pl_ai_spottest test;
     test.flags = AI_COVER_NO_HIDING | (aims ? 0u : AI_COVER_FROM_HIP) | (request->filter ? AI_COVER_NO_LEAN : 0u) |
                  (request->flags & AI_TARGET_UPRIGHT ? AI_COVER_UPRIGHT : 0u);
-    test.pos = player->pos;
+    test.pos = owner->player->pos;
     test.stances = request->stances;
     test.targets = {&candidate.pos, 1};
     test.target_sectors = &sector;
-    IsInHideout(&test, hide_pose.Place());
+    IsInHideout(&test, owner->hide_pose.Place());
     if (!test.can_shoot) continue;
     request->fire_pose = test.fire_pose;
     request->player = candidate.player;
@@ -221,11 +224,4 @@ bool c_GM_pl_ai::FindShootTarget(s_GM_pl_ai_targetreq* request) {
     return true;
   }
   return false;
-}
-
-// A moving character raises its weapon only at middling distances.
-bool c_GM_pl_ai::LookAimFilter(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim) {
-  const float distance = ai->player->pos.Dist(point);
-  *aim = (distance >= AI_About(4, 1) && distance < AI_About(9, 2)) || ai->player->aim.posture == 1;
-  return true;
 }

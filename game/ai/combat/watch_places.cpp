@@ -30,10 +30,10 @@ void s_GM_pl_ai_watchplaces::DoTick(float dt) {
 
 bool s_GM_pl_ai_watchplaces::Step(s_GM_pl_ai_watchplace* place, float dt) {
   if (owner->situation.FindEntry(place->player)) {  // the battle looks after him from now on
-    if (owner->IsFollowingWay() && !owner->IsScriptMode()) owner->move.Watch_Battle(owner->move.watch.mode, false);
+    if (owner->move.IsFollowingWay() && !owner->IsScriptMode()) owner->move.Watch_Battle(owner->move.watch.mode, false);
     return false;
   }
-  if (place->flags & AI_PLACE_STANDING && owner->IsFollowingWay()) return false;
+  if (place->flags & AI_PLACE_STANDING && owner->move.IsFollowingWay()) return false;
   if (place->delay > 0) {
     place->delay -= dt;
     return true;
@@ -56,7 +56,7 @@ void s_GM_pl_ai_watchplaces::Begin(s_GM_pl_ai_watchplace* place) {
   // It is enough that the view in that direction is not walled up.
   const c_Vector3 eye = owner->GetEye(), way = place->point - eye;
   if (AI_IsLineFree(eye, eye + AI_Unit(way) * std::min(way.Length() / 2, 15.0f))) return;
-  if (owner->IsFollowingWay()) {
+  if (owner->move.IsFollowingWay()) {
     place->look_time *= 0.25f;
     return;
   }
@@ -86,7 +86,7 @@ bool s_GM_pl_ai_watchplaces::Check(s_GM_pl_ai_watchplace* place) {
   spot.pos = owner->player->pos;
   spot.stances = AI_MAY_BOTH;
   spot.targets = {&place->point, 1};
-  owner->IsInHideout(&spot, nullptr);
+  owner->spots.IsInHideout(&spot, nullptr);
   place->pose = spot.fire_pose;
   place->flags |= AI_PLACE_POSE;
   place->kind = AI_PLACE_LOOK;

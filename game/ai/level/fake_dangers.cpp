@@ -200,9 +200,9 @@ bool c_GM_AiGroup::AssignFakeDangers(c_GM_player* character, const c_Vector3& po
   for (const c_GNT_player* const member : members) {
     c_GM_player* const one = member->character;
     if (!one) continue;
-    const c_Vector3 pos = one == character                       ? point
-                          : one->ai && one->ai->IsFollowingWay() ? one->ai->move.way_target
-                                                                 : one->pos;
+    const c_Vector3 pos = one == character                            ? point
+                          : one->ai && one->ai->move.IsFollowingWay() ? one->ai->move.way_target
+                                                                      : one->pos;
     all.push_back({one, pos, std::exchange(one->fake_danger, nullptr)});
   }
   std::vector<s_Post> posts;

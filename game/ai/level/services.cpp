@@ -75,14 +75,14 @@ void s_GM_AiStats::DoTick(float dt) {
 // ---- callbacks ----
 
 // Saved games hold the places: new ones go to the end.
-static t_GM_MoveCallback callbacks[c_GM_CallbackDB::SLOTS] = {
+t_GM_MoveCallback c_GM_CallbackDB::callbacks[SLOTS] = {
     nullptr,
     c_GM_pl_ai_move::DirectEventCallback,
-    c_GM_pl_ai::OnBattleMoveEvent,
-    c_GM_pl_ai::OnDangerMoveEvent,
-    c_GM_pl_ai::MainTaskMoveCallback,
-    c_GM_pl_ai::SpecTaskMoveCallback,
-    c_GM_pl_ai::DoorMoveCallback,
+    s_GM_pl_ai_battle::OnBattleMoveEvent,
+    s_GM_pl_ai_danger::OnDangerMoveEvent,
+    s_GM_pl_ai_maintask::MainTaskMoveCallback,
+    s_GM_pl_ai_errand::SpecTaskMoveCallback,
+    s_GM_pl_ai_door::DoorMoveCallback,
     s_GM_pl_ai_peril::OnMoveEvent,
     c_GM_pl_ai::ScriptMoveCallback,
 };

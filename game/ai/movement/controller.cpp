@@ -34,7 +34,7 @@ void c_GM_pl_ai_move::Go(const char* move_name, const c_Vector3& target, u32 fla
   const s_GM_pl_ai_moveparams wanted = params ? *params : s_GM_pl_ai_moveparams{};
   const std::string new_name(std::string_view(move_name).substr(0, MAX_NAME));
 
-  if (callback != c_GM_pl_ai::DoorMoveCallback) AbandonDoor();
+  if (callback != s_GM_pl_ai_door::DoorMoveCallback) AbandonDoor();
   if (way_state != AI_WAY_NONE) {
     OccHO_MoveStopped();
     if (!(quiet & AI_MOVE_QUIET)) Tell(way_callback, AI_MOVE_STOPPED, {.reason = ("Go - " + new_name).c_str()});
@@ -47,7 +47,7 @@ void c_GM_pl_ai_move::Go(const char* move_name, const c_Vector3& target, u32 fla
   user_value = value;
   way_params = wanted;
   have_way_params = params != nullptr;
-  careful = with_care && static_cast<u32>(crt_rand()) % ALWAYS_CAREFUL < owner->CountEnemies();
+  careful = with_care && static_cast<u32>(crt_rand()) % ALWAYS_CAREFUL < owner->situation.CountEnemies();
   stuck_count = 0;
   watch.on = 0;
   PlanAgain();
@@ -243,7 +243,7 @@ void c_GM_pl_ai_move::OnPointReached() {
   if (player.pos != arrived)
     owner->hide_pose.hideout = nullptr;  // the script that heard of it has put him elsewhere
   else if (way_state == AI_WAY_NONE && !owner->door.active)
-    owner->Corner_StartAfterMove();
+    owner->hide_pose.StartAfterMove(&player, hideout, user_value);
 }
 
 bool c_GM_pl_ai_move::DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data) {

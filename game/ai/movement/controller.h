@@ -126,6 +126,8 @@ class c_GM_pl_ai_move {
   void Finish();
   void CancelPosBlend() { blend_left = 0; }
 
+  bool IsFollowingWay() const { return way_state == AI_WAY_FOLLOW; }
+  bool IsIdle() const { return way_state == AI_WAY_NONE && !direct_state; }
   bool GetTarget(c_Vector3* out) const;
   bool GetDirToTarget(c_Vector3* out) const;
   float GetSpeedLimit(float max_speed, bool* at_end) const;

@@ -1,5 +1,6 @@
 // A closed door on the way: the move waits while the character steps beside the door and pushes it open.
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "base/numbers.h"
@@ -20,6 +21,28 @@ constexpr float WIDE_OPEN = 0.85f;
 
 // ---- noticing it ----
 
+static bool IsSomebodyOpening(const c_GNT_Door* closed, const c_GM_player* besides) {
+  const s_sphere around{closed->GetHandlePos(), 8};
+  c_GM_player* near[64];
+  const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY | GNT_F_LOCAL_AI, &around);
+  // Who only waits opens nothing: two of them would wait for each other.
+  return std::ranges::any_of(std::span(near, count), [&](const c_GM_player* other) {
+    const s_GM_pl_ai_door* const his = other->ai && other != besides ? &other->ai->door : nullptr;
+    return his && his->active && his->door_rec == closed && his->state != AI_DOOR_WAIT;
+  });
+}
+
+static void StartDoor(c_GM_pl_ai* ai, c_GNT_Door* closed) {
+  s_GM_pl_ai_door& door = ai->door;
+  door.active = 1;
+  door.door_rec = closed;
+  door.state = AI_DOOR_FIND_PLACE;
+  if (!IsSomebodyOpening(closed, ai->player)) return;
+  door.state = AI_DOOR_WAIT;
+  door.timer = 6 + GAM_FRandSym(2);
+  ai->move.Halt();
+}
+
 bool c_GM_pl_ai_move::LookAheadForDoor() {
   constexpr float REACH = 2, NO_LENGTH = 0.01f;
   if (owner->door.active) return false;
@@ -38,7 +61,7 @@ bool c_GM_pl_ai_move::LookAheadForDoor() {
 
   if (found->state == DOOR_FREE || found->state == DOOR_NO_LATCH) {
     PushState();
-    owner->StartDoor(found);
+    StartDoor(owner, found);
   } else {
     Stop(0, "DoorErr");
   }
@@ -50,29 +73,6 @@ void c_GM_pl_ai_move::AbandonDoor() {
   if (!owner->door.active) return;
   owner->door = {};
   PopState();
-}
-
-c_GM_player* c_GM_pl_ai::FindDoorOpener(const c_GNT_Door* closed) const {
-  const s_sphere around{closed->GetHandlePos(), 8};
-  c_GM_player* near[64];
-  const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY | GNT_F_LOCAL_AI, &around);
-  // Who only waits opens nothing: two of them would wait for each other.
-  for (c_GM_player* other : std::span(near, count)) {
-    const s_GM_pl_ai_door* const his = other->ai && other != player ? &other->ai->door : nullptr;
-    if (his && his->active && his->door_rec == closed && his->state != AI_DOOR_WAIT) return other;
-  }
-  return nullptr;
-}
-
-u32 c_GM_pl_ai::StartDoor(c_GNT_Door* closed) {
-  door.active = 1;
-  door.door_rec = closed;
-  door.state = AI_DOOR_FIND_PLACE;
-  if (!FindDoorOpener(closed)) return 0;
-  door.state = AI_DOOR_WAIT;
-  door.timer = 6 + GAM_FRandSym(2);
-  move.Halt();
-  return 0;
 }
 
 // ---- where to stand ----
@@ -142,13 +142,7 @@ class c_StandSearch {
 
 }  // namespace
 
-bool c_GM_pl_ai::FindDoorStandPos(c_Vector3* out) {
-  const auto place = c_StandSearch(player, door.door_rec).Find();
-  if (place) *out = *place;
-  return place.has_value();
-}
-
-bool c_GM_pl_ai::DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+bool s_GM_pl_ai_door::DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   s_GM_pl_ai_door& door = ai->door;
   if (door.active && door.state == AI_DOOR_WALK && event != AI_MOVE_PARAMS)
     door.state = event == AI_MOVE_FINISHED ? AI_DOOR_ARRIVED : AI_DOOR_FIND_PLACE;
@@ -161,17 +155,17 @@ bool c_GM_pl_ai::DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_mo
 static void IgnoreDoor(c_GM_pl_ai* ai) {
   constexpr float FOR_A_WHILE = 1;
   ai->door = {.ignored = ai->door.door_rec, .ignore_time = FOR_A_WHILE};
-  const bool still_runs = ai->IsFollowingWay() && ai->move.way_callback != c_GM_pl_ai::DoorMoveCallback;
+  const bool still_runs = ai->move.IsFollowingWay() && ai->move.way_callback != s_GM_pl_ai_door::DoorMoveCallback;
   still_runs ? ai->move.pushed.clear() : ai->move.PopState();
 }
 
 static void WalkToDoor(c_GM_pl_ai* ai) {
   constexpr s_GM_pl_ai_moveparams PRECISELY{.end_radius2 = 0.0064f};
-  c_Vector3 place;
-  if (!ai->FindDoorStandPos(&place)) return IgnoreDoor(ai);
+  const std::optional<c_Vector3> place = c_StandSearch(ai->player, ai->door.door_rec).Find();
+  if (!place) return IgnoreDoor(ai);
   ai->door.state = AI_DOOR_WALK;
   ai->door.value = ai->door.door_rec->open;
-  ai->MoveTo("OpenDoor", place, 1, &PRECISELY, c_GM_pl_ai::DoorMoveCallback, nullptr, false, -1, AI_MOVE_QUIET);
+  ai->MoveTo("OpenDoor", *place, 1, &PRECISELY, s_GM_pl_ai_door::DoorMoveCallback, nullptr, false, -1, AI_MOVE_QUIET);
 }
 
 constexpr float FIRST_PUSH = 2, SECOND_PUSH = 5;
@@ -188,9 +182,8 @@ static void PlayPushGesture(c_GM_player* player) {
   constexpr u32 STANDING = 640, CROUCHED = 641;
   constexpr float FADE = 0.1f;
   const u32 number = player->stance.now == PL_STAND ? STANDING : CROUCHED;
-  u32 anim_class = player->anims.GetWeaponAnimClass();
-  if (player->anims.HasAnim(&anim_class, number))
-    player->anims.PlayUserAnim(player->anims.GetAnim(anim_class, number), FADE, FADE, 1, 0, nullptr, 0, 0, 0);
+  if (c_ske_stream* const gesture = player->anims.FindAnim(number))
+    player->anims.PlayUserAnim(gesture, FADE, FADE, 1, 0, nullptr, 0, 0, 0);
 }
 
 // A push, a harder one, leaning against it, and in the end it simply is open.
@@ -229,7 +222,7 @@ void c_GM_pl_ai::DoTick_Door(float dt) {
     case AI_DOOR_WAIT:
       door.timer -= dt;
       if (door.timer < 0)
-        StartDoor(door.door_rec);
+        StartDoor(this, door.door_rec);
       else if (door.door_rec->open > WIDE_OPEN)
         door.state = AI_DOOR_DONE;
       return;

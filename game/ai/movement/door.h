@@ -3,7 +3,9 @@
 
 #include "base/types.h"
 
+class c_GM_pl_ai;
 class c_GNT_Door;
+struct s_GM_pl_ai_movedata;
 struct s_SAV_Reader;
 struct s_SAV_Writer;
 
@@ -27,6 +29,7 @@ struct s_GM_pl_ai_door {
   float ignore_time = 0;
 
   bool IsPushing() const { return active && state == AI_DOOR_PUSH; }
+  static bool DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&);
   void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 };

@@ -25,23 +25,6 @@ void c_GM_pl_ai::MoveTo(const char* name, const c_Vector3& target, u32 flags, co
   move.Go(name, target, flags, params, callback, hideout, careful, value, quiet);
 }
 
-void c_GM_pl_ai::Corner_StartAfterMove() {
-  constexpr float NEAR_ENOUGH = 0.2f;  // metres from the place that it was sent to
-  const s_GM_HideExtended* const corner = move.hideout && move.user_value >= 0 ? move.hideout->Extended() : nullptr;
-  if (!corner || !corner->FindNearestEnd(player->pos, &hide_pose.end, &hide_pose.param)) {
-    hide_pose.hideout = nullptr;
-    return;
-  }
-  if (std::fabs(hide_pose.param - move.user_value) * corner->lengths[hide_pose.end] < NEAR_ENOUGH)
-    hide_pose.param = move.user_value;
-  hide_pose.hideout = move.hideout;
-  hide_pose.phase = AI_CORNER_REST;
-  hide_pose.progress = hide_pose.uncovered_time = 0;
-  c_Vector3 place;
-  corner->GetEndPos(hide_pose.end, hide_pose.param, &place);
-  player->SetPos_FromScript(&place, nullptr, nullptr, false);
-}
-
 void c_GM_pl_ai::FindLadder() {
   constexpr float OTHER_FLOOR = 1.5f;
   if (!move.direct_state || std::fabs(player->pos.z - move.direct_target.z) < OTHER_FLOOR) return;
@@ -52,10 +35,10 @@ void c_GM_pl_ai::FindLadder() {
   player->AttachLadder(ladder, !from_below);
 }
 
-void c_GM_pl_ai::OnReleaseAlive(bool) {
+void c_GM_pl_ai::OnReleaseAlive() {
   move.OccHO_Release();
   hide_pose.hideout = nullptr;
-  EndMainTask(true);
+  main_task.End(true);
 }
 
 // The chance decides for or against one stance; the others stay when it is against.
@@ -67,11 +50,10 @@ static void DrawStance(i32* stance, i32 drawn, float chance) {
   }
 }
 
-void c_GM_pl_ai::MoveStyle_Apply(i32* pace, i32* stance, i32 of_mode) {
+void c_GM_pl_ai::MoveStyle_Apply(i32* pace, i32* stance) {
   enum : u32 { DECIDES_SPRINT = 1, DECIDES_PRONE = 2, DECIDES_CROUCH = 4 };
-  const u32 index = of_mode == -1 ? mode : static_cast<u32>(of_mode);
-  if (index >= std::size(move_style.mode)) return CNS_AddTxt("c_GM_pl_ai::MoveStyle_Apply() error");
-  const s_SC_AI_ModeStyle& style = move_style.mode[index];
+  if (mode >= std::size(move_style.mode)) return CNS_AddTxt("c_GM_pl_ai::MoveStyle_Apply() error");
+  const s_SC_AI_ModeStyle& style = move_style.mode[mode];
   if (style.flags & DECIDES_SPRINT) *pace = GAM_FRand() < style.sprintChance ? AI_PACE_SPRINT : AI_PACE_NORMAL;
   if (style.flags & DECIDES_PRONE) DrawStance(stance, PL_PRONE, style.proneChance);
   if (style.flags & DECIDES_CROUCH) DrawStance(stance, PL_CROUCH, style.crouchChance);

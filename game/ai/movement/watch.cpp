@@ -2,6 +2,7 @@
 #include "base/random.h"
 #include "engine/console/console.h"
 #include "game/ai/agent.h"
+#include "game/ai/agent/measures.h"
 #include "game/ai/level/dangers.h"
 #include "game/characters/player.h"
 #include "game/weapons/weapon.h"
@@ -62,9 +63,16 @@ void c_GM_pl_ai_move::Watch_Danger(u32 mode, bool init) {
   test.stances = 1u << watch.mode;
   test.pos = Player().pos;
   test.targets = {&danger, 1};
-  if (!owner->IsInHideout(&test, nullptr) || !test.can_shoot) return;
-  owner->SetLastTarget(danger, nullptr, TARGET_VALIDITY);
+  if (!owner->spots.IsInHideout(&test, nullptr) || !test.can_shoot) return;
+  owner->last_target = {TARGET_VALIDITY, danger, nullptr};
   SetWatch(nullptr, danger, LONG_LOOK, test.flags & AI_COVER_FROM_HIP, false);
+}
+
+// A moving character raises its weapon only at middling distances.
+static bool LookAimFilter(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim) {
+  const float distance = ai->player->pos.Dist(point);
+  *aim = (distance >= AI_About(4, 1) && distance < AI_About(9, 2)) || ai->player->aim.posture == 1;
+  return true;
 }
 
 void c_GM_pl_ai_move::Watch_Battle(u32 mode, bool init) {
@@ -75,26 +83,23 @@ void c_GM_pl_ai_move::Watch_Battle(u32 mode, bool init) {
   if (watch.mode == UPRIGHT) request.flags |= AI_TARGET_UPRIGHT;
   request.stances = 1u << watch.mode;
   request.max_targets = 3;
-  request.filter = c_GM_pl_ai::LookAimFilter;
+  request.filter = LookAimFilter;
   request.max_dist = 17 + GAM_FRandSym(3);
   watch.on = 1;
   watch.status = AI_WATCH_NOTHING;
-  if (owner->FindShootTarget(&request)) {
-    owner->SetLastTarget(request.pos, request.player, TARGET_VALIDITY);
+  if (owner->spots.FindShootTarget(&request)) {
+    owner->last_target = {TARGET_VALIDITY, request.pos, request.player};
     return SetWatch(request.player, request.pos, LONG_LOOK, request.fire_pose.aim == 1, !request.is_suspect);
   }
   if (!init || !IsNearTarget()) return;
 
   // For a step or two the character keeps facing whom it faced.
-  c_GM_player* who = nullptr;
-  c_Vector3 pos;
-  if (!owner->GetLastTarget(&pos, &who)) {
-    const s_GM_pl_ai_knownenemy* const nearest = owner->situation.NearestKnown();
-    if (!nearest) return;
-    who = nearest->player;
-    pos = nearest->pos;
-  }
-  SetWatch(who, pos, SHORT_LOOK, Player().aim.weight == 1, true);
+  const bool aims = Player().aim.weight == 1;
+  const s_GM_pl_ai_lasttarget& last = owner->last_target;
+  if (last.valid > 0)
+    SetWatch(last.player, last.pos, SHORT_LOOK, aims, true);
+  else if (const s_GM_pl_ai_knownenemy* const nearest = owner->situation.NearestKnown())
+    SetWatch(nearest->player, nearest->pos, SHORT_LOOK, aims, true);
 }
 
 void c_GM_pl_ai_move::Fill_Watch() {
@@ -105,7 +110,7 @@ void c_GM_pl_ai_move::Fill_Watch() {
   } else if (watch.status == AI_WATCH_POINT) {
     c_Vector3 eye;
     Player().GetWorldViewPos(&eye, nullptr, true);
-    owner->Face(eye, watch.pos);
+    owner->wish.Face(eye, watch.pos);
   } else {
     CNS_AddTxt("c_GM_pl_ai_move::Fill_UserInput() - unsolved this->watch.status");
   }

@@ -12,7 +12,7 @@
 #include "game/weapons/vehicles/seat.h"
 
 static bool IsShotFree(const c_GM_pl_ai& ai, const c_Vector3& from, const c_Vector3& to, const c_GM_player* target) {
-  return AI_IsLineFree(from, to) && ai.IsFireLineFree(from, to - from, target);
+  return AI_IsLineFree(from, to) && ai.aim_point.IsFireLineFree(from, to - from, target);
 }
 
 // ---- taking and leaving a gun ----
@@ -48,11 +48,24 @@ void c_GM_pl_ai::_DoTick_MwpSearch(float dt) {
   c_GM_mwp* guns[8];
   for (c_GM_mwp* const gun :
        std::span(guns, GM_mwps.FindNear({player->pos, props.mwpRange}, guns, std::size(guns), true))) {
-    if (gun->GetUser() || gun->death_time > 0 || IsMwpClaimed(gun)) continue;
+    if (gun->GetUser() || gun->death_time > 0 || errand.IsMwpClaimed(gun)) continue;
     if (!situation.CanMwpCoverEnemies(gun, 2 * props.mwpRange, true)) continue;
     mwp_timer = 3;
-    return SpecTask_EnterMwp(gun);
+    return errand.SpecTask_EnterMwp(gun);
   }
+}
+
+static void MoveAwayFromMwp(c_GM_pl_ai* ai, const c_GM_mwp& gun) {
+  s_GM_pl_ai_coverreq request;
+  request.centre = ai->player->pos;
+  request.radius = 8;
+  if (!ai->spots.FindHideoutBestCover(&request, true)) return;
+  s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE, .point = ai->player->pos, .time = 2};
+  if (gun.nod && gun.nod->pos) gun.nod->pos->GetWorldPos(&order.point);
+  order.point += gun.GetAimDir() * 8;
+  ai->MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot, 0, nullptr, nullptr, request.hideout, true,
+             request.corner_param, 0);
+  ai->SetWatchShoot(&order);
 }
 
 bool c_GM_pl_ai::_DoTick_OnMwp(float dt) {
@@ -65,22 +78,8 @@ bool c_GM_pl_ai::_DoTick_OnMwp(float dt) {
     if (situation.CanMwpCoverEnemies(gun, 0, false)) return true;
   }
   player->link.UnlinkMwp(true);
-  if (asked && std::exchange(mwp_state.move_away, 0)) MoveAwayFromMwp(gun);
+  if (asked && std::exchange(mwp_state.move_away, 0)) MoveAwayFromMwp(this, *gun);
   return false;
-}
-
-bool c_GM_pl_ai::MoveAwayFromMwp(c_GM_mwp* gun) {
-  s_GM_pl_ai_coverreq request;
-  request.centre = player->pos;
-  request.radius = 8;
-  if (!FindHideoutBestCover(&request, true)) return false;
-  s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE, .point = player->pos, .time = 2};
-  if (gun->nod && gun->nod->pos) gun->nod->pos->GetWorldPos(&order.point);
-  order.point += gun->GetAimDir() * 8;
-  MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot, 0, nullptr, nullptr, request.hideout, true,
-         request.corner_param, 0);
-  SetWatchShoot(&order);
-  return true;
 }
 
 // ---- aiming ----
@@ -123,7 +122,7 @@ bool s_GM_pl_ai_vehicle::CanSeatHit(const s_GM_veh_seat* seat, const c_Matrix* f
 
 template <class Test>
 static c_GM_player* FindNearestInSight(const c_GM_pl_ai& ai, const c_Vector3& from, Test can_hit) {
-  const float range = ai.GetSightRange(true);
+  const float range = ai.situation.GetSightRange();
   for (const s_GM_pl_ai_knownenemy& enemy : ai.situation.known)
     if (enemy.pos.Dist(from) < range && can_hit(enemy)) return enemy.player;
   return nullptr;

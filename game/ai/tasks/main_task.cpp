@@ -20,88 +20,89 @@ static constexpr float STEP_END = 0.25f;  // metres from its point at which a st
 
 // ---- beginning and end ----
 
-void c_GM_pl_ai::DropMainTask() {
-  main_task.id = 0;
-  main_task.hideout = nullptr;
-  main_task.player = nullptr;
-  main_task.area.reset();
+void s_GM_pl_ai_maintask::Drop() {
+  id = 0;
+  hideout = nullptr;
+  player = nullptr;
+  area.reset();
 }
 
-void c_GM_pl_ai::SetMainTask(const s_SC_P_Ai_MainTask* r) {
-  DropMainTask();
-  main_task.state = AI_MAIN_WAITING;
-  main_task.step_timer = r->firstDelay != 0 ? r->firstDelay : AI_About(1, 0.5f);
+void s_GM_pl_ai_maintask::SetMainTask(const s_SC_P_Ai_MainTask* r) {
+  Drop();
+  state = AI_MAIN_WAITING;
+  step_timer = r->firstDelay != 0 ? r->firstDelay : AI_About(1, 0.5f);
   if (!r->id || (r->player && !r->player->character) || !IsFinite(r->pos)) return;
-  main_task.id = r->id;
-  main_task.flags = r->flags | AI_MAIN_FRESH;
-  main_task.player = GM_CharacterOf(r->player);
-  main_task.pos = r->pos;
-  if (r->area) main_task.area = std::make_unique<s_GM_area>(SC_CopyArea(r->area));
-  main_task.stepDist = r->stepDist;
-  main_task.radius = r->radius;
-  main_task.height = r->height;
-  main_task.keepNear = r->keepNear;
-  main_task.arriveDist = r->arriveDist;
-  main_task.arriveHeight = r->arriveHeight;
-  main_task.battleMoveDist = r->battleMoveDist;
-  main_task.battleHoldDist = r->battleHoldDist;
-  main_task.alertMoveDist = r->alertMoveDist;
-  main_task.alertHoldDist = r->alertHoldDist;
-  main_task.percent = r->percent;
-  main_task.leash2 = AI_Square(r->leashDist);
-  main_task.waitMin = r->waitMin;
-  main_task.waitRand = r->waitRand;
+  id = r->id;
+  flags = r->flags | AI_MAIN_FRESH;
+  player = GM_CharacterOf(r->player);
+  pos = r->pos;
+  if (r->area) area = std::make_unique<s_GM_area>(SC_CopyArea(r->area));
+  stepDist = r->stepDist;
+  radius = r->radius;
+  height = r->height;
+  keepNear = r->keepNear;
+  arriveDist = r->arriveDist;
+  arriveHeight = r->arriveHeight;
+  battleMoveDist = r->battleMoveDist;
+  battleHoldDist = r->battleHoldDist;
+  alertMoveDist = r->alertMoveDist;
+  alertHoldDist = r->alertHoldDist;
+  percent = r->percent;
+  leash2 = AI_Square(r->leashDist);
+  waitMin = r->waitMin;
+  waitRand = r->waitRand;
 }
 
-bool c_GM_pl_ai::IsMainTaskDone() const {
-  if (main_task.player) return main_task.area && main_task.area->IsInside(main_task.player->pos);
+bool s_GM_pl_ai_maintask::IsDone() const {
+  if (player) return area && area->IsInside(player->pos);
   // A walk ends a little short of its point: a goal with a smaller radius could never be reached.
   constexpr float SHORTFALL = STEP_END + 0.05f;
-  const bool has_arrived =
-      main_task.radius < SHORTFALL && IsMoveIdle() && player->pos.Dist(move.way_target) < SHORTFALL;
-  const c_Vector3& pos = has_arrived ? move.way_target : player->pos;
-  return pos.Dist(main_task.pos) < (has_arrived ? SHORTFALL : main_task.radius) &&
-         (main_task.height < 0.1f || std::fabs(pos.z - main_task.pos.z) < main_task.height) &&
-         (!main_task.area || main_task.area->IsInside(pos));
+  const c_GM_pl_ai_move& move = owner->move;
+  const c_Vector3& own = owner->player->pos;
+  const bool has_arrived = radius < SHORTFALL && move.IsIdle() && own.Dist(move.way_target) < SHORTFALL;
+  const c_Vector3& at = has_arrived ? move.way_target : own;
+  return at.Dist(pos) < (has_arrived ? SHORTFALL : radius) && (height < 0.1f || std::fabs(at.z - pos.z) < height) &&
+         (!area || area->IsInside(at));
 }
 
-bool c_GM_pl_ai::CheckMainTaskDone(bool silent) {
-  const u32 flags = main_task.flags;  // scripts that hear of the end may set the next task
-  if (!IsMainTaskDone()) {
-    if (!silent && !(flags & AI_MAIN_QUIET_STEP)) Say(AI_SAY_STEP_DONE);
+bool s_GM_pl_ai_maintask::CheckDone(bool silent) {
+  const u32 before = flags;  // scripts that hear of the end may set the next task
+  if (!IsDone()) {
+    if (!silent && !(before & AI_MAIN_QUIET_STEP)) owner->Say(AI_SAY_STEP_DONE);
     return false;
   }
-  main_task.step_timer = 25;
-  if (!(flags & AI_MAIN_KEEP))
-    EndMainTask(false);
-  else if (flags & AI_MAIN_DONE)
+  step_timer = 25;
+  if (!(before & AI_MAIN_KEEP))
+    End(false);
+  else if (before & AI_MAIN_DONE)
     return true;
   else
-    main_task.flags |= AI_MAIN_DONE;
-  if (!(flags & AI_MAIN_QUIET_DONE) && player->gnt_player) Say(AI_SAY_TASK_DONE);
+    flags |= AI_MAIN_DONE;
+  if (!(before & AI_MAIN_QUIET_DONE) && owner->player->gnt_player) owner->Say(AI_SAY_TASK_DONE);
   return true;
 }
 
-void c_GM_pl_ai::EndMainTask(bool silent) {
-  const u32 id = main_task.id;
-  DropMainTask();
-  if (!id || !player->gnt_player || GNT_players->releasing) return;
-  const u32 side = player->GetSide(), number = player->GetGroup();
-  c_GM_PL_script* const script = player->gnt_player->info.script;
-  if (!silent && script) script->_Call_AI_MainTask_Finished(id);
+void s_GM_pl_ai_maintask::End(bool silent) {
+  const c_GM_player& character = *owner->player;
+  const u32 ended = id;
+  Drop();
+  if (!ended || !character.gnt_player || GNT_players->releasing) return;
+  const u32 side = character.GetSide(), number = character.GetGroup();
+  c_GM_PL_script* const script = character.gnt_player->info.script;
+  if (!silent && script) script->_Call_AI_MainTask_Finished(ended);
   const c_GM_AiGroup* const group = GM_level.GetAIGroup(side, number);
-  if (!group || !group->HasMainTask(id)) GM_level_script.OnMainTaskFinished(side, number, id);
+  if (!group || !group->HasMainTask(ended)) GM_level_script.OnMainTaskFinished(side, number, ended);
 }
 
-bool c_GM_pl_ai::MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+bool s_GM_pl_ai_maintask::MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   if (event == AI_MOVE_PARAMS) return true;
-  ai->main_task.state = AI_MAIN_WAITING;
-  if (!ai->main_task.id) return true;
+  s_GM_pl_ai_maintask& task = ai->main_task;
+  task.state = AI_MAIN_WAITING;
+  if (!task.id) return true;
   if (event != AI_MOVE_FINISHED)
-    ai->main_task.step_timer = AI_About(1.5f, 0.5f);
-  else if (!ai->CheckMainTaskDone(false))
-    ai->main_task.step_timer =
-        ai->main_task.waitMin > 0 ? ai->main_task.waitMin + GAM_FRand() * ai->main_task.waitRand : AI_About(5, 2);
+    task.step_timer = AI_About(1.5f, 0.5f);
+  else if (!task.CheckDone(false))
+    task.step_timer = task.waitMin > 0 ? task.waitMin + GAM_FRand() * task.waitRand : AI_About(5, 2);
   return true;
 }
 
@@ -209,7 +210,7 @@ bool FindWatchCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
   request->threats = threats;
   request->targets = {&own->pos, 1};
   request->flags = own->IsDone() ? u32{AI_COVER_NO_LEAN} : AI_COVER_ELSE_HIDE | AI_COVER_FACE_MAIN;
-  bool found = ai->FindHideout(request, 0, true);
+  bool found = ai->spots.FindHideout(request, 0, true);
   if (!found && !own->IsChecking()) {
     request->threats = request->threats.first(others);
     request->flags = AI_COVER_NO_LEAN;
@@ -217,7 +218,7 @@ bool FindWatchCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
       request->flags |= AI_COVER_ELSE_HIDE;
       request->targets = {};
     }
-    found = ai->FindHideout(request, 0, true);
+    found = ai->spots.FindHideout(request, 0, true);
   }
   request->threats = request->targets = {};
   if (found && own->state == FAKE_DANGER_PENDING) own->Activate();
@@ -228,7 +229,7 @@ bool FindBattleCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
   const t_GM_AiPoints enemies = ai->situation.GetDangerPoints(ai->mode == AI_ALERT);
   request->threats = request->targets = enemies;
   request->flags = AI_COVER_ELSE_HIDE;
-  const bool found = ai->FindHideout(request, AI_MASK_THREATS | AI_MASK_TARGETS, true);
+  const bool found = ai->spots.FindHideout(request, AI_MASK_THREATS | AI_MASK_TARGETS, true);
   request->threats = request->targets = {};
   return found;
 }
@@ -243,7 +244,7 @@ bool FindCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request, s_Step* step) {
   if (ai->mode == AI_DANGER ? FindWatchCover(ai, request) : FindBattleCover(ai, request)) {
     if (approaches) step->approach = request->way_len[request->way_count - 1];
   } else {
-    if (!(ai->main_task.flags & AI_MAIN_ANY_COVER) || !ai->FindHideoutBestCover(request, true)) return false;
+    if (!(ai->main_task.flags & AI_MAIN_ANY_COVER) || !ai->spots.FindHideoutBestCover(request, true)) return false;
     s_GM_AiFakeDanger* const own = ai->player->fake_danger;
     if (ai->mode == AI_DANGER && own->state == FAKE_DANGER_PENDING) own->state = FAKE_DANGER_DONE;  // it can't be seen
   }
@@ -259,7 +260,7 @@ bool IsTaken(const c_GM_pl_ai& ai, const c_Vector3& spot) {
   return group && std::ranges::any_of(group->members, [&](const c_GNT_player* member) {
            const c_GM_pl_ai* const other = GM_AiOf(member);
            if (!other || other == &ai) return false;
-           return (other->IsFollowingWay() ? other->move.way_target : other->player->pos).Dist(spot) < APART;
+           return (other->move.IsFollowingWay() ? other->move.way_target : other->player->pos).Dist(spot) < APART;
          });
 }
 
@@ -279,11 +280,11 @@ c_Vector3 ShortOfLeader(const c_GM_pl_ai& ai, const c_Vector3& leader) {
 }
 
 void ChooseDestination(c_GM_pl_ai* ai, s_Step* step) {
-  s_GM_pl_ai_coverreq request = ai->NewCoverRequest(ai->main_task.radius, ai->main_task.height);
+  s_GM_pl_ai_coverreq request = ai->spots.NewCoverRequest(ai->main_task.radius, ai->main_task.height);
   request.centre = step->target;
   request.area = step->in_area ? ai->main_task.area.get() : nullptr;
   if (ai->mode == AI_PEACE)
-    step->cover.hideout = ai->FindHideoutNear(request, ai->main_task.keepNear, &step->cover.spot);
+    step->cover.hideout = ai->spots.FindHideoutNear(request, ai->main_task.keepNear, &step->cover.spot);
   else if (!FindCover(ai, &request, step))
     step->may_run = AI_OneIn(2);
   if (step->cover.hideout) return;
@@ -303,52 +304,62 @@ void WatchForDangers(c_GM_pl_ai* ai, const c_Vector3& destination) {
   }
   ai->danger.danger = ai->mode == AI_DANGER ? player->fake_danger : nullptr;
 }
+
+bool IsWhereItStands(const c_GM_pl_ai& ai, const s_GM_pl_ai_cover& cover) {
+  return cover.hideout && cover.hideout == ai.main_task.hideout && ai.player->pos.Dist(cover.spot) < 0.05f;
+}
+
+// The spot to which the step leads is judged anew when it is over.
+void ResetSubStates(c_GM_pl_ai* ai) {
+  ai->battle.state = AI_BATTLE_ARRIVED;
+  ai->battle.ticket_timer = 0;
+  ai->danger.kind = AI_DANGER_NEW;
+  ai->danger.step_timer = ai->danger.move_timer = 0;
+  ai->danger.settle_steps = 2;
+}
 }  // namespace
 
-bool c_GM_pl_ai::IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const {
-  return !hideout || hideout != main_task.hideout || player->pos.Dist(pos) >= 0.05f;
-}
-
-void c_GM_pl_ai::_DoTick_MainTask(float dt) {
-  if (!main_task.id || main_task.flags & AI_MAIN_DONE) return;
-  if (main_task.flags & AI_MAIN_FRESH) {
-    main_task.flags &= ~AI_MAIN_FRESH;
-    if (CheckMainTaskDone(true)) return;
+void s_GM_pl_ai_maintask::DoTick(float dt) {
+  if (!id || flags & AI_MAIN_DONE) return;
+  if (flags & AI_MAIN_FRESH) {
+    flags &= ~AI_MAIN_FRESH;
+    if (CheckDone(true)) return;
   }
-  if ((main_task.wait -= dt) > 0 || main_task.state != AI_MAIN_WAITING || (main_task.step_timer -= dt) >= 0) return;
-  main_task.step_timer = AI_About(0.8f, 0.2f);
-  if (IsFollowingWay() || IsScriptMode() || IsHeldByEnemies(*this)) return;
-  if (!main_task.player && !GM_level.AIGroup_CanStartMove(player)) return;
-  if (!_MainTask_Move()) return;
-  main_task.state = AI_MAIN_STEPPING;
-  ResetSubStates();
+  if ((wait -= dt) > 0 || state != AI_MAIN_WAITING || (step_timer -= dt) >= 0) return;
+  step_timer = AI_About(0.8f, 0.2f);
+  if (owner->move.IsFollowingWay() || owner->IsScriptMode() || IsHeldByEnemies(*owner)) return;
+  if (!player && !GM_level.AIGroup_CanStartMove(owner->player)) return;
+  if (!Step()) return;
+  state = AI_MAIN_STEPPING;
+  ResetSubStates(owner);
 }
 
-bool c_GM_pl_ai::_MainTask_Move() {
-  if (peril.GetForcedStance() || IsScriptMode() || IsWithTargetPlayer(*this)) return false;
+bool s_GM_pl_ai_maintask::Step() {
+  c_GM_pl_ai& ai = *owner;
+  if (ai.peril.GetForcedStance() || ai.IsScriptMode() || IsWithTargetPlayer(ai)) return false;
   s_Step step;
-  step.goal = step.target = main_task.player ? main_task.player->pos : main_task.pos;
-  if (main_task.player && main_task.area) step.in_area = main_task.area->IsInside(step.goal);
-  if (main_task.stepDist > 0.1f && !ShortenStep(this, &step)) return false;
-  if (!IsWithinLeash(*this, step) || DoEnemiesForbid(*this, step.target)) return false;
-  if (!IsFighting()) {
-    if (!GM_level.AIGroup_AssignFakeDangers(player, step.target)) return false;
-    mode = player->fake_danger ? AI_DANGER : AI_PEACE;
+  step.goal = step.target = player ? player->pos : pos;
+  if (player && area) step.in_area = area->IsInside(step.goal);
+  if (stepDist > 0.1f && !ShortenStep(&ai, &step)) return false;
+  if (!IsWithinLeash(ai, step) || DoEnemiesForbid(ai, step.target)) return false;
+  if (!ai.IsFighting()) {
+    if (!GM_level.AIGroup_AssignFakeDangers(ai.player, step.target)) return false;
+    ai.mode = ai.player->fake_danger ? AI_DANGER : AI_PEACE;
   }
 
-  ChooseDestination(this, &step);
+  ChooseDestination(&ai, &step);
   const s_GM_pl_ai_cover& cover = step.cover;
-  if (!IsNewSpot(cover.hideout, cover.spot) || RefuseWayThroughPeril(cover.spot, cover.hideout)) return false;
-  main_task.hideout = cover.hideout;
-  main_task.approach = step.approach;
-  WatchForDangers(this, cover.spot);
+  if (IsWhereItStands(ai, cover) || ai.spots.RefuseWayThroughPeril(cover)) return false;
+  hideout = cover.hideout;
+  approach = step.approach;
+  WatchForDangers(&ai, cover.spot);
 
   s_GM_pl_ai_moveparams params{.stance = PL_CROUCH,
                                .pace = step.may_run && AI_OneIn(2) ? AI_PACE_SPRINT : AI_PACE_NORMAL,
                                .end_radius2 = AI_Square(STEP_END)};
-  MoveStyle_Apply(&params.pace, &params.stance, -1);
-  MoveTo("_MainTask_Move", cover.spot, cover.hideout ? AI_MOVE_EXACT : 0, &params, MainTaskMoveCallback, cover.hideout,
-         true, cover.corner_param, 0);
-  move.Watch_Repick(static_cast<u32>(params.pace), true);
+  ai.MoveStyle_Apply(&params.pace, &params.stance);
+  ai.MoveTo("_MainTask_Move", cover.spot, cover.hideout ? AI_MOVE_EXACT : 0, &params, MainTaskMoveCallback,
+            cover.hideout, true, cover.corner_param, 0);
+  ai.move.Watch_Repick(static_cast<u32>(params.pace), true);
   return true;
 }

@@ -44,42 +44,21 @@ constexpr s_Supply AMMUNITION{
     "SpecTask_GiveAmmo A",
     "SpecTask_GiveAmmo B"};
 
-void WalkToTarget(c_GM_pl_ai* ai, const s_Supply& supply) {
-  s_GM_pl_ai_moveparams params{-1, AI_PACE_KEEP, 0.16f, 0.64f};
-  if (!ai->IsScriptMode()) {
-    params.stance = ai->IsFighting() ? PL_CROUCH : PL_STAND;
-    params.pace = ai->IsFighting() || (ai->mode == AI_DANGER && AI_OneIn(2)) ? AI_PACE_SPRINT : AI_PACE_NORMAL;
-  }
-  ai->SpecTask_Walk(supply.walk, ai->errand.target->pos, &params);
-  ai->errand.timer = AI_About(1.5f, 0.3f);
-}
-
-void BeginHandOver(c_GM_pl_ai* ai, const s_Supply& supply) {
-  ai->weapon_choice.now_timer = supply.item_time;
-  const u32 taken = ai->TakeItemInHand(supply.item);
-  if (taken == AI_ITEM_MISSING) {
-    ai->errand.task = AI_TASK_NONE;
-    return;
-  }
-  if (ai->errand.task == AI_TASK_HEAL)
-    for (c_GM_player* const one : {ai->player, ai->errand.target}) one->SetBusyAction(PL_BUSY_MOVE, 1.5f);
-  ai->errand.stage = AI_STAGE_PREPARING;
-  ai->errand.timer = taken == AI_ITEM_TAKEN ? 0.5f : 0.01f;
-}
+const s_Supply& SupplyOf(u32 task) { return task == AI_TASK_HEAL ? HEALING : AMMUNITION; }
 }  // namespace
 
-void c_GM_pl_ai::SpecTask_GiveAmmo(c_GM_player* receiver) {
+void s_GM_pl_ai_errand::SpecTask_GiveAmmo(c_GM_player* receiver) {
   if (!receiver) return;
-  StartSpecTask(AI_TASK_GIVE_AMMO);
-  errand.target = receiver;
-  errand.delay = AI_About(1.3f, 0.3f);
+  Start(AI_TASK_GIVE_AMMO);
+  target = receiver;
+  delay = AI_About(1.3f, 0.3f);
 }
 
-void c_GM_pl_ai::SpecTask_GotoHeal(c_GM_player* patient) {
+void s_GM_pl_ai_errand::SpecTask_GotoHeal(c_GM_player* patient) {
   if (!patient || GNT_game.IsMpClient()) return;
-  StartSpecTask(AI_TASK_HEAL);
-  errand.target = patient;
-  if (patient == player) return;
+  Start(AI_TASK_HEAL);
+  target = patient;
+  if (patient == owner->player) return;
 
   // The patient calls for it, or whoever stands by one who no longer can; then it answers.
   c_GM_player* caller = patient;
@@ -90,64 +69,88 @@ void c_GM_pl_ai::SpecTask_GotoHeal(c_GM_player* patient) {
     if (!(caller = group->FindNearestMember(around, &patient, 1, nullptr, 0))) return;
   }
   GM_GenSpeech.Play(caller == patient ? AI_SAY_NEED_MEDIC : AI_SAY_MAN_DOWN, caller);
-  errand.delay = AI_About(1.3f, 0.2f);
+  delay = AI_About(1.3f, 0.2f);
 }
 
-void c_GM_pl_ai::_DoTick_SpecTask_Supply(float dt) {
-  const s_Supply& supply = errand.task == AI_TASK_HEAL ? HEALING : AMMUNITION;
-  const c_GM_player* const target = errand.target;
-  if (target->link.type != PL_LINK_NONE || !supply.is_needed(*target)) {
-    const bool was_there = errand.stage >= AI_STAGE_ARRIVED;
-    SpecTask_Abort(supply.not_needed);
-    if (was_there) MoveAwayAfterUse(target);
-    return;
+void s_GM_pl_ai_errand::WalkToTarget() {
+  s_GM_pl_ai_moveparams params{-1, AI_PACE_KEEP, 0.16f, 0.64f};
+  if (!owner->IsScriptMode()) {
+    params.stance = owner->IsFighting() ? PL_CROUCH : PL_STAND;
+    params.pace = owner->IsFighting() || (owner->mode == AI_DANGER && AI_OneIn(2)) ? AI_PACE_SPRINT : AI_PACE_NORMAL;
   }
-  if (errand.delay > 0 && (errand.delay -= dt) <= 0) Say(supply.coming);
+  Walk(SupplyOf(task).walk, target->pos, &params);
+  timer = AI_About(1.5f, 0.3f);
+}
 
-  const float distance = player->pos.Dist(target->pos);
-  const bool has_moved = target->pos.Dist(errand.goal) > 0.3f;
-  if (errand.stage == AI_STAGE_ARRIVED)
-    return has_moved || distance > 2 ? WalkToTarget(this, supply) : BeginHandOver(this, supply);
-  if (errand.stage == AI_STAGE_WALKING && distance < 0.85f) {
-    move.Stop(AI_MOVE_QUIET, supply.near);
-    errand.stage = AI_STAGE_ARRIVED;
-    errand.goal = target->pos;
+void s_GM_pl_ai_errand::BeginHandOver() {
+  owner->weapon_choice.now_timer = SupplyOf(task).item_time;
+  const u32 taken = owner->weapon_choice.TakeItemInHand(SupplyOf(task).item);
+  if (taken == AI_ITEM_MISSING) {
+    task = AI_TASK_NONE;
     return;
   }
-  if ((errand.timer -= dt) > 0) return;
-  switch (errand.stage) {
+  if (task == AI_TASK_HEAL)
+    for (c_GM_player* const one : {owner->player, target}) one->SetBusyAction(PL_BUSY_MOVE, 1.5f);
+  stage = AI_STAGE_PREPARING;
+  timer = taken == AI_ITEM_TAKEN ? 0.5f : 0.01f;
+}
+
+void s_GM_pl_ai_errand::DoTick_Supply(float dt) {
+  const s_Supply& supply = SupplyOf(task);
+  if (target->link.type != PL_LINK_NONE || !supply.is_needed(*target)) {
+    const bool was_there = stage >= AI_STAGE_ARRIVED;
+    Abort(supply.not_needed);
+    if (was_there) MoveAwayAfterUse();
+    return;
+  }
+  if (delay > 0 && (delay -= dt) <= 0) owner->Say(supply.coming);
+
+  const float distance = owner->player->pos.Dist(target->pos);
+  const bool has_moved = target->pos.Dist(goal) > 0.3f;
+  if (stage == AI_STAGE_ARRIVED) return has_moved || distance > 2 ? WalkToTarget() : BeginHandOver();
+  if (stage == AI_STAGE_WALKING && distance < 0.85f) {
+    owner->move.Stop(AI_MOVE_QUIET, supply.near);
+    stage = AI_STAGE_ARRIVED;
+    goal = target->pos;
+    return;
+  }
+  if ((timer -= dt) > 0) return;
+  switch (stage) {
     case AI_STAGE_START:
-      return errand.tries-- <= 1 ? SpecTask_Abort(supply.gave_up) : WalkToTarget(this, supply);
+      return tries-- <= 1 ? Abort(supply.gave_up) : WalkToTarget();
     case AI_STAGE_WALKING:
-      if (!IsFollowingWay() || has_moved) WalkToTarget(this, supply);
+      if (!owner->move.IsFollowingWay() || has_moved) WalkToTarget();
       return;
     case AI_STAGE_PREPARING:
-      errand.stage = AI_STAGE_ACTING;
-      errand.timer = 0.3f;
-      if (errand.task != AI_TASK_HEAL || target != player) Say(supply.done);
+      stage = AI_STAGE_ACTING;
+      timer = 0.3f;
+      if (task != AI_TASK_HEAL || target != owner->player) owner->Say(supply.done);
       return;
     case AI_STAGE_ACTING:
-      errand.stage = AI_STAGE_FINISHING;
-      errand.timer = 2;
+      stage = AI_STAGE_FINISHING;
+      timer = 2;
       return;
     default:
-      errand.task = AI_TASK_NONE;
-      MoveAwayAfterUse(target);
+      task = AI_TASK_NONE;
+      MoveAwayAfterUse();
   }
 }
 
-void c_GM_pl_ai::MoveAwayAfterUse(const c_GM_player* target) {
+void s_GM_pl_ai_errand::MoveAwayAfterUse() {
+  const c_Vector3& pos = owner->player->pos;
   c_Vector3 aside;
   if (target->IsLocalHuman() || !AIGA_DynamicArray) return;
-  if (AIGA_DynamicArray->GetNearestPoint(player->pos + AI_Unit(player->pos - target->pos), nullptr, &aside))
-    MoveTo("after healing", aside, 0, nullptr, nullptr, nullptr, false, -1, 0);
+  if (AIGA_DynamicArray->GetNearestPoint(pos + AI_Unit(pos - target->pos), nullptr, &aside))
+    owner->MoveTo("after healing", aside, 0, nullptr, nullptr, nullptr, false, -1, 0);
 }
+
+// ---- who needs it ----
 
 void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
   if (GNT_game.IsMpClient() || IsScriptMode() || (medic_timer -= dt) > 0) return;
   medic_timer = AI_About(8, 2);
-  if (HasSpecialTask() || !player->HasMedicSupplies(false)) return;
-  if (GetHealthShare(*player) < 0.5f) return SpecTask_GotoHeal(player);
+  if (errand.task || !player->HasMedicSupplies(false)) return;
+  if (GetHealthShare(*player) < 0.5f) return errand.SpecTask_GotoHeal(player);
 
   const s_sphere around{player->pos, IsFighting() ? medic.combatRadius : medic.peaceRadius};
   const float way_limit = IsFighting() ? medic.combatWayLimit : medic.peaceWayLimit;
@@ -163,5 +166,5 @@ void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
     patient = other;
     worst = GetHealthShare(*other);
   }
-  SpecTask_GotoHeal(patient);
+  errand.SpecTask_GotoHeal(patient);
 }

@@ -14,6 +14,8 @@ class c_GM_player;
 class c_GM_vehicle;
 class c_GNT_player;
 struct s_GM_pl_ai_knownenemy;
+struct s_GM_pl_ai_movedata;
+struct s_GM_pl_ai_moveparams;
 struct s_GM_veh_seat;
 struct s_SC_P_Ai_MainTask;
 
@@ -51,7 +53,6 @@ enum e_GM_pl_ai_specstage : u32 {
   AI_STAGE_ACTING = 4,
   AI_STAGE_FINISHING = 5,
 };
-enum e_GM_pl_ai_itemresult : u32 { AI_ITEM_TAKEN = 1, AI_ITEM_HELD = 2, AI_ITEM_MISSING = 3 };
 enum e_GM_pl_ai_bodyaction : u32 { AI_BODY_SEARCH = 0, AI_BODY_SEARCH_AND_SHOOT = 1, AI_BODY_SHOOT = 2 };
 
 enum e_GM_pl_ai_teammode : u32 {
@@ -61,23 +62,36 @@ enum e_GM_pl_ai_teammode : u32 {
 };
 
 struct s_GM_pl_ai_maintask {  // how far it has come, then what was ordered
-  u32 state = 0;              // e_GM_pl_ai_taskstate
+  c_GM_pl_ai* owner = nullptr;
+  u32 state = 0;  // e_GM_pl_ai_taskstate
   float step_timer = 0;
   c_GM_Hideout* hideout = nullptr;  // of the last step
   float approach = 0;               // its way to the goal
   float wait = 0;
-  u32 id = 0;     // 0 = none
-  u32 flags = 0;  // e_GM_pl_ai_taskflag
-  c_GM_player* player = nullptr;
+  u32 id = 0;                     // 0 = none
+  u32 flags = 0;                  // e_GM_pl_ai_taskflag
+  c_GM_player* player = nullptr;  // whom it follows
   c_Vector3 pos;
   std::unique_ptr<s_GM_area> area;
   float stepDist = 0, radius = 0, height = 0, keepNear = 0;
   float arriveDist = 0, arriveHeight = 0;
   float battleMoveDist = 0, battleHoldDist = 0, alertMoveDist = 0, alertHoldDist = 0;
   float percent = 0, leash2 = 0, waitMin = 0, waitRand = 0;
+
+  void SetMainTask(const s_SC_P_Ai_MainTask* record);
+  void DoTick(float dt);
+  void End(bool silent);  // silent: only the level script hears of it
+  void Drop();            // nobody does
+  static bool MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&);
+
+ private:
+  bool IsDone() const;
+  bool CheckDone(bool silent);
+  bool Step();  // false: not now
 };
 
-struct s_GM_pl_ai_errand {
+struct s_GM_pl_ai_errand {  // interrupts everything else
+  c_GM_pl_ai* owner = nullptr;
   u32 task = AI_TASK_NONE;  // e_GM_pl_ai_spectask
   u32 stage = 0;            // e_GM_pl_ai_specstage
   float timer = 0;
@@ -91,6 +105,44 @@ struct s_GM_pl_ai_errand {
   u32 side = 0;     // of the body
   float look_dist2 = 0;
   u32 action = 0;  // e_GM_pl_ai_bodyaction
+
+  bool DoTick(float dt);  // false: there is none
+  static bool SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&);
+
+  // --- special_tasks.cpp ---
+  void SpecTask_EnterVehicle(c_GM_vehicle* to_enter, u32 on_seat);
+  void SpecTask_EnterMwp(c_GM_mwp* to_enter);
+  static bool IsMwpClaimed(const c_GM_mwp* gun);  // somebody is on the way to it, or nobody can be
+  // He has got in. An order that was repeated while the server answered would take him back as soon as he leaves.
+  void EndEntering();
+
+  // --- supplies.cpp ---
+  void SpecTask_GotoHeal(c_GM_player* patient);
+  void SpecTask_GiveAmmo(c_GM_player* receiver);
+
+  // --- body_search.cpp ---
+  void SpecTask_SearchKilled(float factor);  // of the usual range; if there is a body in it
+
+ private:
+  void Start(u32 what);
+  void Walk(const char* name, const c_Vector3& to, const s_GM_pl_ai_moveparams* params);
+  void Abort(const char* reason);
+
+  void EnterVehicle(float dt);
+  void EnterGun(float dt);
+
+  void DoTick_Supply(float dt);
+  void WalkToTarget();
+  void BeginHandOver();
+  void MoveAwayAfterUse();
+
+  void DoTick_SearchKilled(float dt);
+  // Without `from` the spot is on the side that was chosen; otherwise on the nearer side that can be reached.
+  bool FindSpotBeside(const c_GM_player* other, c_Vector3* out, const c_Vector3* from);
+  void WalkToBody(const c_Vector3& spot);
+  void Approach();
+  void BeginSearch();
+  void AimAtBody(u32 flags, float seconds, u32 next_stage, float stage_time);
 };
 
 class c_GM_pl_ai_teamcmd {  // what the local human has ordered
@@ -135,6 +187,8 @@ struct s_GM_pl_ai_firemark {  // where it is to give cover fire
 struct s_GM_pl_ai_mwpstate {  // after the local human has asked for its gun
   float leave_timer = 0;
   u32 move_away = 0;
+
+  void GiveUpGun() { *this = {10, 1}; }
 };
 
 struct s_GM_pl_ai_vehicle {  // aims a mounted gun, or its own weapon from a seat

@@ -11,7 +11,7 @@ static constexpr float ARRIVED = 2;  // metres from the spot
 
 void c_GM_pl_ai_teamcmd::ClearOrders() {
   const s_SC_P_Ai_MainTask none;
-  owner->SetMainTask(&none);
+  owner->main_task.SetMainTask(&none);
   owner->cover_fire_mark.active = 0;
 }
 
@@ -40,7 +40,7 @@ void c_GM_pl_ai_teamcmd::SetTask(u32 task, const c_Vector3* to, c_GM_player* at,
   timer = 0;
   if (to) pos = *to;
   if (!target) LoseTarget();
-  if (cover) owner->StopMove("c_GM_pl_ai_teamcmd::SetTask");
+  if (cover) owner->move.Stop(0, "c_GM_pl_ai_teamcmd::SetTask");
   DoTick(0.01f);
 }
 
@@ -71,7 +71,7 @@ void c_GM_pl_ai_teamcmd::DoTick(float dt) {
 }
 
 void c_GM_pl_ai_teamcmd::Start(const s_SC_P_Ai_MainTask& task) {
-  owner->SetMainTask(&task);
+  owner->main_task.SetMainTask(&task);
   state = 1;
 }
 
@@ -153,8 +153,8 @@ void c_GM_pl_ai_teamcmd::_DoTick_Move() {
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_MoveFast() {
-  if (!state) owner->StopMove("teamcmd::_DoTick_MoveFast");
-  if (owner->IsFollowingWay()) return;
+  if (!state) owner->move.Stop(0, "teamcmd::_DoTick_MoveFast");
+  if (owner->move.IsFollowingWay()) return;
   if (state && HasArrived()) return Finish();
   state = 1;
   const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_NORMAL};
@@ -173,7 +173,7 @@ void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {
   if ((timer -= dt) > 0) return;
   timer = AI_About(2, 1);
   if (target->GetPhase() != e_GM_pl_phase::alive) return Finish();
-  if (owner->IsFollowingWay()) return;
+  if (owner->move.IsFollowingWay()) return;
   target->GetBodyPos(&pos);
   if (state && HasArrived()) return Finish();
   state = 1;

@@ -204,6 +204,11 @@ bool c_GM_pl_anims::HasAnim(u32* anim_class, u32 number) const {
   return false;
 }
 
+c_ske_stream* c_GM_pl_anims::FindAnim(u32 number) const {
+  u32 anim_class = GetWeaponAnimClass();
+  return HasAnim(&anim_class, number) ? GetAnim(anim_class, number) : nullptr;
+}
+
 s_GAM_AnimDBEntry* c_GM_pl_anims::FindEntry(u32 anim_class, u32 number) const {
   do {
     s_GAM_AnimDBEntry* const entry = GAM_AnimDB.Get(anim_class, number);

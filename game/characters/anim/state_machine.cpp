@@ -79,7 +79,7 @@ void c_GM_pl_anims::DoTick(float dt, const s_GM_pl_animinput* input, float speed
 // Knives and grenades have no magazine, and arms that move by themselves.
 void c_GM_pl_anims::ShowShot() {
   constexpr float HELD_UP = 0.5f;  // seconds
-  if (!owner) return;  // his shot may be heard of before his first life
+  if (!owner) return;              // his shot may be heard of before his first life
   const c_weap* const weapon = owner->GetCurWeapon();
   if (!weapon || weapon->flags & WF_NO_AIM || !weapon->type->magazines[0].capacity) return;
   if (owner->stance.now < PL_PRONE) shot_time = HELD_UP;
@@ -393,8 +393,8 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
     s.Show(number, PL_ITEM_POSED, owner->gait.turn.phase);
   } else if (stance == PL_PRONE) {
     s.Show(input.aim > 0.5f ? 408 : 400, PL_ITEM_POSED, 1 - (PI / 4 - owner->view.pitch) * (2 / PI));
-  } else if (owner->ai && owner->ai->GetTurnAnimId()) {
-    s.Show(owner->ai->GetTurnAnimId(), PL_ITEM_TIME, owner->ai->turn_anim.elapsed);
+  } else if (owner->ai && owner->ai->turn_anim.id) {
+    s.Show(owner->ai->turn_anim.id, PL_ITEM_TIME, owner->ai->turn_anim.elapsed);
     idle.Reset();
   } else {
     FillUpright(&s, stance, input);

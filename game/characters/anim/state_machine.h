@@ -184,6 +184,7 @@ class c_GM_pl_anims {
   c_ske_stream* GetAnim(u32 anim_class, u32 number) const;
   bool HasAnim(u32* anim_class, u32 number) const;  // falls back to more general classes and hands back the one found
   u32 GetWeaponAnimClass() const;
+  c_ske_stream* FindAnim(u32 number) const;                        // for the weapon in hand; null: there is none
   s_GAM_AnimDBEntry* FindEntry(u32 anim_class, u32 number) const;  // of the database, with the same fallback; or null
 
   // The pose. Pairs: how strongly each bending of the upper body applies.

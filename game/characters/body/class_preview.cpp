@@ -37,11 +37,7 @@ void Pose(c_GM_pl_anims* anims, const s_GM_MP_Class& shown, bool moves) {
   const s_GM_pl_animinput standing;
   anims->DoTick(0.1f, &standing, 1);
   c_ske_stream* stream = shown.idle_stream.get();
-  if (moves && shown.selected_animation < ANIM_NUMBERS) {
-    u32 anim_class = anims->GetWeaponAnimClass();
-    const u32 number = shown.selected_animation;
-    stream = anims->HasAnim(&anim_class, number) ? anims->GetAnim(anim_class, number) : nullptr;
-  }
+  if (moves && shown.selected_animation < ANIM_NUMBERS) stream = anims->FindAnim(shown.selected_animation);
   anims->PlayUserAnim(stream, 0, 0, 1, POSE_HOLD, nullptr, moves ? POSE_LOOP : 0, 0, 0);
   anims->DoTick(0.1f, &standing, 1);
 }

@@ -90,7 +90,7 @@ bool OfferHelp(c_GM_player* p, const c_GM_player& other, u32* icon, s_GM_pl_prom
     *icon = PL_ICON_AMMO;
     return Offer(prompt, PL_USE_AMMO, 0, WTXT_Get(TEXT_AMMO));
   }
-  if (other.ai && other.link.type == PL_LINK_GUN && other.ai->GetGunnerRange() > 0)
+  if (other.ai && other.link.type == PL_LINK_GUN && other.ai->props.mwpRange > 0)
     return Offer(prompt, PL_USE_GUNNER, 0, WTXT_Get(TEXT_GUNNER));
   return false;
 }

@@ -280,10 +280,8 @@ void c_GM_player::PlayHitReaction(u32 zone, const c_Vector3& dir) {
     return;
   }
   if (stance.now == PL_CROUCH) number += 200;
-  u32 anim_class = anims.GetWeaponAnimClass();
-  if (!anims.HasAnim(&anim_class, number)) return;
-  SetBusyAction(PL_BUSY_ALL, anims.PlayUserAnim(anims.GetAnim(anim_class, number), 0.1f, 0.1f, 1, 0, nullptr, 0,
-                                                PL_OVERLAY_BODY, 0));
+  if (c_ske_stream* const jerk = anims.FindAnim(number))
+    SetBusyAction(PL_BUSY_ALL, anims.PlayUserAnim(jerk, 0.1f, 0.1f, 1, 0, nullptr, 0, PL_OVERLAY_BODY, 0));
 }
 
 // --- blasts and falls ---

@@ -7,6 +7,7 @@
 #include "base/random.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/character_move.h"
+#include "engine/physics/prone_body.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/ladders.h"
 #include "engine/scene/node.h"
@@ -140,7 +141,10 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, bool from_coma) {
 
 static c_Vector3 FindGroundToLieOn(const c_Vector3& at) {
   constexpr float PAST_WALLS = 0.1f;
-  return GM_PL_FindGround(at, PAST_WALLS);
+  c_Vector3 ground = GM_PL_FindGround(at, PAST_WALLS);
+  const c_Vector3 above = at + c_Vector3(0, 0, PAST_WALLS);
+  COL_GetSupportBelow(&above, above.z - ground.z, &ground.z);
+  return ground;
 }
 
 void c_GM_player::LieDown(bool sinks) {
@@ -200,10 +204,10 @@ void c_GM_player::WakeFromComa() {
 
 // Pulls him there slowly, but at once when he has fallen off a tower and stayed up there on his own machine, or the
 // other way round.
-static void PullLimpBody(const c_SIK_Interface& body, const c_Vector3& to, float dt) {
+static void PullLimpBody(c_ske_skelet* skelet, const c_Vector3& to, float dt) {
   constexpr float NEARBY = 0.3f, STOREY = 1.5f, RATE = 3;  // metres, metres, per second
   s_Tesmor_obj_state hips;
-  if (!COM_Tesmor_GetState(body.body[0], &hips, 1)) return;
+  if (!COM_Tesmor_GetState(skelet->sik->body[0], &hips, 1)) return;
   c_Vector3 way = to + c_Vector3(0, 0, PL_LIMP_HIPS) - hips.pos;
   if (std::fabs(way.z) < STOREY) {
     way.z = 0;
@@ -211,7 +215,8 @@ static void PullLimpBody(const c_SIK_Interface& body, const c_Vector3& to, float
     way *= std::min(RATE * dt, 1.0f);
   }
   hips.pos += way;
-  COM_Tesmor_SetState(body.body[0], &hips, true);
+  SKE_LoosenLimp(skelet);
+  COM_Tesmor_SetState(skelet->sik->body[0], &hips, true);
 }
 
 // Each machine lets him fall by itself. He lies, is treated and wakes where his own one shows him.
@@ -219,8 +224,8 @@ void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
   constexpr float NEARBY = 0.3f;
   const c_Vector3& told = state.later.position;
   const bool has_told = state.received && state.later.mode == PL_MODE_FOOT;  // else it is of before: on a ladder
-  if (!has_told || fallen.flying) return;
-  if (IsLimp()) return PullLimpBody(*model.skel->skelet->sik, told, dt);
+  if (!has_told || fallen.flying || COL_IsRiding(&footing.carrier)) return;
+  if (IsLimp()) return PullLimpBody(model.skel->skelet, told, dt);
   if (told.Dist2(pos) < NEARBY * NEARBY) return;
   const bool sinks = !(state_flags & PL_SWIMMING);
   if (sinks && FindGroundToLieOn(told).Dist2(pos) < NEARBY * NEARBY) return;  // he still falls there

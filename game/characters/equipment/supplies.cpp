@@ -20,7 +20,7 @@ struct s_Supply {
 constexpr s_Supply MEDICAL{22, 60, 1, 1800, 41}, AMMO{23, 61, 2, 1808, 121};
 
 bool Has(const c_GM_player& player, const s_Supply& supply, bool idle_only) {
-  if (idle_only && player.ai && player.ai->HasSpecialTask()) return false;
+  if (idle_only && player.ai && player.ai->errand.task) return false;
   return GM_weapons.GetAmmoMax(supply.ammo, player.gnt_player) > 1 && player.GetAmmo(supply.ammo) &&
          player.HasWeapon(supply.weapon);
 }
@@ -64,11 +64,13 @@ bool c_GM_player::HasMedicSupplies(bool idle_only) const { return Has(*this, MED
 bool c_GM_player::HasAmmoSupplies(bool idle_only) const { return Has(*this, AMMO, idle_only); }
 
 void c_GM_player::CallMedic() {
-  if (c_GM_player* const medic = Ask(this, MEDICAL, GetSwitches().medic_range)) medic->ai->SpecTask_GotoHeal(this);
+  if (c_GM_player* const medic = Ask(this, MEDICAL, GetSwitches().medic_range))
+    medic->ai->errand.SpecTask_GotoHeal(this);
 }
 
 void c_GM_player::AskNearestForAmmo() {
-  if (c_GM_player* const carrier = Ask(this, AMMO, GetSwitches().ammo_range)) carrier->ai->SpecTask_GiveAmmo(this);
+  if (c_GM_player* const carrier = Ask(this, AMMO, GetSwitches().ammo_range))
+    carrier->ai->errand.SpecTask_GiveAmmo(this);
 }
 
 void c_GM_player::RequestMedic() {

@@ -109,7 +109,7 @@ bool c_GM_player::DoTick_BarMove(float dt, const s_GM_pl_input* input) {
   if (move.time < APPROACH) {
     const float part = move.time / APPROACH;
     pos = move.start_pos + (move.target - move.start_pos) * part;
-    if (ai) ai->CancelPosBlend();
+    if (ai) ai->move.CancelPosBlend();
     SetHeadings(this, COM_InterpolateAngles(move.start_heading, move.move_heading, part));
     return true;
   }

@@ -1,5 +1,6 @@
 // What a body does to others and what they do to it: pushes, movable objects, hard ground, corpses.
 #include <algorithm>
+#include <utility>
 
 #include "engine/physics/bodies.h"
 #include "engine/physics/character_move.h"
@@ -14,6 +15,7 @@
 #include "game/core/running_game.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/physics/tesmor.h"
+#include "game/players/referee.h"
 #include "game/players/who_plays.h"
 
 namespace {
@@ -60,13 +62,13 @@ void c_GM_player::SettlePhysicsSkeleton() {
   const bool shown = !walkers.seen || COM_SPO_ItemIsVisible(walkers.seen);
   for (s_NOD* body : skelet->sik->body)
     body->flags = shown ? body->flags & ~NF_NOT_RENDERED : body->flags | NF_NOT_RENDERED;
-  if (GetPhase() == e_GM_pl_phase::coma) return;  // a body in coma still twitches
   if (skelet->flags & (SKE_NEVER_SETTLE | SKE_SETTLED) || !COM_Tesmor_IsSleeping(skelet->sik->body[0])) return;
   skelet->flags |= SKE_SETTLED;
   for (s_NOD* body : skelet->sik->body) {
     COM_Tesmor_MakeItStatic(body);
     COM_Tesmor_DelConstraint(body);
   }
+  if (std::exchange(footing.carrier.seen, 0) && GetPhase() == e_GM_pl_phase::dead) GNT_LayThere(*this);
 }
 
 // ---- other characters ----
@@ -149,7 +151,7 @@ void c_GM_pl_contacts::TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked) 
     time = time < 0 ? std::min(time + dt, 0.0f) : std::max(time - dt * 0.1f, 0.0f);
   } else if (time >= 0) {
     c_Vector3 way;
-    if (ai.GetDirToTarget(&way) && way.Length2() > 0.64f) time += dt;
+    if (ai.move.GetDirToTarget(&way) && way.Length2() > 0.64f) time += dt;
     if (time > 0.5f) time = -1;
   }
 }

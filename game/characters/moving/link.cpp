@@ -61,7 +61,7 @@ void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, bool as_client) {
   owner->Settle();
   owner->EndCollisions();
   Sit(to, to_seat);
-  if (owner->ai) owner->ai->EndEntering();
+  if (owner->ai) owner->ai->errand.EndEntering();
   timer = GetSeatAnimLength(*owner, *GetSeat(), SEAT_ANIM_IN);
   if (timer > 0)
     state = PL_SEAT_ENTERING;
@@ -139,8 +139,8 @@ void s_GM_pl_link::LeaveVehicle(const c_Vector3* to, float heading) {
   }
   SetHeadings(owner, heading);
   if (owner->ai) {
-    owner->ai->LookTo(heading);
-    owner->ai->StopMove("s_GM_pl_link::LeaveVehicle");
+    owner->ai->wish.yaw = heading;
+    owner->ai->move.Stop(0, "s_GM_pl_link::LeaveVehicle");
   }
   owner->SetPosKeepBody(*to, true);
   timer = GetSeatAnimLength(*owner, *left, SEAT_ANIM_OUT);
@@ -213,7 +213,7 @@ void s_GM_pl_link::LinkMwp(c_GM_mwp* to, bool as_client) {
   gun = to;
   timer = GUN_DELAY;
   gun->Activate(owner->GetNetID());
-  if (owner->ai) owner->ai->EndEntering();
+  if (owner->ai) owner->ai->errand.EndEntering();
   c_Vector3 at;
   float heading;
   if (!gun->GetEntryPoint(&at, &heading)) return;

@@ -91,7 +91,7 @@ void c_GM_player::FollowGround() {
   if (COL_OBJ_Follow(&collision.mover, &footing.carrier, collision.shape)) {
     pos = collision.mover.pos;
     UpdateColObject();
-    if (ai) ai->CancelPosBlend();
+    if (ai) ai->move.CancelPosBlend();
   }
   s_sphere feet;
   if (!GetBodySphere(0, &feet)) return;

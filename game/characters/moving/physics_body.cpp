@@ -219,7 +219,7 @@ void s_GM_pl_physbody::PushByPhysics() {
   owner->pos = state.pos;
   owner->UpdateColObject();  // if he stands still, nothing else takes it along
   owner->vel += GetRecoil(state);
-  if (owner->ai) owner->ai->CancelPosBlend();
+  if (owner->ai) owner->ai->move.CancelPosBlend();
 }
 
 c_Vector3 s_GM_pl_physbody::GetRecoil(const s_Tesmor_obj_state& state) {

@@ -3,7 +3,8 @@
 #include <utility>
 
 #include "engine/physics/bodies.h"
-#include "engine/skeleton/skeleton.h"
+#include "engine/physics/prone_body.h"
+#include "engine/skeleton/ragdoll.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
@@ -19,6 +20,7 @@ static void MoveFallenBody(c_GM_player* p, const c_Vector3& way) {
     p->fallen.above = 0;
     return p->LieDown(!(p->state_flags & PL_SWIMMING));
   }
+  SKE_LoosenLimp(p->model.skel->skelet);
   for (s_NOD* const part : p->model.skel->skelet->sik->body) {
     s_Tesmor_obj_state now;
     if (!COM_Tesmor_GetState(part, &now, 1)) continue;
@@ -46,7 +48,7 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   }
   if (heading) {
     view.yaw = gait.body_yaw = gait.leg_yaw = *heading;
-    if (ai) ai->LookTo(*heading);
+    if (ai) ai->wish.yaw = *heading;
   }
   vel = move_dir = {};
   if (blocker) blocker->DoTick(0, true);
@@ -56,7 +58,7 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
   if (gets_up) ended.TellOfEnd();
   if (to) GNT_SendThere(*this);
-  if (ai && !keep_ai_move) ai->StopMove("SetPos_FromScript");
+  if (ai && !keep_ai_move) ai->move.Stop(0, "SetPos_FromScript");
 }
 
 bool c_GM_player::SetPosKeepBody(const c_Vector3& to, bool place_body) {
@@ -70,22 +72,28 @@ bool c_GM_player::SetPosKeepBody(const c_Vector3& to, bool place_body) {
     lying.yaw = neck;
   }
   if (place_body) phys_body.Update(nullptr);
-  if (ai) ai->CancelPosBlend();
+  if (ai) ai->move.CancelPosBlend();
   return place_body;
 }
 
-// A lift takes along whoever lies on it, and is no limp body that the physics moves.
-static void LieOnCarrier(c_GM_player* p) {
-  c_Vector3 way;
-  if (COL_GetCarriedWay(&p->footing.carrier, &p->pos, &way)) {
-    p->pos += way;
-    if (p->fallen.body) {
-      p->ReleaseExtraColObject();
-      p->CreateCorpseBody(p->pos, p->view.yaw);
-    }
-  }
-  const s_sphere below{p->pos + c_Vector3(0, 0, 0.1f), 0.15f};
-  COL_FindCarrier(&below, &p->footing.carrier);
+// Whoever lies on a lift, a vehicle or a crate goes along, and falls when it tips or goes away.
+static void LieOnSupport(c_GM_player* p) {
+  if (p->IsLimp()) return SKE_RideLimp(p->model.skel->skelet, &p->footing.carrier);
+  const c_Vector3 above(0, 0, 0.1f);
+  s_sphere body{p->pos + above, 0.15f};
+  float turn;
+  const e_COL_Lies lies = COL_LieOnSupport(&p->footing.carrier, &body, &turn);
+  if (lies == e_COL_Lies::still) return;
+  const c_Vector3 way = body.center - above - p->pos;
+  p->pos += way;
+  p->view.yaw += turn;
+  p->gait.body_yaw = p->gait.leg_yaw = p->view.yaw;
+  s_sphere middle;
+  if (COM_SNEAK2_GetSphere(p->fallen.body, 1, &middle)) COM_SNEAK2_Shift(p->fallen.body, middle.center + way, turn);
+  if (lies != e_COL_Lies::falls) return;
+  p->ReleaseExtraColObject();
+  p->LieDown(!(p->state_flags & PL_SWIMMING));
+  if (p->GetPhase() == e_GM_pl_phase::dead) GNT_LayThere(*p);
 }
 
 // Who gets out of a vehicle stands beside it already.
@@ -93,12 +101,11 @@ void c_GM_player::FollowBody() {
   constexpr c_Vector3 BELOW_EYES{0, 0, 1.1f}, BELOW_HIPS{0, 0, PL_LIMP_HIPS};
   const s_GM_veh_seat* const seat = link.state == PL_SEAT_LEAVING ? nullptr : link.GetSeat();
   c_Vector3 at;
+  if (GetPhase() != e_GM_pl_phase::alive && link.type == PL_LINK_NONE && !fallen.flying) LieOnSupport(this);
   if (IsLimp() && GetWorldHipsPos(&at)) {
     pos = at - BELOW_HIPS;
   } else if (seat) {
     seat->GetEyePos(&at);
     pos = at - BELOW_EYES;
-  } else if (GetPhase() != e_GM_pl_phase::alive && link.type == PL_LINK_NONE && !fallen.flying) {
-    LieOnCarrier(this);
   }
 }

@@ -37,7 +37,7 @@ void c_GM_player::Settle() {
   link.LetGo();
   if (hideout.place) hideout.place->Leave(this);
   if (blocker) blocker->RemoveFromArray(false);
-  if (ai) ai->CancelPosBlend();
+  if (ai) ai->move.CancelPosBlend();
   ReleaseCrawlBody(false);
 
   static_cast<s_GM_pl_of_stance&>(*this) = {};

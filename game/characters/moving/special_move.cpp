@@ -55,7 +55,7 @@ bool c_GM_player::DoTick_SpecialMove(float dt) {
   spec_move = done;  // other machines may still tell of this move
   phys_body.Update(nullptr);
   UpdateColObject();
-  if (ai) ai->FinishMove();
+  if (ai) ai->move.Finish();
   s_GM_pl_animinput standing;
   standing.stance = stance.now;
   anims.DoTick(0.01f, &standing, 1);

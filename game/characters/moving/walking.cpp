@@ -60,7 +60,7 @@ void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
                 player->stun.speed_factor * (player->gnt_player ? player->gnt_player->info.speed : 1);
   if (player->ai) {
     bool at_end = false;
-    limit = player->ai->GetMoveSpeedLimit(limit, &at_end);
+    limit = player->ai->move.GetSpeedLimit(limit, &at_end);
     if (at_end) {
       dir.Normalize();
       vel = dir * speed;
@@ -75,7 +75,7 @@ void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
 // Which way the character wants to cross what is in front of it.
 bool GetCrossingDir(c_GM_player* player, c_Vector3* dir) {
   if (player->ai) {
-    if (!player->ai->GetDirToTarget(dir)) return false;
+    if (!player->ai->move.GetDirToTarget(dir)) return false;
   } else {
     c_Vector3 eye, angles;
     player->GetWorldViewPos(&eye, &angles);
@@ -90,7 +90,7 @@ bool GetCrossingDir(c_GM_player* player, c_Vector3* dir) {
 bool IsBarrierRefused(const c_GM_player& player, const c_BARANIM& barrier, int point) {
   const s_GM_BarAnimType& type = GM_BarAnimTypes.Get(barrier.point[point].type);
   if (type.variants.empty() || !type.variants[0].restriction) return false;
-  return player.ai ? player.ai->CountEnemies() > 0 : player.IsHuman();
+  return player.ai ? player.ai->situation.CountEnemies() > 0 : player.IsHuman();
 }
 
 bool CrossBarrier(c_GM_player* player) {

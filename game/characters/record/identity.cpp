@@ -80,4 +80,4 @@ void c_GM_player::ForgetObject(const s_GM_AiFakeDanger* object) {
   if (ai) ai->ForgetFakeDanger(object);
 }
 
-bool c_GM_player::IsAIOnWayObject() const { return ai && ai->IsOnWayObject(); }
+bool c_GM_player::IsAIOnWayObject() const { return ai && ai->hide_pose.hideout; }

@@ -201,7 +201,7 @@ void Arm(c_GM_player* p, bool keep) {
   p->AddAllAmmo(true);
   p->SelectWeapon(p->gnt_player->info.preferred_weapon);
   if (!p->ai) return;
-  p->ai->ReleaseMove();
+  p->ai->move.Release();
   p->ai->Init(p);
   p->ai->ResetInput();
 }
@@ -369,7 +369,7 @@ void c_GM_player::ReleaseAlive(bool keep_body, bool in_coma) {
     if (walkers.heard) walkers.heard->Release();
     walkers.heard = nullptr;
   }
-  if (ai) ai->OnReleaseAlive(keep_body);
+  if (ai) ai->OnReleaseAlive();
 }
 
 void c_GM_player::Release() {
@@ -383,7 +383,7 @@ void c_GM_player::Release() {
   delete model.shadow;
   model.shadow = nullptr;
   ReleaseAlive(false, false);
-  if (ai) ai->ReleaseMove();
+  if (ai) ai->move.Release();
   delete ai;
   ai = nullptr;
   GM_fpv.ForgetCharacter(this);

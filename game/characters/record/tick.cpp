@@ -160,7 +160,7 @@ struct c_GM_player::s_Tick {
       p->UpdateHideoutOccupation(dt);
       p->DoTick_PcMainTask(dt);
     }
-    if (p->blocker) p->blocker->DoTick(dt, p->vel.Length2() < 0.04f && (!p->ai || p->ai->IsMoveIdle()));
+    if (p->blocker) p->blocker->DoTick(dt, p->vel.Length2() < 0.04f && (!p->ai || p->ai->move.IsIdle()));
     if (!(p->state_flags & PL_CONTACT)) return;
     c_Vector3 way{p->move_dir.x, p->move_dir.y, 0};
     way.Normalize();

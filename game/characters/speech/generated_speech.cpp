@@ -193,7 +193,7 @@ float c_GM_GenSpeech::Say(u32 number, c_GM_player* speaker, c_GM_player* address
   speaker->SetSpeechBusyTime(length);
   c_Vector3 head;
   if (addressee && speaker->ai && addressee->GetWorldBonePos(SKE_HEAD, &head))
-    speaker->ai->LookAt(head, 0, 0.8f * length);
+    speaker->ai->watch_places.Add(nullptr, head, 0, 0.8f * length, 0);
   if (!chosen.answer.empty() && answers.size() < QUEUE)
     answers.push_back({{speaker->pos, chosen.answer[0].radius},
                        speaker->GetNetID(),

@@ -75,7 +75,8 @@ void c_GM_player::DoTick_IdleRemark(float dt, const s_GM_pl_input& input) {
   if (!(speech.idle_time > IDLE_TIME)) return;
   speech.idle_time = 0;
   if (c_GM_player* const comrade = FindComrade(this, {pos, 10}))
-    GM_GenSpeech.Play(comrade->ai && !comrade->ai->CountEnemies() ? SPEECH_IDLE : SPEECH_IDLE_IN_DANGER, comrade, this);
+    GM_GenSpeech.Play(comrade->ai && !comrade->ai->situation.CountEnemies() ? SPEECH_IDLE : SPEECH_IDLE_IN_DANGER,
+                      comrade, this);
 }
 
 void s_GM_pl_genspeech::Tick(c_GM_player* player, float dt) {

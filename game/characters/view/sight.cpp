@@ -34,7 +34,7 @@ void c_GM_player::GetSightPos(c_Vector3* out) const {
 }
 
 void c_GM_player::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles, bool blend) {
-  if (ai && ai->GetCornerView(eye, angles)) return;
+  if (ai && ai->hide_pose.hideout) return ai->hide_pose.GetWorldViewPos(eye, angles);
   if (link.type != PL_LINK_NONE) {
     c_Vector3 forward{0, 1, 0}, up;
     const s_GM_veh_seat* const seat = link.GetSeat();
@@ -80,7 +80,7 @@ bool c_GM_player::CanSeePoint(const c_Vector3& point, float range, u32 flags) {
   const float distance = way.Length();
   if (distance > range) return false;
   if (!(flags & ALL_ROUND)) {
-    const float half = ai ? ai->GetViewAngle(distance) / 2 : HALF_CONE;
+    const float half = ai ? ai->situation.GetViewCone(distance) / 2 : HALF_CONE;
     if (std::fabs(COM_hlp_GetAnglesDiff(angles.z, std::atan2(way.x, way.y))) > half) return false;
   }
   return flags & THROUGH_WALLS || !COL_GetLineCollision(&eye, &way, 1, nullptr, nullptr, nullptr);
@@ -132,6 +132,6 @@ void c_GM_player::UpdateWatchedTarget() {
 void c_GM_player::RequestGunnerAI() {
   c_GM_player* const gunner = GM_hud.GetWatchedPlayer();
   if (gunner && gunner->ai && gunner->GetPhase() == e_GM_pl_phase::alive && gunner->link.type == PL_LINK_GUN &&
-      gunner->ai->GetGunnerRange() > 0)
-    gunner->ai->GiveUpGun();
+      gunner->ai->props.mwpRange > 0)
+    gunner->ai->mwp_state.GiveUpGun();
 }

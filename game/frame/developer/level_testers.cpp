@@ -156,7 +156,7 @@ class c_EdgeTest {
     constexpr int MOST_TICKS = 600;
     if (!IsAlive()) return;
     c_GM_pl_ai* const ai = player->ai;
-    ai->ReleaseMove();
+    ai->move.Release();
     ai->move.Init(ai);
     ai->errand.task = AI_TASK_NONE;
     ai->door = {};

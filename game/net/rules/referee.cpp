@@ -112,6 +112,11 @@ void GNT_SendThere(const c_GM_player& character) {
   record->witness.OnSentThere();
 }
 
+void GNT_LayThere(const c_GM_player& dead) {
+  if (!GNT_game.IsMpServer()) return;
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_PLIMPROVEPOS, s_MSG_Position{dead.GetNetID(), dead.pos});
+}
+
 void GNT_OnRespawn(const c_GM_player& character) {
   if (GNT_game.IsMultiplayer()) GM_MP_main.mode_script._Call_PlRespawned(character.GetNetID());
 }

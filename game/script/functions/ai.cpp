@@ -104,13 +104,13 @@ void SC_P_Ai_SetMainTask(c_GNT_player* player, const s_SC_P_Ai_MainTask* task) {
     return COM_message("SC_P_Ai_SetMainTask() error, player %d/%d/%d is in ScriptMode", character.GetSide(),
                        character.GetGroup(), character.GetMember());
   }
-  ai->SetMainTask(task);
+  ai->main_task.SetMainTask(task);
 }
 
 void SC_P_Ai_SetScriptMode(c_GNT_player* player, int on) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
   if (!ai) return;
-  if (on && ai->HasMainTask()) {
+  if (on && ai->main_task.id) {
     return COM_message("SC_P_Ai_SetScriptMode()\nplayer: %d/%d/%d\nerror - player has MainTask", player->info.side,
                        player->info.group, player->info.member);
   }
@@ -122,7 +122,7 @@ int SC_P_Ai_GetScriptMode(c_GNT_player* player) {
 }
 
 void SC_P_Ai_StopMoving(c_GNT_player* player) {
-  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->FromScript_StopMoving();
+  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->move.Stop(0, "FromScript_StopMoving");
 }
 void SC_P_Ai_MoveAt(c_GNT_player* player, const c_Vector3* target, c_GM_Hideout* hideout, u32 callback) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
@@ -130,7 +130,7 @@ void SC_P_Ai_MoveAt(c_GNT_player* player, const c_Vector3* target, c_GM_Hideout*
 }
 void SC_P_Ai_OccupyHideout(c_GNT_player* player, c_GM_Hideout* hideout) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && hideout && !hideout->occupant) ai->OccHO_ForSetPos(hideout);
+  if (ai && hideout && !hideout->occupant) ai->move.OccHO_ForSetPos(hideout);
 }
 void SC_P_Ai_SetWatchShoot(c_GNT_player* player, const s_SC_P_AI_WatchShoot* order) {
   if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->SetWatchShoot(order);
@@ -156,7 +156,7 @@ void SC_P_Ai_TeamCmd_SetModeFollow(c_GNT_player* player) {
 
 void SC_P_Ai_GetProps(c_GNT_player* player, s_SC_P_AI_props* out) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && out) ai->GetProps(out);
+  if (ai && out) *out = ai->props;
 }
 void SC_P_Ai_SetProps(c_GNT_player* player, const s_SC_P_AI_props* props) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
@@ -164,35 +164,35 @@ void SC_P_Ai_SetProps(c_GNT_player* player, const s_SC_P_AI_props* props) {
 }
 void SC_P_Ai_SetMoveStyle(c_GNT_player* player, const s_SC_P_AI_MoveStyle* style) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && style) ai->SetMoveStyle(style);
+  if (ai && style) ai->move_style = *style;
 }
 void SC_P_Ai_GetMoveStyle(c_GNT_player* player, s_SC_P_AI_MoveStyle* out) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && out) ai->GetMoveStyle(out);
+  if (ai && out) *out = ai->move_style;
 }
 void SC_P_Ai_SetStandStyle(c_GNT_player* player, const s_SC_P_AI_StandStyle* style) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && style) ai->SetStandStyle(style);
+  if (ai && style) ai->stand_style = *style;
 }
 void SC_P_Ai_GetStandStyle(c_GNT_player* player, s_SC_P_AI_StandStyle* out) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && out) ai->GetStandStyle(out);
+  if (ai && out) *out = ai->stand_style;
 }
 void SC_P_Ai_SetScriptModeProps(c_GNT_player* player, const s_SC_P_AI_ScriptModeProps* props) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && props) ai->SetScriptModeProps(props);
+  if (ai && props) ai->script_mode_props = *props;
 }
 void SC_P_Ai_GetScriptModeProps(c_GNT_player* player, s_SC_P_AI_ScriptModeProps* out) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && out) ai->GetScriptModeProps(out);
+  if (ai && out) *out = ai->script_mode_props;
 }
 void SC_P_Ai_Medik_GetProps(c_GNT_player* player, s_SC_P_Ai_Medik* out) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && out) ai->GetMedikProps(out);
+  if (ai && out) *out = ai->medic;
 }
 void SC_P_Ai_Medik_SetProps(c_GNT_player* player, const s_SC_P_Ai_Medik* props) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && props) ai->SetMedikProps(props);
+  if (ai && props) ai->medic = *props;
 }
 
 // ---- what it knows ----
@@ -218,28 +218,28 @@ void SC_P_Ai_Situation_UpdateEnemy(c_GNT_player* player, c_GNT_player* enemy) {
 }
 int SC_P_Ai_CanSeePlayer(c_GNT_player* player, c_GNT_player* other, float range) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);
-  return ai && GM_CharacterOf(other) ? ai->CanSeePlayer(other, range, true) : 0;
+  return ai && GM_CharacterOf(other) ? ai->situation.CanSeePlayer(other, range, true) : 0;
 }
 
 // ---- special tasks ----
 
 void SC_P_Ai_EnterVehicle(c_GNT_player* player, s_NOD* vehicle, u32 seat) {
-  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->SpecTask_EnterVehicle(GM_vehicles.FindById(vehicle), seat);
+  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->errand.SpecTask_EnterVehicle(GM_vehicles.FindById(vehicle), seat);
 }
 int SC_P_Ai_EnterMwp(c_GNT_player* player, s_NOD* gun) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
   c_GM_mwp* const found = GM_mwps.FindByNod(gun);
-  if (!ai || !found || found->GetUser() || ai->IsMwpClaimed(found)) return 0;
-  ai->SpecTask_EnterMwp(found);
+  if (!ai || !found || found->GetUser() || ai->errand.IsMwpClaimed(found)) return 0;
+  ai->errand.SpecTask_EnterMwp(found);
   return 1;
 }
 void SC_P_Ai_GotoHeal(c_GNT_player* player, c_GNT_player* patient) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && GM_CharacterOf(patient)) ai->SpecTask_GotoHeal(patient->character);
+  if (ai && GM_CharacterOf(patient)) ai->errand.SpecTask_GotoHeal(patient->character);
 }
 void SC_P_Ai_GiveAmmo(c_GNT_player* player, c_GNT_player* receiver) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && GM_CharacterOf(receiver)) ai->SpecTask_GiveAmmo(receiver->character);
+  if (ai && GM_CharacterOf(receiver)) ai->errand.SpecTask_GiveAmmo(receiver->character);
 }
 u32 SC_P_Ai_GetSpecTask(c_GNT_player* player) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);

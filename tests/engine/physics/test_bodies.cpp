@@ -77,6 +77,9 @@ TEST_F(Bodies, WhatSleepsOnABodyFallsWhenThatSlidesAway) {
   Insert(load);
   Settle();
   ASSERT_NEAR(State(load).pos.z, 0.7f, 0.02f);
+  s_Tesmor_obj_state raised = State(load);
+  raised.pos.z += 0.01f;  // not every sleeper touches what it rests on
+  ASSERT_TRUE(COM_Tesmor_SetState(load, &raised, true) && COM_Tesmor_GoSleep(load));
   s_Tesmor_obj_state pushed = State(sledge);
   pushed.lin_vel = {15, 0, 0};
   ASSERT_TRUE(COM_Tesmor_SetState(sledge, &pushed, true));

@@ -1,11 +1,14 @@
 // The lift of the lookout: whoever stands on it goes along.
 #include "engine/physics/bodies.h"
+#include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/core/script/sc_records.h"
 #include "game/frame/save_and_load.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/physics.h"
+#include "game/weapons/moving_parts.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "tests/game/characters/course.h"
 
 namespace {
@@ -111,5 +114,50 @@ TEST_F(Lifts, WhatLiesOnItGoesAlong) {
     if (frame < 80) SetHeight(Height() + 0.06f);  // then its script brings it down again
     Frames(1);
     ASSERT_NEAR(height(), Height(), 0.02f) << frame;
+  }
+}
+
+TEST_F(Lifts, TheFallenRideOnWhatTheyLieOnAndFallOnceItIsGone) {
+  constexpr float ROOF = 1.13f;  // of the jeep
+  c_GM_vehicle& jeep = *GM_vehicles.FindById(BES_GetNodEntity(ED_ent_list.root_nod, "jeep"));
+  const auto height = [](const c_GM_player& him) {
+    c_Vector3 hips;
+    him.GetWorldHipsPos(&hips);
+    return hips.z;
+  };
+  const struct {
+    const char* what;
+    u32 limp, coma;
+  } falls[] = {{"dead, limp", 3, 0}, {"dead", 0, 0}, {"in coma", 0, PL_COMA_ALLOWED | PL_NO_BLEEDING}};
+  for (const auto& fall : falls) {
+    SCOPED_TRACE(fall.what);
+    REN_GetVideoOpt()->ragdoll = fall.limp;
+    s_Tesmor_obj_state parked;
+    COM_Tesmor_GetState(jeep.root, &parked, 1);
+    c_GM_player *const on_jeep = Add({0, 0.6f, ROOF}), *const on_lift = Add(LIFT);
+    for (c_GM_player* him : {on_jeep, on_lift}) {
+      if (fall.limp) him->gnt_player->info.flags |= GNT_INFO_FULL_DEATH;
+      him->pl_flags = (him->pl_flags & ~PL_COMA_ALLOWED) | fall.coma;
+      him->Kill(nullptr, 0, him->health.Full() * 1.2f);
+      ASSERT_EQ(him->IsLimp(), fall.limp != 0);
+    }
+    Seconds(5);
+    Me().link.EnterVehicle(&jeep, 0, 1);
+    Seconds(1.2f);
+    const c_Vector3 lies = on_jeep->pos - GM_PartPos(jeep.root);
+    Do("key W 2");
+    for (u32 frame = 0; frame < 150; frame++) {
+      SetHeight(std::min(Height() + 0.06f, 3.0f));
+      Frames(1);
+      ASSERT_LT((on_jeep->pos - GM_PartPos(jeep.root)).Dist(lies), 0.25f) << frame;
+      ASSERT_NEAR(height(*on_lift), Height() + 0.15f, 0.15f) << frame;
+    }
+    ASSERT_GT(on_jeep->pos.y, 5);
+    COM_Tesmor_SetState(jeep.root, &parked, 1);
+    Seconds(2);
+    EXPECT_NEAR(height(*on_jeep), 0.15f, 0.1f);
+    on_jeep->gnt_player->Derespawn();
+    on_lift->gnt_player->Derespawn();
+    SetHeight(FLOOR);
   }
 }

@@ -30,7 +30,7 @@ TEST_F(Village, BehindALowWallHeHidesRisesToFireAndIsDrivenDownByShotsThatPass) 
 
   // The soldier has something to do meanwhile, every other time.
   std::set<long> seconds;
-  for (int i = 0; i < 20; i++) seconds.insert(std::lround(ai.PlayHiddenIdle(1.2f)));
+  for (int i = 0; i < 20; i++) seconds.insert(std::lround(PlayHiddenIdle(soldier, 1.2f)));
   EXPECT_EQ(seconds, (std::set<long>{1, 2})) << "the one of 3 s is too long";
 }
 
@@ -38,7 +38,7 @@ TEST_F(Village, HisRestBehindCoverEndsWhenHeRuns) {
   c_GM_player* const soldier = Soldier(RED, BEHIND_WALL, EAST, AI_PROP_NO_SIGHT);
   ASSERT_TRUE(Until([&] {
     soldier->stance.now = PL_CROUCH;
-    soldier->ai->PlayHiddenIdle(60);
+    PlayHiddenIdle(soldier, 60);
     return soldier->anims.overlay_count > 0;
   }));
   Walk(soldier, BEHIND_WALL + c_Vector3(12, 0, 0), PL_STAND, 1);
@@ -92,7 +92,7 @@ TEST_F(Village, CoverFireIsLongBurstsMostlyAtTheMarkedEnemy) {
   u32 at_marked = 0;
   for (int i = 0; i < 400; i++) {
     s_GM_pl_ai_targetreq request{.stances = AI_MAY_BOTH, .max_targets = 3};
-    at_marked += ai.FindShootTarget(&request) && request.player == marked;
+    at_marked += ai.spots.FindShootTarget(&request) && request.player == marked;
   }
   EXPECT_NEAR(at_marked, 300, 35);
   const s_GM_pl_ai_shooting& shot = ai.battle.shooting;

@@ -19,17 +19,18 @@ TEST_F(Village, ASuspiciousSquareIsWatchedOnTheWayAndFromCoverBeforeHeGoesOn) {
 
   const s_SC_P_Ai_MainTask task{
       .id = 7, .pos = {0, -4, 0}, .stepDist = 11, .radius = 4, .percent = 100, .waitMin = 0.5f};
-  ai.SetMainTask(&task);
+  ai.main_task.SetMainTask(&task);
   ASSERT_TRUE(Until([&] { return ai.mode == AI_DANGER; }));
-  EXPECT_TRUE(Until(
-      [&] { return ai.IsFollowingWay() && ai.move.watch.status == AI_WATCH_POINT && Faces(soldier, danger.pos); }));
+  EXPECT_TRUE(Until([&] {
+    return ai.move.IsFollowingWay() && ai.move.watch.status == AI_WATCH_POINT && Faces(soldier, danger.pos);
+  }));
   ASSERT_TRUE(Until([&] { return ai.danger.kind == AI_DANGER_HIDDEN_VIEW; }, 20));
   const c_Vector3 cover = soldier->pos;
   EXPECT_TRUE(Until([&] { return danger.check_left < square.time - 0.3f; }));
   EXPECT_TRUE(Until([&] { return !AI_IsLineFree(ai.GetEye(), danger.pos); }));
   ASSERT_TRUE(Until([&] { return danger.IsDone(); }, 20));
   EXPECT_LT(soldier->pos.Dist(cover), 0.5f);
-  EXPECT_TRUE(Until([&] { return !ai.HasMainTask(); }, 30));
+  EXPECT_TRUE(Until([&] { return !ai.main_task.id; }, 30));
 
   EXPECT_TRUE(SC_AI_FakeDanger_Remove(RED, 0, id));
   Seconds(0.5f);

@@ -9,8 +9,8 @@ TEST_F(Village, OneWhoSneaksUpIsNotHeardAndOneWhoRunsIsTurnedToAndSeen) {
   guard->ai->peace.glance_timer = AI_NEVER;
   c_GM_player* const enemy = Dummy(BLUE, {-5, -41, 0});
   Walk(enemy, {-3, -41, 0}, PL_CROUCH, AI_PACE_NORMAL);
-  ASSERT_TRUE(Until([&] { return enemy->ai->IsMoveIdle(); }));
-  EXPECT_EQ(guard->ai->CountEnemies(), 0u);
+  ASSERT_TRUE(Until([&] { return enemy->ai->move.IsIdle(); }));
+  EXPECT_EQ(guard->ai->situation.CountEnemies(), 0u);
 
   Walk(enemy, {3, -41, 0}, PL_STAND, AI_PACE_SPRINT);
   ASSERT_TRUE(Until([&] { return guard->ai->situation.FindSuspect(enemy); }, 3));
@@ -70,7 +70,7 @@ TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
   for (const auto& [distance, heard] : {std::pair{31.0f, false}, {29.0f, true}}) {
     const s_sphere noise{listener->pos - c_Vector3{distance, 0, 0}, 50};
     AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, stands, nullptr);
-    EXPECT_EQ(listener->ai->CountEnemies() != 0, heard) << "he hears 30 m far, the noise is at " << distance;
+    EXPECT_EQ(listener->ai->situation.CountEnemies() != 0, heard) << "he hears 30 m far, the noise is at " << distance;
   }
 }
 
@@ -105,12 +105,12 @@ TEST_F(Village, AWoundTurnsItsVictimAndHisFallMakesThoseBesideHimSuspicious) {
 
   enemy->ai->props.flags |= AI_PROP_UNNOTICEABLE;
   AlertNearPlayerHit(victim, enemy, &enemy->pos);
-  EXPECT_EQ(beside->ai->CountEnemies(), 0u);
+  EXPECT_EQ(beside->ai->situation.CountEnemies(), 0u);
   enemy->ai->props.flags &= ~AI_PROP_UNNOTICEABLE;
   hit.damage = 1000;
   victim->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   EXPECT_TRUE(beside->ai->situation.FindSuspect(enemy));
-  EXPECT_EQ(away->ai->CountEnemies(), 0u);
+  EXPECT_EQ(away->ai->situation.CountEnemies(), 0u);
   EXPECT_TRUE(Until([&] { return Faces(beside, enemy->pos); }, 3));
 }
 
@@ -147,7 +147,8 @@ TEST_F(Village, AnIdleSoldierGlancesAtThePointOfInterestNearHim) {
   const auto glances_at_flag = [&](c_GM_pl_ai* ai) {
     u32 count = 0;
     for (int i = 0; i < 200; i++) {
-      ai->IdleGlance();
+      ai->peace.glance_timer = 0;
+      ai->DoTick(0.001f);
       count += std::exchange(ai->watch_places.places.count, 0) && ai->watch_places.places[0].point.Dist(flag) < 0.01f;
     }
     return count;

@@ -58,7 +58,7 @@ class c_Field : public c_PlayedGame {
   static bool IsDead(const c_GM_player* who) { return who->GetPhase() == e_GM_pl_phase::dead; }
   static void Send(c_GM_player* who, c_Vector3 to, float radius = 1) {
     const s_SC_P_Ai_MainTask task{.id = 7, .pos = to, .radius = radius, .percent = 100};
-    who->ai->SetMainTask(&task);
+    who->ai->main_task.SetMainTask(&task);
   }
   static c_GM_AiGroup& Group(u32 side) { return *GM_level.GetAIGroup(side, 0); }
 };

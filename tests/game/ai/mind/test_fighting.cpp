@@ -32,7 +32,7 @@ TEST_F(Field, NoisesAlarmAndShotsThatPassSuppress) {
   const s_sphere noise{enemy->pos, 50};
   AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, nullptr, nullptr);
   AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, GM_LocalCharacter(), nullptr);
-  EXPECT_EQ(guard.CountEnemies(), 0u);
+  EXPECT_EQ(guard.situation.CountEnemies(), 0u);
 
   s_GM_explosion blast{
       .player = enemy->GetNetID(), .center = guard.player->pos + c_Vector3{0, 150, 0}, .radius = 8, .budget = 10};
@@ -107,7 +107,7 @@ TEST_F(Field, FindsSpotsThatHideOnAllShapesButNoneThatIsTakenOrExposed) {
     request.centre = around;
     request.radius = 1;
     request.threats = request.targets = {&threat, 1};
-    ai.FindHideout(&request, 0, false);
+    ai.spots.FindHideout(&request, 0, false);
     return request.hideout;
   };
   c_GM_Hideout* const point = search({3.6f, -4, 0}, {-15, -4.2f, 1.5f});
@@ -129,7 +129,7 @@ TEST_F(Field, RunsFromAGrenadeAndOutOfAPerilAndGoesOnWhenThatIsGone) {
       .side = BLUE, .start = grenade, .radius = 4, .reach = {20, 5}, .values = {std::bit_cast<u32>(6.0f)}};
   GM_level.MovingPeril_Create(&thrown);
   EXPECT_TRUE(Until([&] { return soldier->pos.Dist(grenade) > 5.5f; }, 6));
-  ASSERT_TRUE(Until([&] { return soldier->ai->IsMoveIdle(); }));
+  ASSERT_TRUE(Until([&] { return soldier->ai->move.IsIdle(); }));
 
   const s_sphere around{soldier->pos, 2};
   const s_SC_Area area{1, &around};
@@ -143,7 +143,7 @@ TEST_F(Field, RunsFromAGrenadeAndOutOfAPerilAndGoesOnWhenThatIsGone) {
   soldier->ai->peril.stance = PL_CROUCH;  // kept down
   Group(RED).Peril_ReleaseAll();
   Send(soldier, {8, 0, 0});
-  EXPECT_TRUE(Until([&] { return !soldier->ai->HasMainTask(); }, 30));
+  EXPECT_TRUE(Until([&] { return !soldier->ai->main_task.id; }, 30));
 }
 
 TEST_F(Field, RefusesPropertiesAndRatesThatWouldStopAllThinking) {
@@ -153,7 +153,8 @@ TEST_F(Field, RefusesPropertiesAndRatesThatWouldStopAllThinking) {
   props.closeRange = 3;
   ai.SetProps(&props);
   EXPECT_EQ(ai.props.closeRange2, 9);
-  for (const float distance : {0.0f, 2.0f, 20.0f, 99.0f}) EXPECT_TRUE(std::isfinite(ai.GetViewCone(distance)));
+  for (const float distance : {0.0f, 2.0f, 20.0f, 99.0f})
+    EXPECT_TRUE(std::isfinite(ai.situation.GetViewCone(distance)));
   props.sightRange = NAN;
   ai.SetProps(&props);
   EXPECT_EQ(ai.props.sightRange, 100);

@@ -11,10 +11,10 @@
 TEST_F(Field, WalksToItsGoalInStepsAndTheHindmostGoFirst) {
   c_GM_player *const front = Soldier(RED, {12, -6, 0}, SOUTH), *const rear = Soldier(RED, {12, 0, 0}, SOUTH);
   const s_SC_P_Ai_MainTask task{.id = 7, .pos = {12, -16, 0}, .stepDist = 8, .radius = 2, .waitMin = 0.1f};
-  front->ai->SetMainTask(&task);
-  rear->ai->SetMainTask(&task);
+  front->ai->main_task.SetMainTask(&task);
+  rear->ai->main_task.SetMainTask(&task);
   EXPECT_FALSE(GM_level.AIGroup_CanStartMove(front));
-  ASSERT_TRUE(Until([&] { return rear->ai->IsFollowingWay(); }));
+  ASSERT_TRUE(Until([&] { return rear->ai->move.IsFollowingWay(); }));
   EXPECT_NEAR(rear->ai->move.way_target.y, -8, 0.3);
   EXPECT_TRUE(Until([&] { return !Group(RED).HasMainTask(7); }, 60));
   EXPECT_LT(front->pos.Dist(task.pos), 2);
@@ -24,7 +24,7 @@ TEST_F(Field, ArrivesAtAPointAndBesideCoverThatLiesTooFarAside) {
   c_GM_player* const guard = Soldier(RED, {12, 0, 0}, SOUTH);
   for (const auto& [place, radius] : {std::pair{c_Vector3{12, -5, 0}, 0.0f}, {c_Vector3{1, 1.6f, 0}, 1.0f}}) {
     Send(guard, place, radius);
-    EXPECT_TRUE(Until([&] { return !guard->ai->HasMainTask(); }, 30)) << radius;
+    EXPECT_TRUE(Until([&] { return !guard->ai->main_task.id; }, 30)) << radius;
     EXPECT_LT(guard->pos.Dist(place), 1);
   }
 }
@@ -43,14 +43,14 @@ TEST_F(Field, ChecksASuspiciousPlaceOnItsWay) {
   danger = {.id = 1, .name = "bush", .check_left = 2, .total_time = 2, .pos = {16, -14, 1}};
   danger.activation.spheres = {{{12, -6, 0}, 4}};
   const s_SC_P_Ai_MainTask task{.id = 7, .pos = {12, -16, 0}, .stepDist = 6, .radius = 1, .percent = 100};
-  soldier->ai->SetMainTask(&task);
+  soldier->ai->main_task.SetMainTask(&task);
   ASSERT_TRUE(Until([&] { return danger.IsChecking(); }, 20));
   EXPECT_EQ(soldier->ai->mode, AI_DANGER);
   ASSERT_TRUE(Until([&] { return danger.IsDone(); }, 4));
   EXPECT_NEAR(soldier->pos.y, -6, 1);
 
   EXPECT_TRUE(Group(RED).FakeDanger_Remove(1));
-  EXPECT_TRUE(Until([&] { return !soldier->ai->HasMainTask(); }, 40));
+  EXPECT_TRUE(Until([&] { return !soldier->ai->main_task.id; }, 40));
 }
 
 TEST_F(Field, AnswersAboutScriptedMovesWaitForTheEndOfTheTick) {
@@ -96,7 +96,7 @@ TEST_F(Field, HealsAComradeAndTakesItsWeaponAgain) {
   patient->health.Set(patient->health.Full() / 4);
   EXPECT_TRUE(Until([&] { return patient->health.Now() > patient->health.Full() / 2; }, 30));
   EXPECT_EQ(medic->GetAmmo(22), kits - 1);
-  EXPECT_TRUE(Until([&] { return !medic->ai->HasSpecialTask() && medic->GetCurWeapon() == rifle; }));
+  EXPECT_TRUE(Until([&] { return !medic->ai->errand.task && medic->GetCurWeapon() == rifle; }));
 }
 
 TEST_F(Field, BringsAmmunition) {
@@ -105,8 +105,8 @@ TEST_F(Field, BringsAmmunition) {
   carrier->AddWeapon(BOX);
   carrier->inventory.ammo[SUPPLIES] = 2;
   receiver->inventory.ammo[RIFLE_ROUNDS] = 0;
-  carrier->ai->SpecTask_GiveAmmo(receiver);
-  EXPECT_TRUE(Until([&] { return !carrier->ai->HasSpecialTask(); }));
+  carrier->ai->errand.SpecTask_GiveAmmo(receiver);
+  EXPECT_TRUE(Until([&] { return !carrier->ai->errand.task; }));
   EXPECT_GT(receiver->GetAmmo(RIFLE_ROUNDS), 0u);
   EXPECT_EQ(carrier->GetAmmo(SUPPLIES), 1u);
 }
@@ -134,7 +134,7 @@ TEST_F(Field, ARecordReadsBackAsItWasAndADamagedOneLeavesAFreshMind) {
   EXPECT_EQ(RecordOf(ai), record);
 
   EXPECT_FALSE(read({record.begin(), record.end() - 9}, load));
-  EXPECT_EQ(ai.CountEnemies(), 0u);
+  EXPECT_EQ(ai.situation.CountEnemies(), 0u);
   for (size_t at = 0; at < record.size(); at += 4) {
     if (at > 1100 && at + 400 < record.size()) continue;  // the lines of its log
     std::vector<u8> damaged = record;
@@ -153,7 +153,7 @@ TEST_F(Field, AFightAndATaskGoOnAfterLoading) {
   const s_SC_AI_Peril peril{.point = &far_off, .radius = 3};
   Group(RED).Peril_Add(&peril);
   Send(walker, {-14, -10, 0});
-  ASSERT_TRUE(Until([&] { return Knows(shooter, enemy) && walker->ai->IsFollowingWay(); }));
+  ASSERT_TRUE(Until([&] { return Knows(shooter, enemy) && walker->ai->move.IsFollowingWay(); }));
   shooter->ai->props.flags = 0;
   const u32 walker_id = walker->GetNetID(), enemy_id = enemy->GetNetID();
 
@@ -178,32 +178,32 @@ TEST_F(Range, TakesAGunThatCoversTheEnemyFiresItAndGivesItUp) {
   c_GM_player* const gunner = Soldier(RED, {-11, -4, 0}, NORTH, AI_PROP_NO_FIRE);
   gunner->ai->props.mwpRange = 10;
   const c_GM_player* const enemy = Dummy(BLUE, {-10, 10, 0});
-  ASSERT_TRUE(Until([&] { return gunner->ai->HasSpecialTask(); }, 20));
-  ASSERT_TRUE(Until([&] { return !gunner->ai->HasSpecialTask(); }, 20));
-  gunner->ai->SpecTask_EnterMwp(GM_mwps.FindByNod(Nod("gun")));  // a script that has not seen him there yet
+  ASSERT_TRUE(Until([&] { return gunner->ai->errand.task; }, 20));
+  ASSERT_TRUE(Until([&] { return !gunner->ai->errand.task; }, 20));
+  gunner->ai->errand.SpecTask_EnterMwp(GM_mwps.FindByNod(Nod("gun")));  // a script that has not seen him there yet
   ASSERT_TRUE(Until([&] { return gunner->link.type == PL_LINK_GUN; }, 1));
-  EXPECT_FALSE(gunner->ai->HasSpecialTask()) << "he would take it again after leaving";
+  EXPECT_FALSE(gunner->ai->errand.task) << "he would take it again after leaving";
   gunner->ai->props.flags = 0;
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }));
-  gunner->ai->GiveUpGun();
+  gunner->ai->mwp_state.GiveUpGun();
   EXPECT_TRUE(Until([&] { return gunner->link.type == PL_LINK_NONE; }, 1));
 }
 
 TEST_F(Range, GivesUpOnAGunThatIsRemovedAndFiresFromASeat) {
   c_GM_player* const soldier = Soldier(RED, {20, -5, 0}, NORTH);
-  soldier->ai->SpecTask_EnterMwp(GM_mwps.FindByNod(Nod("gun")));
+  soldier->ai->errand.SpecTask_EnterMwp(GM_mwps.FindByNod(Nod("gun")));
   Seconds(0.5f);
-  ASSERT_TRUE(soldier->ai->HasSpecialTask());
+  ASSERT_TRUE(soldier->ai->errand.task);
   ASSERT_TRUE(GM_mwps.RemoveFromScript(Nod("gun")));
   Frames(2);
-  EXPECT_FALSE(soldier->ai->HasSpecialTask());
+  EXPECT_FALSE(soldier->ai->errand.task);
 
-  const auto get_in = [&] { soldier->ai->SpecTask_EnterVehicle(GM_vehicles.FindById(Nod("jeep")), 1); };
+  const auto get_in = [&] { soldier->ai->errand.SpecTask_EnterVehicle(GM_vehicles.FindById(Nod("jeep")), 1); };
   get_in();
-  ASSERT_TRUE(Until([&] { return !soldier->ai->HasSpecialTask(); }, 20));
+  ASSERT_TRUE(Until([&] { return !soldier->ai->errand.task; }, 20));
   get_in();  // a script that has not seen him sit yet
   EXPECT_TRUE(Until([&] { return soldier->link.type == PL_LINK_VEHICLE && soldier->link.seat == 1; }, 1));
-  EXPECT_FALSE(soldier->ai->HasSpecialTask()) << "he would get in again after leaving";
+  EXPECT_FALSE(soldier->ai->errand.task) << "he would get in again after leaving";
   const c_GM_player* const enemy = Dummy(BLUE, {17, 9, 0});
   soldier->ai->situation.UpdateEnemy(enemy->gnt_player);
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }, 15));
@@ -239,7 +239,8 @@ TEST_F(Camp, GuardsPatrolUntilTheySeeThePlayerAndThenShootHim) {
   const auto any_guard = [](auto test) {
     return std::ranges::any_of(Group(RED).members, [&](const c_GNT_player* guard) { return test(*guard->character); });
   };
-  EXPECT_TRUE(Until([&] { return any_guard([](const c_GM_player& guard) { return guard.ai->IsFollowingWay(); }); }));
+  EXPECT_TRUE(
+      Until([&] { return any_guard([](const c_GM_player& guard) { return guard.ai->move.IsFollowingWay(); }); }));
 
   c_GM_player* const player = GM_LocalCharacter();
   const c_Vector3 bridge{47, 0, 0.5f};

@@ -81,8 +81,8 @@ TEST_F(Outpost, CallerHearsWhyAMoveEnded) {
 
   Send(soldier, {-8, -10, 0});
   Send(soldier, {-8, -12, 0});
-  soldier->ai->StopMove("enough");
-  soldier->ai->FinishMove();
+  soldier->ai->move.Stop(0, "enough");
+  soldier->ai->move.Finish();
   EXPECT_EQ(Outcome(), "Go - errand, enough");
 
   const c_Vector3 against_the_wall{-3.33f, -6.1f, 0};
@@ -182,9 +182,9 @@ TEST_F(Outpost, TurnsOnTheSpotBeforeItWalksBack) {
     const float heading = soldier->view.yaw + turn.degrees * PI / 180;
     Send(soldier, from + c_Vector3(std::sin(heading), std::cos(heading), 0) * 2);
     Frames(3);
-    EXPECT_EQ(soldier->ai->GetTurnAnimId(), turn.animation);
+    EXPECT_EQ(soldier->ai->turn_anim.id, turn.animation);
     if (turn.animation) {
-      ASSERT_TRUE(Until([&] { return !soldier->ai->GetTurnAnimId(); }, 1));
+      ASSERT_TRUE(Until([&] { return !soldier->ai->turn_anim.id; }, 1));
       EXPECT_NEAR(std::remainder(soldier->view.yaw - heading, 2 * PI), 0, 0.05f);
       EXPECT_LT(soldier->pos.Dist(from), 0.05f);
     }
@@ -269,7 +269,7 @@ TEST_F(Outpost, HoldsTheHideoutItGoesToAndTheOneItLeaves) {
   Send(other, {-8.5f, 0, 0}, bush);
   Reload(soldier);
   EXPECT_EQ(soldier->ai->move.hideout, nullptr);
-  soldier->ai->StopMove("");
+  soldier->ai->move.Stop(0, "");
   EXPECT_EQ(bush->occupant, other);
 }
 
@@ -324,9 +324,9 @@ TEST(MoveStyle, CrouchingIsDecidedAfterLyingDown) {
     ai.move_style.mode[AI_ALERT] = each.style;
     i32 pace = 2, stance = each.stance;
     ai.mode = AI_SCRIPT;
-    ai.MoveStyle_Apply(&pace, &stance, -1);
+    ai.MoveStyle_Apply(&pace, &stance);
     ai.mode = AI_ALERT;
-    ai.MoveStyle_Apply(&pace, &stance, -1);
+    ai.MoveStyle_Apply(&pace, &stance);
     EXPECT_EQ(std::pair(pace, stance), std::pair(each.pace_after, each.stance_after)) << &each - cases;
   }
 }

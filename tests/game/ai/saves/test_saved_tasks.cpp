@@ -13,7 +13,7 @@ constexpr u32 RIFLE_ROUNDS = 2;
 constexpr c_Vector3 BETWEEN_THE_BAGS{0, -9.5f, 0}, IN_THE_HUT{-12, -24, 0}, IN_THE_OPEN{-20, -38, 0};
 
 c_Vector3 Chest(const char* who) { return Person(who).pos + c_Vector3{0, 0, 1.2f}; }
-bool Walks(const char* who) { return Mind(who).IsFollowingWay() && Person(who).vel.Length() > 1; }
+bool Walks(const char* who) { return Mind(who).move.IsFollowingWay() && Person(who).vel.Length() > 1; }
 bool HasErrand(const char* who, u32 task, u32 stage) {
   return Mind(who).errand.task == task && Mind(who).errand.stage == stage;
 }
@@ -27,14 +27,14 @@ bool HoldsInCover() {
 void SendToTheGun(Drill& d) {
   d.Put("ben", {12, -16, 0});
   d.Put("enemy1", {14, 8, 0});
-  Mind("ben").SpecTask_EnterMwp(GM_mwps.FindByNod(Thing("gun")));
+  Mind("ben").errand.SpecTask_EnterMwp(GM_mwps.FindByNod(Thing("gun")));
   Mind("ben").props.flags = 0;
 }
 bool HasFiredTheGun() { return Suffers("enemy1") && Person("ben").link.gun; }
 
 void SendToTheSeat(Drill& d) {
   d.Put("enemy3", {26, -22, 0});
-  Mind("carrier").SpecTask_EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 1);
+  Mind("carrier").errand.SpecTask_EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 1);
   Mind("carrier").situation.UpdateEnemy(Person("enemy3").gnt_player);
   Mind("carrier").props.flags = 0;
 }
@@ -53,7 +53,7 @@ void LeaveABody(Drill& d) {
   d.Wait(0.2f);
   Person("enemy1").Kill(nullptr, 0, 1000);
   Mind("medic").props.bodySearchRange = Mind("carrier").props.bodySearchRange = 0;
-  d.Within(30, [] { return Mind("ben").HasSpecialTask(); });
+  d.Within(30, [] { return Mind("ben").errand.task; });
   Mind("ben").errand.action = AI_BODY_SEARCH_AND_SHOOT;
 }
 
@@ -91,7 +91,7 @@ const struct s_Case {
     {"Door",
      [](Drill&) {
        const s_SC_P_Ai_MainTask task{.id = 7, .pos = IN_THE_HUT, .radius = 1, .percent = 100};
-       Mind("ben").SetMainTask(&task);
+       Mind("ben").main_task.SetMainTask(&task);
      },
      [] { return Mind("ben").door.IsPushing(); },
      [] { return !Mind("ben").main_task.id && Person("ben").pos.Dist(IN_THE_HUT) < 1; }},
@@ -109,7 +109,7 @@ const struct s_Case {
      [](Drill& d) {
        d.Put("ben", {20, -24, 0});
        d.Put("enemy1", {30, 4, 0});
-       Mind("ben").SpecTask_EnterVehicle(GM_vehicles.FindById(Thing("tank")), 1);
+       Mind("ben").errand.SpecTask_EnterVehicle(GM_vehicles.FindById(Thing("tank")), 1);
        d.Within(20, [] { return Person("ben").link.GetSeat() != nullptr; });
        d.Wait(2);
        Mind("ben").situation.UpdateEnemy(Person("enemy1").gnt_player);
@@ -145,7 +145,7 @@ std::string Describe() {
                      Point(order.pos), Place(order.hideout));
     text += FMT_Text("task %d %d %d, ", ai.main_task.id, ai.main_task.state, Id(ai.main_task.player));
     if (ai.errand.task) text += FMT_Text("errand %d %d %d, ", ai.errand.task, ai.errand.stage, Id(ai.errand.target));
-    text += FMT_Text("moves %d to %s %s, door %d, aims at %d\n", !ai.IsMoveIdle(), Point(ai.move.way_target),
+    text += FMT_Text("moves %d to %s %s, door %d, aims at %d\n", !ai.move.IsIdle(), Point(ai.move.way_target),
                      Place(ai.move.hideout), ai.door.active, Id(ai.vehicle.target));
   }
   return text;

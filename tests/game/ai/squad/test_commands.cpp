@@ -88,7 +88,7 @@ TEST_F(Drill, WhoFollowsLeavesRoomForTheOthers) {
   CallToFollow();
   const c_GM_player& me = Person("player");
   ASSERT_TRUE(Within(
-      15, [&] { return WholeSquad([&](auto& ai) { return ai.IsMoveIdle() && ai.player->pos.Dist(me.pos) < 5; }); }));
+      15, [&] { return WholeSquad([&](auto& ai) { return ai.move.IsIdle() && ai.player->pos.Dist(me.pos) < 5; }); }));
   for (u32 i = 0; i < 3; i++) EXPECT_GT(Person(SQUAD[i]).pos.Dist(Person(SQUAD[(i + 1) % 3]).pos), 1) << SQUAD[i];
 }
 
@@ -156,8 +156,8 @@ TEST_F(Drill, AGunnerObeysScriptsSparesFriendsAndMakesRoomForThePlayer) {
     return Within(2, [&] { return gun->heat > 0; });
   };
   Put("ben", {14, -11, 0});
-  ben.SpecTask_EnterMwp(gun);
-  EXPECT_TRUE(Mind("medic").IsMwpClaimed(gun));
+  ben.errand.SpecTask_EnterMwp(gun);
+  EXPECT_TRUE(Mind("medic").errand.IsMwpClaimed(gun));
   ASSERT_TRUE(Within(10, [&] { return gun->GetUser() == ben.player; }));
 
   s_SC_P_AI_WatchShoot order{.point = {24, 10, 1}, .time = 10};

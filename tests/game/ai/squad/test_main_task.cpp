@@ -41,9 +41,9 @@ TEST_F(Drill, EnemiesAndTheLeashDecideWhetherAStepIsTaken) {
     task.id = 7;
     task.radius = 1;
     task.percent = 100;
-    ben.StopMove("next");
-    ben.SetMainTask(&task);
-    ben._DoTick_MainTask(2);
+    ben.move.Stop(0, "next");
+    ben.main_task.SetMainTask(&task);
+    ben.main_task.DoTick(2);
     EXPECT_EQ(ben.main_task.state == AI_MAIN_STEPPING, row.steps) << &row - cases;
   }
 }

@@ -34,9 +34,9 @@ TEST_F(Drill, AnEngineThatRacesIsHeardFromFar) {
   Mind("enemy1").props.flags = AI_PROP_NO_SIGHT;
   Person("player").link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 0, 1);
   Wait(3);
-  EXPECT_EQ(guard.CountEnemies(), 0u);
+  EXPECT_EQ(guard.situation.CountEnemies(), 0u);
   Press(CTL_FORWARD, 3);
-  EXPECT_GT(guard.CountEnemies(), 0u);
+  EXPECT_GT(guard.situation.CountEnemies(), 0u);
 }
 
 TEST_F(Drill, EverybodyStepsOutOfTheWayOfAJeep) {
@@ -48,7 +48,7 @@ TEST_F(Drill, EverybodyStepsOutOfTheWayOfAJeep) {
   Put("enemy1", start + c_Vector3{0.4f, 34, 0});
   Put("enemy2", start + c_Vector3{5, 44, 0});
   const s_SC_P_Ai_MainTask across{.id = 7, .pos = start + c_Vector3{-8, 44, 0}, .radius = 1, .percent = 100};
-  Mind("enemy2").SetMainTask(&across);
+  Mind("enemy2").main_task.SetMainTask(&across);
   Person("player").link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 0, 1);
   Wait(2);
   Hold(CTL_FORWARD, 1);

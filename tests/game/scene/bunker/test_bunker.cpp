@@ -134,7 +134,7 @@ TEST_F(Bunker, ManInsideHearsStepsOnlyThroughTheOpenDoor) {
     const c_Vector3 in_the_hall{-3, 3, 0.05f};
     SC_P_SetPos(Enemy().gnt_player, &in_the_hall, nullptr, nullptr);
     Do("run -5,-1.8,0");
-    EXPECT_EQ(Until([] { return Enemy().ai->CountEnemies() > 0; }, 1.5f), open);
+    EXPECT_EQ(Until([] { return Enemy().ai->situation.CountEnemies() > 0; }, 1.5f), open);
   }
 }
 

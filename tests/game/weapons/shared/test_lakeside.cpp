@@ -1,4 +1,5 @@
 // Crews, wrecks and the map's own items as a dedicated server and its clients see them.
+#include "engine/physics/bodies.h"
 #include "game/core/script/globals.h"
 #include "game/level/level.h"
 #include "game/weapons/weapon.h"
@@ -115,6 +116,40 @@ TEST_F(SharedLakeside, AJeepThatSinksLetsItsDriverGoAndComesBack) {
   AwaitEverywhere("her end", [a = ann.id] { return Vehicle("jeep").destroyed && !IsAlive(a); });
   Type(server, "mrot.restartmap");
   AwaitEverywhere("the start", [start] { return !Vehicle("jeep").destroyed && PlaceOf("jeep").Dist(start) < 0.2f; });
+}
+
+TEST_F(SharedLakeside, WhoDiesOnAJeepRidesAndFallsOffItAtTheSamePlaceForEverybody) {
+  Join(ben);
+  Enter(ben, 0);
+  server.Do([id = ann.id] {
+    s_GNT_SrvClient* client = nullptr;
+    GNT_main.server->FindSrvPlayer(id, &client)->Respawn({{0, 0.8f, 1.2f}, 0}, client);
+  });
+  Await(ann, "the roof", [] { return Own()->character->pos.z > 1; });
+  server.Do([a = ann.id] { Character(a)->Kill(nullptr, 0, 1000); });
+  Play(100);
+  Sit(ben, "jeep", 0);
+  const auto lies = [a = ann.id] { return Character(a)->pos; };
+  const auto expect_same = [&](const char* when, float height) {
+    const c_Vector3 place = server.Do(lies);
+    EXPECT_NEAR(place.z, height, 0.15f) << when;
+    for (s_Player* player : {&ann, &ben}) EXPECT_LT(player->Do(lies).Dist(place), 0.05f) << when;
+  };
+  ben.Do([] { Walk(1); });
+  Play(60);
+  ben.Do([] { Walk(0); });
+  Play(100);
+  EXPECT_GT(server.Do(lies).y, 3);
+  expect_same("after the drive", 1.1f);
+  server.Do([] {
+    s_Tesmor_obj_state state;
+    COM_Tesmor_GetState(Vehicle("jeep").root, &state, 1);
+    state.pos.z += 1.5f;
+    state.ang_vel = {0, 4.5f, 0};
+    COM_Tesmor_SetState(Vehicle("jeep").root, &state, 1);
+  });
+  Play(200);
+  expect_same("after its fall", 0);
 }
 
 TEST_F(SharedLakeside, TheMapsGunIsTakenSetDownTakenUpAndBackAfterARestart) {
