@@ -50,8 +50,7 @@ struct s_Tally {
 static void Watch(c_GM_player* one, s_Tally* tally) {
   c_GM_pl_ai* const ai = one->ai;
   if (!ai) return;
-  if (ai->IsScriptMode() && ai->move.IsIdle())
-    ai->MoveTo("stroll", {GAM_FRandSym(20), GAM_FRandSym(3) - 46, 0}, 0, nullptr, nullptr, nullptr, 0, -1, 0);
+  if (ai->IsScriptMode() && ai->move.IsIdle()) ai->MoveTo("stroll", {GAM_FRandSym(20), GAM_FRandSym(3) - 46, 0});
   if (!ai->IsFighting()) return;
   tally->fighting++;
   tally->covered += ai->battle.state == AI_BATTLE_COVERED;

@@ -43,7 +43,7 @@ static double MillisecondsPerFrame(int frames) {
     GNT_players->ForEachGMPlayer([](c_GM_player* soldier) {
       if (!soldier->ai || !soldier->ai->move.IsIdle()) return;
       const c_Vector3 to{std::copysign(6 + GAM_FRand() * 10, -soldier->pos.x), GAM_FRandSym(9) - 7, 0};
-      soldier->ai->MoveTo("stroll", to, 0, nullptr, Count, nullptr, 0, -1, 0);
+      soldier->ai->MoveTo("stroll", to, {.callback = Count});
     });
     clk::Advance(20'000'000);
     GAM_FrameTime_Update();

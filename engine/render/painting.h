@@ -11,16 +11,24 @@ struct s_Canvas {
 };
 constexpr u32 MAX_LANES = 8;  // the most that are painted at a time: whole groups are read and written
 
-// What stands farthest in each block of a tile: what lies behind it needs no look at the pixels.
+// A pixel that the edge of a leaf covers in part: it is mixed in when all that may stand behind it is painted.
+struct s_Fringe {
+  u32 place;  // in the canvas
+  float depth;
+  u32 argb;
+};
+
 constexpr u32 BLOCK = 8;  // pixels, each way
-struct s_TileDepth {
-  s_Area tile;
+struct s_Tile {
+  s_Area area;
+  // What stands farthest in each block: what lies behind it needs no look at the pixels.
   u64 changed = ~u64{0};  // bits of the blocks to be looked through again, row by row
   float farthest[TILE / BLOCK * TILE / BLOCK];
+  s_Fringe* next_fringe = nullptr;  // with room for all pixels of a triangle that has holes
 };
 
 // `area` lies inside the tile and the state's clip.
-using t_PaintTriangle = void (*)(const s_Canvas&, s_TileDepth*, const s_Area& area, const s_RasterState&,
+using t_PaintTriangle = void (*)(const s_Canvas&, s_Tile*, const s_Area& area, const s_RasterState&,
                                  const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterVtx& c);
 
 // What a kind of processor does; all give the same picture.

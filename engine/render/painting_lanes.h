@@ -24,7 +24,7 @@ inline t_Int Round(t_Float a) { return (t_Int)_mm256_cvtps_epi32(a); }
 inline t_Int Whole(t_Float a) { return (t_Int)_mm256_cvttps_epi32(a); }
 inline t_Half Least(t_Half a, t_Half b) { return (t_Half)_mm256_min_epi16((__m256i)a, (__m256i)b); }
 inline t_Half MulHigh(t_Half a, t_Half b) { return (t_Half)_mm256_mulhi_epu16((__m256i)a, (__m256i)b); }
-inline bool Any(t_Int mask) { return _mm256_movemask_ps((t_Float)mask); }
+inline u32 Bits(t_Int mask) { return static_cast<u32>(_mm256_movemask_ps((t_Float)mask)); }
 inline t_Int Look(const u32* table, t_Int index) {
   return (t_Int)_mm256_permutevar8x32_epi32(_mm256_loadu_si256((const __m256i*)table), (__m256i)index);
 }
@@ -46,7 +46,7 @@ inline t_Int Round(t_Float a) { return (t_Int)_mm_cvtps_epi32(a); }
 inline t_Int Whole(t_Float a) { return (t_Int)_mm_cvttps_epi32(a); }
 inline t_Half Least(t_Half a, t_Half b) { return (t_Half)_mm_min_epi16((__m128i)a, (__m128i)b); }
 inline t_Half MulHigh(t_Half a, t_Half b) { return (t_Half)_mm_mulhi_epu16((__m128i)a, (__m128i)b); }
-inline bool Any(t_Int mask) { return _mm_movemask_ps((t_Float)mask); }
+inline u32 Bits(t_Int mask) { return static_cast<u32>(_mm_movemask_ps((t_Float)mask)); }
 inline t_Int Look(const u32* table, t_Int index) {
   t_Int out;
   for (int i = 0; i < LANES; i++) out[i] = static_cast<i32>(table[index[i]]);
@@ -60,9 +60,11 @@ inline void Fetch(const u32* pix, t_Int index, t_Word* left, t_Word* right) {
 }
 #endif
 
+inline bool Any(t_Int mask) { return Bits(mask); }
 inline t_Float All(float v) { return v - t_Float{}; }
 inline t_Int All(i32 v) { return v - t_Int{}; }
 inline t_Float ToFloat(t_Int v) { return __builtin_convertvector(v, t_Float); }
+inline t_Int Within(t_Int v, t_Int most) { return v < 0 ? All(0) : v > most ? most : v; }
 inline t_Int Twice(t_Int share) { return share | share << 16; }  // for both channels
 
 // a + (b - a) * share, share 0..128
@@ -81,6 +83,19 @@ struct s_Slopes {
 };
 enum : u32 { INV_W, U_W, V_W, BLUE, GREEN, RED, ALPHA };
 
+// The size of texels on the screen: 0 or 1 where they are as large as pixels, and 2 more for each time half as large.
+inline t_Int TexelPower(const s_Slopes& s, t_Float w) {
+  return ((t_Int)(All(s.texel_area) * w * w * w) >> 23 & 255) - 126;
+}
+
+constexpr i32 LEAST_COVERED = 32, WHOLE = 160;  // of 255: what little shows of a leaf, or through it, is left out
+// How much of each pixel a leaf covers. At its edge the texture fades over a whole texel, which near by is many pixels
+// wide.
+inline t_Int Coverage(t_Int alpha, t_Int power) {
+  constexpr i32 HALF = 128;
+  return ((alpha - HALF) << Within(-(power >> 1), All(7))) + HALF;
+}
+
 // The textures' colours at these places, mixed from four neighbours.
 [[gnu::always_inline]] inline s_Colours Sample(const s_RasterState& state, const s_Slopes& s, t_Float w, t_Float u_w,
                                                t_Float v_w) {
@@ -90,8 +105,7 @@ enum : u32 { INV_W, U_W, V_W, BLUE, GREEN, RED, ALPHA };
         v = Whole(v_w * w * All(static_cast<float>(t.h * 128)));
   t_Int mask_x = All(static_cast<i32>(t.w - 1)), mask_y = All(static_cast<i32>(t.h - 1)), start = All(0);
   if (state.sizes && t.count > 1) {
-    const t_Int power = ((t_Int)(All(s.texel_area) * w * w * w) >> 23 & 255) - 126;
-    t_Int level = power >> 1;
+    t_Int level = TexelPower(s, w) >> 1;
     level = level < 0 ? All(0) : level;
     level = level > static_cast<i32>(t.count - 1) ? All(static_cast<i32>(t.count - 1)) : level;
     start = Look(t.start, level);
@@ -103,6 +117,10 @@ enum : u32 { INV_W, U_W, V_W, BLUE, GREEN, RED, ALPHA };
   // Unsigned: there may be anything where there is no triangle.
   u = (t_Int)((t_Word)u - half);
   v = (t_Int)((t_Word)v - half);
+  if (!state.repeats) {
+    u = Within(u, mask_x << 7);
+    v = Within(v, mask_y << 7);
+  }
   const t_Int x = u >> 7 & mask_x, y = v >> 7 & mask_y, pitch = mask_x + 2;
   t_Word top_left, top_right, low_left, low_right;
   Fetch(t.pix.data(), start + y * pitch + x, &top_left, &top_right);
@@ -119,9 +137,9 @@ struct s_Spans {  // the pixels of a triangle in each row of a tile, from its fi
   alignas(32) i32 left[TILE + LANES], right[TILE + LANES];
 };
 
-template <bool TEXTURED, e_Blend BLEND>
-void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slopes& s, const s_Spans& spans,
-               i32 origin) {
+template <bool TEXTURED, e_Blend BLEND, bool HOLES = false>
+void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slopes& s, const s_Spans& spans, i32 origin,
+               s_Fringe** next_fringe) {
   const s_Colours fog = Split(t_Word{} + (BLEND == e_Blend::add ? 0 : state.fog_argb));
   const t_Half white = t_Half{} + 255;
   for (i32 y = spans.first; y < spans.last; y++) {
@@ -142,6 +160,7 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
 
       const t_Float w = All(1.0f) / inv_w;
       s_Colours texel{white, white};
+      t_Int coverage = All(0), fringe = All(0);
       if constexpr (TEXTURED) {
         const t_Float u_w = along(U_W, at), v_w = along(V_W, at);
         if (state.once) {
@@ -149,9 +168,11 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
           todo &= (u >= 0.0f) & (v >= 0.0f) & (u <= 1.0f) & (v <= 1.0f);
         }
         texel = Sample(state, s, w, u_w, v_w);
-        if (state.cutout) {
-          todo &= (t_Int)((t_Word)texel.ga >> 16) >= 112;
-          if (!Any(todo)) continue;
+        if constexpr (HOLES) {
+          coverage = Coverage((t_Int)((t_Word)texel.ga >> 16), TexelPower(s, w));
+          fringe = todo & (coverage > LEAST_COVERED) & (coverage < WHOLE);
+          todo &= coverage >= WHOLE;
+          if (!Any(todo | fringe)) continue;
         }
       }
       // 16 bits of texel by 16 of light, so that plain colours come out exactly.
@@ -180,13 +201,21 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
         else
           p = {Mix(behind.br, p.br, share), Mix(behind.ga, p.ga, share)};
       }
-      *colour = todo ? ((t_Word)p.br | (t_Word)p.ga << 8 | 0xFF000000) : *colour;
+      const t_Word argb = (t_Word)p.br | (t_Word)p.ga << 8 | 0xFF000000;
+      if constexpr (HOLES)
+        for (u32 bits = Bits(fringe); bits; bits &= bits - 1) {
+          const int i = __builtin_ctz(bits);
+          const u32 alpha = static_cast<u32>(coverage[i] * 255 / WHOLE);
+          *(*next_fringe)++ = {static_cast<u32>(place) + static_cast<u32>(i), here[i],
+                               (argb[i] & 0xFFFFFF) | alpha << 24};
+        }
+      *colour = todo ? argb : *colour;
       if (state.zwrite) *depth = todo ? here : *depth;
     }
   }
 }
 
-using t_PaintRows = void (*)(const s_Canvas&, const s_RasterState&, const s_Slopes&, const s_Spans&, i32);
+using t_PaintRows = void (*)(const s_Canvas&, const s_RasterState&, const s_Slopes&, const s_Spans&, i32, s_Fringe**);
 constexpr t_PaintRows PAINT_ROWS[2][3] = {
     {PaintRows<false, e_Blend::none>, PaintRows<false, e_Blend::alpha>, PaintRows<false, e_Blend::add>},
     {PaintRows<true, e_Blend::none>, PaintRows<true, e_Blend::alpha>, PaintRows<true, e_Blend::add>},
@@ -265,28 +294,28 @@ float FindFarthest(const s_Canvas& canvas, const s_Area& tile, u32 column, u32 r
 }
 
 // Whether all of the triangle's blocks are full of nearer things. Also says which blocks these are.
-bool IsHidden(const s_Canvas& canvas, s_TileDepth* depth, const s_Area& box, float nearest, u64* blocks) {
+bool IsHidden(const s_Canvas& canvas, s_Tile* tile, const s_Area& box, float nearest, u64* blocks) {
   constexpr u32 ACROSS = TILE / BLOCK;
   bool hidden = true;
   *blocks = 0;
   const auto block = [](i32 pixel, i32 from) { return static_cast<u32>(pixel - from) / BLOCK; };
-  const u32 left = block(box.left, depth->tile.left), right = block(box.right - 1, depth->tile.left);
-  const u32 bottom = block(box.bottom - 1, depth->tile.top);
-  for (u32 row = block(box.top, depth->tile.top); row <= bottom; row++)
+  const u32 left = block(box.left, tile->area.left), right = block(box.right - 1, tile->area.left);
+  const u32 bottom = block(box.bottom - 1, tile->area.top);
+  for (u32 row = block(box.top, tile->area.top); row <= bottom; row++)
     for (u32 column = left; column <= right; column++) {
       const u32 place = row * ACROSS + column;
       *blocks |= u64{1} << place;
       if (!hidden) continue;
-      if (depth->changed >> place & 1) {
-        depth->farthest[place] = FindFarthest(canvas, depth->tile, column, row);
-        depth->changed &= ~(u64{1} << place);
+      if (tile->changed >> place & 1) {
+        tile->farthest[place] = FindFarthest(canvas, tile->area, column, row);
+        tile->changed &= ~(u64{1} << place);
       }
-      hidden = nearest < depth->farthest[place];
+      hidden = nearest < tile->farthest[place];
     }
   return hidden;
 }
 
-void PaintTriangle(const s_Canvas& canvas, s_TileDepth* depth, const s_Area& area, const s_RasterState& state,
+void PaintTriangle(const s_Canvas& canvas, s_Tile* tile, const s_Area& area, const s_RasterState& state,
                    const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterVtx& c) {
   s_Area box;
   if (!FindBox(area, a, b, c, &box)) return;
@@ -294,8 +323,8 @@ void PaintTriangle(const s_Canvas& canvas, s_TileDepth* depth, const s_Area& are
     const float most = a.iw > b.iw ? a.iw > c.iw ? a.iw : c.iw : b.iw > c.iw ? b.iw : c.iw;
     u64 blocks;
     constexpr float ROUNDING = 1.0001f;
-    if (IsHidden(canvas, depth, box, state.ztest ? most * state.pull * ROUNDING : 3e38f, &blocks)) return;
-    if (state.zwrite) depth->changed |= blocks;
+    if (IsHidden(canvas, tile, box, state.ztest ? most * state.pull * ROUNDING : 3e38f, &blocks)) return;
+    if (state.zwrite) tile->changed |= blocks;
   }
   s_Spans spans;
   if (!FindSpans(box, &a, &b, &c, &spans)) return;
@@ -315,7 +344,10 @@ void PaintTriangle(const s_Canvas& canvas, s_TileDepth* depth, const s_Area& are
                        a.iw * (s.dx[1] * s.dy[2] - s.dx[2] * s.dy[1]);
     s.texel_area = (turn < 0 ? -turn : turn) * static_cast<float>(state.picture->w * state.picture->h);
   }
-  PAINT_ROWS[state.picture != nullptr][static_cast<int>(state.blend)](canvas, state, s, spans, area.left);
+  const t_PaintRows paint = state.cutout && state.picture
+                                ? PaintRows<true, e_Blend::none, true>
+                                : PAINT_ROWS[state.picture != nullptr][static_cast<int>(state.blend)];
+  paint(canvas, state, s, spans, area.left, &tile->next_fringe);
 }
 
 }  // namespace

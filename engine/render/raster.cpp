@@ -75,6 +75,15 @@ void PaintClear(const s_Canvas& canvas, const s_Area& tile, const s_ClearArea& c
   }
 }
 
+// From the last one painted to the first, which is nearer.
+void MixFringes(const s_Canvas& canvas, const s_Fringe* first, size_t count) {
+  while (count--) {
+    const s_Fringe& f = first[count];
+    u32* const pixel = canvas.colour + f.place;
+    if (f.depth >= canvas.depth[f.place]) *pixel = Mix(*pixel, Unpack(f.argb), f.argb >> 24);
+  }
+}
+
 }  // namespace
 
 c_Raster::c_Raster(u32 w, u32 h, const s_Painter& used) : painter(used) { Resize(w, h); }
@@ -94,6 +103,7 @@ void c_Raster::Resize(u32 w, u32 h) {
   std::fill_n(canvas.colour, size_t{canvas.pitch} * h, 0xFF000000);
   tile_columns = (w + TILE - 1) / TILE;
   tile_rows = (h + TILE - 1) / TILE;
+  fringes.assign(size_t{tile_columns} * tile_rows, {});
   SetViewport(0, 0, w, h);
   SetView({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0.785398f, 1, 100);
 }
@@ -170,35 +180,50 @@ u32 c_Raster::Triangles() const {
   return sum;
 }
 
-void c_Raster::PaintTile(u32 tile) {
-  const i32 left = static_cast<i32>(tile % tile_columns * TILE), top = static_cast<i32>(tile / tile_columns * TILE);
+void c_Raster::PaintTile(u32 number, bool all) {
+  const i32 left = static_cast<i32>(number % tile_columns * TILE), top = static_cast<i32>(number / tile_columns * TILE);
   const s_Area whole{left, top, std::min(left + static_cast<i32>(TILE), static_cast<i32>(width)),
                      std::min(top + static_cast<i32>(TILE), static_cast<i32>(height))};
-  s_TileDepth depth_of_tile;
-  depth_of_tile.tile = whole;
+  s_Tile tile;
+  tile.area = whole;
+  s_Fringes& fringe = fringes[number];
+  const auto mix_fringes = [&] {
+    MixFringes(canvas, fringe.room.data(), fringe.count);
+    fringe.count = 0;
+  };
   for (u32 n = 0; n < npainted; n++) {
     const c_Shapes& list = *painted[n];
-    for (u32 i = list.tile_start[tile]; i < list.tile_start[tile + 1]; i++) {
+    for (u32 i = list.tile_start[number]; i < list.tile_start[number + 1]; i++) {
       const s_Shape& shape = list.shapes[list.tile_shape[i]];
       if (shape.kind == s_Shape::clear) {
+        mix_fringes();
         PaintClear(canvas, whole, list.clears[shape.corner[0]]);
-        depth_of_tile.changed = ~u64{0};
+        tile.changed = ~u64{0};
       } else if (shape.kind == s_Shape::letter) {
         PaintLetter(canvas, whole, list.letters[shape.corner[0]]);
       } else {
         const s_RasterState& state = list.states[shape.state];
         const s_Area area = Common(whole, state.clip);
         const s_RasterVtx &a = list.corners[shape.corner[0]], &b = list.corners[shape.corner[1]];
-        if (shape.kind == s_Shape::line)
+        if (state.blend != e_Blend::none && !state.zwrite && fringe.count) mix_fringes();
+        if (shape.kind == s_Shape::line) {
           PaintLine(canvas, area, state, a, b);
-        else
-          painter.triangle(canvas, &depth_of_tile, area, state, a, b, list.corners[shape.corner[2]]);
+          continue;
+        }
+        if (state.cutout && fringe.count + TILE * TILE > fringe.room.size())
+          fringe.room.resize(fringe.room.size() * 2 + TILE * TILE);
+        tile.next_fringe = fringe.room.data() + fringe.count;
+        painter.triangle(canvas, &tile, area, state, a, b, list.corners[shape.corner[2]]);
+        fringe.count = static_cast<size_t>(tile.next_fringe - fringe.room.data());
       }
     }
   }
+  if (all) mix_fringes();
 }
 
-void c_Raster::Start() {
+void c_Raster::Start() { Paint(true); }
+
+void c_Raster::Paint(bool all) {
   if (!ncollected) return;
   workers.Finish();
   triangles = Triangles();
@@ -207,7 +232,7 @@ void c_Raster::Start() {
   ncollected = 0;
   list_open = false;
   for (u32 i = 0; i < npainted; i++) painted[i]->SortIntoTiles();
-  workers.Start(tile_columns * tile_rows, [this](u32 tile) { PaintTile(tile); });
+  workers.Start(tile_columns * tile_rows, [this, all](u32 tile) { PaintTile(tile, all); });
 }
 
 void c_Raster::Finish() {
@@ -235,7 +260,8 @@ void c_Raster::SmoothEdges() {
 const u32* c_Raster::Scene() const { return smoothed.empty() ? nullptr : smoothed[1].pixel; }
 
 void c_Raster::NoteFront() {
-  Finish();
+  Paint(false);
+  workers.Finish();
   const u32 blocks = canvas.pitch / BLOCK, rows = (height + BLOCK - 1) / BLOCK;
   front.resize(size_t{blocks} * rows);
   workers.ForEach(rows, [&](u32 row) {

@@ -47,11 +47,17 @@ class c_Raster {
     u32 pixel[MAX_LANES] = {};
   };
   c_Shapes& NewList();
-  void PaintTile(u32 tile);
+  void Paint(bool all);  // what was collected; `all`: nothing more will stand behind it
+  void PaintTile(u32 tile, bool all);
 
   std::vector<s_Group> colour, depth, smoothed;  // colours have a group more at each end
   std::vector<u8> edges_below, edges_right;
-  std::vector<float> front;  // depth of the farthest pixel in each block, as NoteFront saw it
+  struct s_Fringes {
+    std::vector<s_Fringe> room;
+    size_t count = 0;
+  };
+  std::vector<s_Fringes> fringes;  // of each tile
+  std::vector<float> front;        // depth of the farthest pixel in each block, as NoteFront saw it
   s_Canvas canvas;
   u32 tile_columns = 0, tile_rows = 0;
   const s_Painter& painter;

@@ -26,9 +26,10 @@ struct s_RasterState {
   const s_TexLevels* picture = nullptr;  // null = untextured
   bool sizes = true;                     // far things show the smaller copies
   bool ztest = true, zwrite = true, cull = false;
-  bool cutout = false;  // pixels below half alpha are holes
+  bool cutout = false;  // the texture has holes, with soft edges
   bool filtered = true;
-  bool once = false;  // the texture does not repeat: nothing is drawn beyond its edges
+  bool repeats = true;  // if not, the texture's edges take no colours from the opposite ones
+  bool once = false;    // nothing is drawn beyond the texture's edges
   e_Blend blend = e_Blend::none;
   float pull = 1;  // above 1: tested as if that much nearer, for what lies on a face
   u32 fog_argb = 0;

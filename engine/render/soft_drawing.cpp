@@ -256,7 +256,8 @@ s_RasterState c_SoftDriver::ItemState(const s_I3D_MeshDraw& draw, const s_SoftTe
   return s;
 }
 
-void c_SoftDriver::AddCorners(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
+// Answers whether the texture repeats.
+bool c_SoftDriver::AddCorners(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
                               const s_I3D_MeshDraw& draw, bool has_picture, c_Shapes* out) {
   const c_PROF3_SharedScope measured(PROF_DRAW_STREAMS);
   const float shift_v = item.mat && item.mat->flags & I3D_MAT_SCROLL && item.mat->scroll ? item.mat->scroll[1] : 0;
@@ -268,6 +269,7 @@ void c_SoftDriver::AddCorners(const s_I3D_Item& item, const c_Matrix& to_view, c
   const c_Vector3 r0 = to_view.Row(0), r1 = to_view.Row(1), r2 = to_view.Row(2), r3 = to_view.Row(3);
   // A sky lies beyond the far plane. Drawn nearer and smaller it looks the same, and it has no depth.
   constexpr float FARTHEST_SKY = 2000;
+  float least = 0, most = 1;  // of the places in the texture
   const float nearer = draw.background ? std::min(out->view.far_z / FARTHEST_SKY, 1.0f) : 1;
   for (size_t i = 0; i < n; i++) {
     s_ViewVtx& v = corners[i];
@@ -275,12 +277,16 @@ void c_SoftDriver::AddCorners(const s_I3D_Item& item, const c_Matrix& to_view, c
     v.p = (r0 * p.x + r1 * p.y + r2 * p.z + r3) * nearer;
     v.u = has_uv ? item.uv[0][i * 2] : 0;
     v.v = has_uv ? item.uv[0][i * 2 + 1] + shift_v : 0;
+    least = std::min({least, v.u, v.v});
+    most = std::max({most, v.u, v.v});
     const u32 lit = light ? light[i] : 0xFF808080;
     for (int k = 0; k < 3; k++) v.bgra[k] = static_cast<float>(lit >> (k * 8) & 255) * plain;
     v.bgra[3] = static_cast<float>(draw.alpha) * FULL;
     out->view.Project(&v);
     out->Add(v.on_screen);
   }
+  constexpr float ROUNDING = 0.001f;
+  return least < -ROUNDING || most > 1 + ROUNDING;
 }
 
 void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
@@ -299,10 +305,10 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
   measured(PROF_DRAW_FLAGS, [&] {
     s = ItemState(draw, picture);
     s.picture = levels;
-    out->Use(s);
   });
   const u32 first = static_cast<u32>(out->corners.size());
-  AddCorners(item, to_view, light, draw, levels != nullptr, out);
+  s.repeats = AddCorners(item, to_view, light, draw, levels != nullptr, out) || !s.cutout;
+  out->Use(s);
   if (view.w[0] == 1) return AddEdges(item, out);
   // A mirrored object turns its front sides around.
   const bool mirrored = to_view.Row(0).Cross(to_view.Row(1)).Dot(to_view.Row(2)) > 0;

@@ -176,7 +176,7 @@ class c_SoftDriver : public I3D_Driver {
   void AddMesh(const s_I3D_MeshDraw&, c_Shapes*);
   void AddItem(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, I3D_TEX t,
                c_Shapes*);
-  void AddCorners(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, bool has_picture,
+  bool AddCorners(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, bool has_picture,
                   c_Shapes*);
   void AddEdges(const s_I3D_Item&, c_Shapes*) const;
   void Finish() const;  // the picture is whole

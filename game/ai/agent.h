@@ -1,25 +1,31 @@
 // The mind of a computer-controlled character: it learns, decides, and fills the same input record as the controls.
 #pragma once
 
-#include <memory>
 #include <string>
-#include <vector>
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/ai/agent/barrier.h"
 #include "game/ai/agent/control.h"
-#include "game/ai/area.h"
+#include "game/ai/agent/log.h"
+#include "game/ai/agent/peace.h"
+#include "game/ai/agent/perils.h"
+#include "game/ai/agent/script_move.h"
 #include "game/ai/combat/battle.h"
+#include "game/ai/combat/corner.h"
+#include "game/ai/combat/cover.h"
+#include "game/ai/combat/danger.h"
 #include "game/ai/combat/situation.h"
+#include "game/ai/combat/watch_places.h"
 #include "game/ai/movement/controller.h"
 #include "game/ai/movement/door.h"
-#include "game/ai/tasks/tasks.h"
+#include "game/ai/tasks/errand.h"
+#include "game/ai/tasks/gunner.h"
+#include "game/ai/tasks/main_task.h"
+#include "game/ai/tasks/team_commands.h"
 #include "game/core/script/sc_records.h"
 
-class c_GM_vehicle;
-class c_weap;
-struct c_ske_stream;
-struct s_GM_pl_animstate;
+struct s_GM_pl_hit;
 struct s_GM_pl_input;
 struct s_SAV_Reader;
 struct s_SAV_Writer;
@@ -46,20 +52,7 @@ enum e_GM_pl_ai_ladderdir : u32 { AI_LADDER_UP = 1, AI_LADDER_DOWN = 2 };
 // How far the step is that carries out a script's order to watch or shoot.
 enum e_GM_pl_ai_orderresult : int { AI_ORDER_IDLE = 0, AI_ORDER_REQUESTED = 1, AI_ORDER_HIDDEN = 2 };
 
-struct s_GM_pl_ai_peace {
-  float glance_timer = 0;
-  float chat_timer = AI_NOT_STARTED;
-  float peace_time = 0;  // seconds since the last alarm
-  u32 was_moving = 0;
-  float stand_up_timer = 0;
-  float search_timer = 0;  // to the next look for bodies
-};
-
-struct s_GM_pl_ai_answer {  // to the script, about a move that it ordered
-  u32 number = 0;
-  u32 result = 0;  // 1 arrived, 2 failed, 3 stopped or replaced
-};
-
+// Consists of parts; what one part alone knows or does is asked of that part.
 class c_GM_pl_ai {
  public:
   c_GM_player* player = nullptr;
@@ -70,50 +63,43 @@ class c_GM_pl_ai {
 
   // --- what it knows ---
   c_GM_pl_ai_situation situation;
-  s_GM_pl_ai_lasttarget last_target;
   s_GM_pl_ai_watchplaces watch_places;
-  float watch_rate = 1;  // how fast looks at them are used up
   s_GM_pl_ai_moveperil move_peril;
+  s_GM_pl_ai_peril peril;
+  c_GM_pl_ai_spots spots;
 
   // --- what it does, by its mode ---
   s_GM_pl_ai_peace peace;
   s_GM_pl_ai_danger danger;
-  s_GM_pl_ai_battle battle;
-  s_GM_pl_ai_hidepose hide_pose;
-  s_GM_pl_ai_peril peril;
-  c_GM_pl_ai_spots spots;
+  s_GM_pl_ai_battle battle;  // when alert too
+  s_SC_P_AI_ScriptModeProps script_mode_props;
 
   // --- what it was told to do ---
   s_GM_pl_ai_maintask main_task;
   s_GM_pl_ai_errand errand;
   c_GM_pl_ai_teamcmd team_cmd;
-  s_GM_pl_ai_firemark cover_fire_mark;
-  s_SC_P_AI_ScriptModeProps script_mode_props;
+  s_GM_pl_ai_scriptmove script_move;
   s_SC_P_AI_WatchShoot watch_shoot;
-  s_SC_P_AI_MoveStyle move_style;
-  s_SC_P_AI_StandStyle stand_style;
-  u32 move_at_callback = 0;
-  std::vector<s_GM_pl_ai_answer> answers;
-  s_SC_P_Ai_Medik medic;
-  float medic_timer = 0;
 
-  // --- how it moves ---
+  // --- how it moves and stands ---
   s_GM_pl_ai_wish wish;  // what the behaviours want of the body
   c_GM_pl_ai_move move;
   s_GM_pl_ai_turnanim turn_anim;
   s_GM_pl_ai_door door;
   s_GM_pl_ai_barrier barrier;
+  s_GM_pl_ai_hidepose hide_pose;
   u32 ladder_dir = 0;  // e_GM_pl_ai_ladderdir
+  s_SC_P_AI_MoveStyle move_style;
+  s_SC_P_AI_StandStyle stand_style;
 
   // --- how it shoots ---
   s_GM_pl_ai_shootreq shoot_req;
+  s_GM_pl_ai_lasttarget last_target;
   s_GM_pl_ai_aimpoint aim_point;
   s_GM_pl_ai_steadiness steadiness;
   s_GM_pl_ai_weaponchoice weapon_choice;
   float burst_sound_timer = 0;  // seconds left of the sound of its last burst
   s_GM_pl_ai_vehicle vehicle;
-  s_GM_pl_ai_mwpstate mwp_state;
-  float mwp_timer = 0;
 
   // ---- its life ----
   void Init(c_GM_player* owner);
@@ -126,21 +112,17 @@ class c_GM_pl_ai {
   bool Load(const s_SAV_Reader& in);
   static bool Skip(const s_SAV_Reader& in);  // the record of a character that is gone
 
-  // ---- what happens to it; `situation` has what it sees and hears ----
+  // ---- what happens to it; `situation` is told what it could see and hear ----
   void OnDamaged(const s_GM_pl_hit* hit);
   void OnBumped(c_GM_player* other, const c_Vector3& contact);
   void ForgetPlayer(const c_GM_player* gone);
   void ForgetFakeDanger(const s_GM_AiFakeDanger* gone);
 
-  // ---- what it is told; `main_task`, `errand` and `team_cmd` take orders too ----
+  // ---- what it is told ----
   void SetProps(const s_SC_P_AI_props* record);
   void SetScriptMode(bool on);
   void SetWatchShoot(const s_SC_P_AI_WatchShoot* order);
-  void FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 callback);
-  static bool DeliverAnswers(c_GNT_player* to);  // true: there were some
-  // `params`, `callback` and `hideout` may be null; `value` is the place on the arm of a corner, below 0 none.
-  void MoveTo(const char* name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
-              t_GM_MoveCallback callback, c_GM_Hideout* hideout, bool careful, float value, u32 quiet);
+  void MoveTo(const char* name, const c_Vector3& target, const s_GM_pl_ai_moveorder& order = {});
   void FindLadder();  // gets on one that leads nearer to where it goes
   void Say(u32 speech_group) const;
 
@@ -150,28 +132,19 @@ class c_GM_pl_ai {
   bool IsDangerWatchPose() const {
     return mode == AI_DANGER && danger.HasView() && danger.sub_kind == AI_DANGER_WATCHING;
   }
-  int GetStatus(s_SC_P_AI_status* out) const;
   c_Vector3 GetEye() const;
-  float GetFireTime(const c_weap* weapon) const;  // seconds of a burst; null: the weapon in hand
-  void MoveStyle_Apply(i32* pace, i32* stance);
-  // At a corner: what others can see of it, at most 6 points, and how it stands there. 0 and false: it is at none.
-  u32 GetCornerPoints(c_Vector3* out) const;
-  bool GetHidePoseAnim(s_GM_pl_animstate* out);
+  int GetStatus(s_SC_P_AI_status* out) const;
+  void MoveStyle_Apply(i32* pace, i32* stance) const;  // changes them as its style of the current mode wants
 
  private:
-  friend class c_GM_CallbackDB;
   friend class c_GM_pl_ai_move;  // asks on the way where to look and whether to shoot
 
   // --- agent/tick.cpp ---
   void DoTick_OnFoot(float dt);
   void UpdateMode(float dt);
+  void SetDefaultProps();
 
-  // --- agent/peace.cpp ---
-  void _DoTick_Peace(float dt);
-  void LookForBodies(float dt, float factor);
-  float IdleGlance();  // seconds to the next one
-
-  // --- agent/input.cpp ---
+  // --- agent/input.cpp, agent/trigger.cpp: the wishes, and the keys that fulfil them ---
   bool ChooseWishes(s_GM_pl_input* input, float dt);
   void PressKeys(s_GM_pl_input* input, float dt);
   bool _Fill_SpecTask(s_GM_pl_input* input);
@@ -185,34 +158,9 @@ class c_GM_pl_ai {
   void _Fill_Battle();
   void _Fill_Script();
   bool _Fill_WatchPlace();
-  float GetMaxTurnRate() const;
-  void StartTurnAnim(float angle);
-  void DoTick_TurnAnim(float dt);
-
-  // --- agent/trigger.cpp ---
   void SetShootReq(const s_GM_pl_ai_shootreq& request);
   bool _Fill_Shoot(s_GM_pl_input* input, float dt);
-
-  // --- agent/orders.cpp ---
-  void SetDefaultProps();
-  static bool ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
-
-  // --- combat/ ---
-  void _DoTick_Battle(float dt);
-  void DecayCoverHold(float dt);
-  void Battle_Shoot(float dt, bool covered);
-  void _DoTick_Danger(float dt);
-  void FakeDanger_Step();
-  void FakeDanger_WatchStep(float dt, bool has_cover);
-  void Corner_DoTick(float dt);
-
-  // --- movement/door.cpp ---
-  void DoTick_Door(float dt);
-
-  // --- tasks/ ---
-  void _DoTick_MedicCheck(float dt);
-  void _DoTick_MwpSearch(float dt);
-  bool _DoTick_OnMwp(float dt);  // false: it has left the gun
+  float GetMaxTurnRate() const;
 };
 
 bool AI_IsUnnoticeable(const c_GM_player& character);  // no mind sees or hears of him

@@ -46,9 +46,6 @@ class c_GM_CallbackDB {
   static void Set(u32 id, t_GM_MoveCallback callback);
   static u32 GetId(t_GM_MoveCallback callback);
   static t_GM_MoveCallback Get(u32 id);
-
- private:
-  static t_GM_MoveCallback callbacks[SLOTS];
 };
 
 // How many characters may look and decide in a second: each draws a number and waits for it.

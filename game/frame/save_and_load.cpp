@@ -58,7 +58,7 @@ static void Flush() {
     sent |= GM_level_script.DispatchMessages();
     sent |= GM_PL_scripts.DeliverMessages();
     for (size_t i = 0; GNT_main.client && i < GNT_players->players.size(); i++)
-      sent |= c_GM_pl_ai::DeliverAnswers(GNT_players->players[i]);
+      sent |= s_GM_pl_ai_scriptmove::DeliverAnswers(GNT_players->players[i]);
     quiet = sent ? 0 : quiet + 1;
   }
 }

@@ -14,10 +14,23 @@ void c_GUI_EditBox::SetMaxLength(u32 characters) {
 void c_GUI_EditBox::SetText(const char16_t* new_text) {
   text = std::u16string(new_text ? new_text : u"").substr(0, max_length);
   caret = anchor = text.size();
+  suggested = false;
   DropBackBuffer();
 }
 
 void c_GUI_EditBox::SetTextA(const char* new_text) { SetText(GUI_Wide(new_text ? new_text : "").c_str()); }
+
+void c_GUI_EditBox::Suggest(const char* new_text) {
+  SetTextA(new_text);
+  Mark();
+  suggested = true;
+}
+
+void c_GUI_EditBox::Mark() {
+  anchor = 0;
+  caret = text.size();
+  DropBackBuffer();
+}
 
 std::string c_GUI_EditBox::GetTextA() const { return GUI_Narrow(text); }
 u32 c_GUI_EditBox::GetTextA(char* out, u32 size) const { return static_cast<u32>(FMT_8(out, size, "%s", GetTextA())); }
@@ -81,6 +94,7 @@ void c_GUI_EditBox::MoveCaret(size_t place, bool marks) {
 }
 
 bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
+  suggested = false;
   DropBackBuffer();
   const bool marks = key.mods & GUI_MOD_SHIFT, leaves_marked = IsMarked() && !marks;
   if (key.mods & GUI_MOD_CONTROL) switch (key.key) {
@@ -121,6 +135,7 @@ bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
 }
 
 bool c_GUI_EditBox::OnChar(char16_t character) {
+  suggested = false;
   DropMarked();
   if (text.size() >= max_length) return true;
   text.insert(caret++, 1, character);
@@ -131,7 +146,8 @@ bool c_GUI_EditBox::OnChar(char16_t character) {
 }
 
 void c_GUI_EditBox::OnMouse(const s_GUI_Mouse& mouse) {
-  if (mouse.action == s_GUI_Mouse::UP) return;
+  if (mouse.action == s_GUI_Mouse::UP) suggested = false;
+  if (mouse.action == s_GUI_Mouse::UP || suggested) return;
   const i32 cell = style.Get(GUI_ST_FONTW), column = std::max(mouse.x - style.Margin() + cell / 2, 0) / cell;
   MoveCaret(first_shown + static_cast<size_t>(column), mouse.action == s_GUI_Mouse::DRAG || mouse.mods & GUI_MOD_SHIFT);
   DropBackBuffer();

@@ -15,11 +15,7 @@ class c_GUI_EditBox : public c_GUI_Control {
   }
   void SetText(const char16_t* new_text) override;
   void SetTextA(const char* new_text);
-  void Mark() {  // all of it: what is typed takes its place
-    anchor = 0;
-    caret = text.size();
-    DropBackBuffer();
-  }
+  void Suggest(const char* new_text);  // gives way to what is typed, also after a click into it
 
   // Cut to size - 1 and ended; the length written.
   u32 GetTextA(char* out, u32 size) const;
@@ -32,9 +28,12 @@ class c_GUI_EditBox : public c_GUI_Control {
   bool OnKey(const s_GUI_Key& key) override;
   bool OnChar(char16_t character) override;
   void OnMouse(const s_GUI_Mouse& mouse) override;
-  void OnFocusLost() override { anchor = caret; }
+  void OnFocusLost() override {
+    if (!suggested) anchor = caret;
+  }
 
  private:
+  void Mark();
   size_t CountCells() const;
   void FollowCaret();
   size_t MarkedBegin() const { return std::min(caret, anchor); }
@@ -50,6 +49,7 @@ class c_GUI_EditBox : public c_GUI_Control {
   size_t max_length = 255;
   size_t first_shown = 0;  // as it was last painted
   char16_t password_char = 0;
+  bool suggested = false;
 };
 
 // Digits are typed; left and right take the small step, the page keys the large one.

@@ -125,9 +125,8 @@ void c_OPT_Profiles::FillList() {
   }
   if (list->GetCount()) return;
   if (char user[256]; GetUserNameA(user, sizeof user))
-    new_name->SetTextA(std::string(user).substr(0, PROFILE_NAME_LENGTH).c_str());
+    new_name->Suggest(std::string(user).substr(0, PROFILE_NAME_LENGTH).c_str());
   new_name->SetFocus();
-  new_name->Mark();
 }
 
 s_OPT_Profile* c_OPT_Profiles::GetSelected() const {

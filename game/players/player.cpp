@@ -170,7 +170,7 @@ void c_GNT_player::DoTick(float dt, u32 flags) {
     TickLocal(dt, flags);
   else
     TickRemote(dt, flags);
-  c_GM_pl_ai::DeliverAnswers(this);
+  s_GM_pl_ai_scriptmove::DeliverAnswers(this);
   if (!IsInPlay() || !character) return;  // scripts may end it in its own tick
   character->UpdateSkeleton();
   character->UpdateSpoWalker(false);

@@ -133,7 +133,7 @@ void c_weap::PlayBurst(c_GM_player* shooter, bool remote) {
   const s_GM_WeapBatch& fired = *GetCurBatch();
   const float rate = fired.GetRate();
   const float seconds =
-      remote || !shooter->ai ? static_cast<float>(crt_rand() % 3 + 2) / rate : shooter->ai->GetFireTime(this);
+      remote || !shooter->ai ? static_cast<float>(crt_rand() % 3 + 2) / rate : shooter->ai->battle.GetFireTime(this);
   if (!(seconds > 0) || !shooter->GetWorldNeckPos(&neck)) return;
   u32 shots = static_cast<u32>(std::min(seconds * rate, 15.0f));
   if (shooter->ai) {

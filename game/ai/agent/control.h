@@ -1,16 +1,12 @@
-// What stands between the wishes of a computer-controlled character and its keys: aim, turning, obstacles, dangers.
+// What stands between the wishes of a computer-controlled character and its keys: aiming, turning, the trigger.
 #pragma once
 
-#include "base/box.h"
 #include "base/math.h"
-#include "game/ai/table.h"
+#include "base/types.h"
 
-class c_GM_Hideout;
 class c_GM_pl_ai;
 class c_GM_player;
-struct s_GM_AiMovingPeril;
 struct s_GM_pl_ai_firepose;
-struct s_GM_pl_ai_movedata;
 
 enum e_GM_pl_ai_reqkind : u32 { AI_REQ_NONE = 0, AI_REQ_PLAYER = 1, AI_REQ_POINT = 2 };
 enum e_GM_pl_ai_reqflag : u32 {
@@ -71,13 +67,15 @@ struct s_GM_pl_ai_aimpoint {  // the error of its aim wanders from one offset to
   c_Vector3 from, to;
 
   c_Vector3 GetOffset() const;
-  c_Vector3 NewOffset(const c_GM_player* target) const;
   void DoTick(float dt);
-  void Wander(const c_GM_player* target);
-  void Restart(float new_distance, const c_GM_player* target);
   void SetDistance(float new_distance, const c_GM_player* target);
   // False: a friend other than `excluded` stands near the first metres of the line.
   bool IsFireLineFree(const c_Vector3& start, const c_Vector3& direction, const c_GM_player* excluded) const;
+
+ private:
+  c_Vector3 NewOffset(const c_GM_player* target) const;
+  void Wander(const c_GM_player* target);
+  void Restart(float new_distance, const c_GM_player* target);
 };
 
 struct s_GM_pl_ai_steadiness {  // turning unsettles the aim
@@ -93,72 +91,7 @@ struct s_GM_pl_ai_turnanim {  // of turning in place
   float start_yaw = 0, end_yaw = 0;
   float rest = 0;  // what the animation itself does not turn
   float elapsed = 0, length = 0;
-};
 
-struct s_GM_pl_ai_barrier {  // watches the way ahead for what must be climbed over or ducked under
-  c_GM_player* owner = nullptr;
-  u32 climb = 0;
-  float duck_timer = 0, climb_timer = 0;
-  c_Vector3 climb_dir;  // of the last crossing: it doesn't climb straight back
-  u32 duck = 0;
-
-  void DoTick(float dt);
-
- private:
-  void LookForBarrier(const c_Vector3& to_target);
-  bool MustDuck(c_Vector3 to_target) const;
-};
-
-enum e_GM_pl_ai_perilstate : u32 { AI_PERIL_IDLE = 0, AI_PERIL_FLEEING = 1, AI_PERIL_HOLDING = 2 };
-
-struct s_GM_pl_ai_peril {  // keeps out of the perils of its group
-  c_GM_pl_ai* owner = nullptr;
-  u32 state = AI_PERIL_IDLE;
-  u32 stance = 0;
-  float check_timer = 0;
-  u32 version = 0;  // of the group's perils, at the last check
-  c_Vector3 check_pos;
-  u32 reject_version = 0;
-  c_Vector3 reject_pos;
-  t_GM_AiTable<c_GM_Hideout*, 64> rejected;  // from there, the way to these leads through a peril
-
-  void DoTick(float dt);
-  bool GetForcedStance(u32* out = nullptr) const;  // true: it is kept down
-  bool IsRejectListValid() const;
-  bool IsRejected(const c_GM_Hideout* hideout) const;
-  void Reject(c_GM_Hideout* hideout);
-  static bool OnMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
-
- private:
-  u32 GroupVersion() const;
-  void Flee();
-};
-
-struct s_GM_pl_ai_perilarea {
-  t_GM_AiTable<s_sphere, 3> spheres;  // along the flight
-  u32 speech = 0;                     // said by who stands in it
-  float speed = 0;                    // above 0 it passes, and all between the first two spheres is in its way
-
-  c_Vector3 GetNearest(const c_Vector3& point) const;  // of what it makes dangerous, without its radius
-  bool Touches(const s_sphere& sphere) const;
-};
-
-struct s_GM_pl_ai_moveperil {  // runs from what it sees flying
-  c_GM_pl_ai* owner = nullptr;
-  float check_timer = 0;
-  t_GM_AiTable<u32, 8> known;
-  t_GM_AiTable<s_GM_pl_ai_perilarea, 8> areas;
-
-  void DoTick(float dt);
-  bool IsRunning() const;                                              // he looks where he runs
-  const s_GM_pl_ai_perilarea* IsInArea(const s_sphere& sphere) const;  // the first that touches it, or null
-  static bool BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& pos, const s_GM_AiMovingPeril& peril, u32 speech);
-
- private:
-  void Notice();
-  void BuildAreas();
-  void Flee();
-  bool WillMeet(const s_GM_pl_ai_perilarea& area) const;
-  const s_GM_pl_ai_perilarea* FindThreat() const;
-  void RunAside(const s_GM_pl_ai_perilarea& area) const;
+  void Start(c_GM_player* player, float angle);  // if it is large enough
+  void DoTick(c_GM_player* player, float dt);
 };

@@ -22,7 +22,7 @@ void c_GM_pl_ai::Fill_UserInput(s_GM_pl_input* input, float dt) {
   *input = {};
   input->look_rate = 1;
   shoot_req.kind = AI_REQ_NONE;
-  watch_rate = 1;
+  watch_places.rate = 1;
   if (player->link.type != PL_LINK_NONE) return _Fill_Linked(input, dt);
   if (player->ladder.ladder) {
     input->forward = ladder_dir == AI_LADDER_UP;
@@ -70,12 +70,12 @@ void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
   if (!move.direct_state) peril.GetForcedStance(&wish.stance);
   if (hide_pose.hideout) {
     wish.yaw = hide_pose.hideout->Extended()->headings[hide_pose.end];
-    wish.pitch = watch_rate = 0;
+    wish.pitch = watch_places.rate = 0;
   }
 
   const float most = GetMaxTurnRate() * dt;
   const float turn = COM_hlp_GetAnglesDiff(player->view.yaw, wish.yaw);
-  StartTurnAnim(turn);
+  if (!move_peril.IsRunning()) turn_anim.Start(player, turn);
   Turn(turn, most, &input->turn_left, &input->turn_right);
   Turn(COM_hlp_GetAnglesDiff(player->view.pitch, wish.pitch), most, &input->look_up, &input->look_down);
 
@@ -207,7 +207,7 @@ void c_GM_pl_ai::_Fill_Script() {
 void c_GM_pl_ai::_Fill_Danger() {
   if (IsDangerWatchPose()) {
     wish.TakePose(danger.watch_pose);
-    watch_rate = 0.1f;
+    watch_places.rate = 0.1f;
     return wish.Face(GetEye(), danger.point);
   }
   if (!danger.HasView() && !danger.IsBlind()) return;
@@ -220,16 +220,16 @@ void c_GM_pl_ai::_Fill_Danger() {
 }
 
 void c_GM_pl_ai::_Fill_Battle() {
-  if (battle.state == AI_BATTLE_MOVING) watch_rate = 4;
+  if (battle.state == AI_BATTLE_MOVING) watch_places.rate = 4;
   if (!battle.IsInPlace()) return;
   const s_GM_pl_ai_shooting& shot = battle.shooting;
   if (shot.HasTarget()) {
     const u32 flags = AI_REQ_POSTURE | (shot.fire_phase == AI_FIRE_FIRING ? 0u : AI_REQ_LOOK_ONLY);
     const s_GM_pl_ai_firepose& pose = shot.fire_pose;
     SetShootReq({AI_REQ_PLAYER, flags, shot.shoot_player, shot.shoot_pos, pose.aim, pose.lean, pose.stance});
-    watch_rate = 0.1f;
+    watch_places.rate = 0.1f;
   } else if (shot.shoot_state == AI_SHOOT_CHOOSING) {
-    watch_rate = 2;
+    watch_places.rate = 2;
     wish.lean = 0;
     if (battle.state == AI_BATTLE_OPEN) {
       wish.stance = PL_CROUCH;
@@ -255,25 +255,25 @@ bool c_GM_pl_ai::_Fill_WatchPlace() {
 
 // ---- turning in place ----
 
-void c_GM_pl_ai::StartTurnAnim(float angle) {
+void s_GM_pl_ai_turnanim::Start(c_GM_player* player, float angle) {
   constexpr float LEAST = 1.9634954f, ABOUT_FACE = 2.7488936f, THREE_EIGHTHS = 2.3561945f;
-  if (player->stance.now != PL_STAND || move_peril.IsRunning()) return;
-  if (player->pl_flags & PL_LOOK_LOCKED) turn_anim.id = 0;
-  if (player->pl_flags & PL_LOOK_LOCKED || turn_anim.id || std::fabs(angle) < LEAST) return;
+  if (player->stance.now != PL_STAND) return;
+  if (player->pl_flags & PL_LOOK_LOCKED) id = 0;
+  if (player->pl_flags & PL_LOOK_LOCKED || id || std::fabs(angle) < LEAST) return;
 
   const bool half = std::fabs(angle) > ABOUT_FACE;
-  const u32 id = half ? (angle > 0 ? 138 : 139) : (angle > 0 ? 137 : 134);
-  const c_ske_stream* const anim = player->anims.FindAnim(id);
+  const u32 number = half ? (angle > 0 ? 138 : 139) : (angle > 0 ? 137 : 134);
+  const c_ske_stream* const anim = player->anims.FindAnim(number);
   if (!anim) return;
   const float shown = std::copysign(half ? PI : THREE_EIGHTHS, angle);
-  turn_anim = {id, player->view.yaw, player->view.yaw + angle, angle - shown, 0, GAM_ANIM_PlayLength(anim)};
+  *this = {number, player->view.yaw, player->view.yaw + angle, angle - shown, 0, GAM_ANIM_PlayLength(anim)};
 }
 
-void c_GM_pl_ai::DoTick_TurnAnim(float dt) {
-  if (!turn_anim.id) return;
-  turn_anim.elapsed += dt;
-  const float done = std::min(Ratio(turn_anim.elapsed, turn_anim.length, 1), 1.0f);
-  if (done == 1) turn_anim.id = 0;
+void s_GM_pl_ai_turnanim::DoTick(c_GM_player* player, float dt) {
+  if (!id) return;
+  elapsed += dt;
+  const float done = std::min(Ratio(elapsed, length, 1), 1.0f);
+  if (done == 1) id = 0;
   player->view.yaw = player->gait.body_yaw = player->gait.leg_yaw =
-      COM_hlp_SetZero2Pi(std::lerp(turn_anim.start_yaw, turn_anim.end_yaw, done));
+      COM_hlp_SetZero2Pi(std::lerp(start_yaw, end_yaw, done));
 }

@@ -1,12 +1,9 @@
 // What scripts set, order and ask of one character.
 #include <cstring>
-#include <utility>
 
 #include "base/numbers.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
-#include "game/characters/player_script.h"
-#include "game/players/player.h"
 
 static constexpr s_SC_P_AI_props DEFAULT_PROPS = {
     .sightRange = 100,
@@ -110,32 +107,6 @@ void c_GM_pl_ai::SetWatchShoot(const s_SC_P_AI_WatchShoot* order) {
   watch_shoot = order && IsFinite(order->point) && !std::isnan(order->time) ? *order : s_SC_P_AI_WatchShoot{};
   if (watch_shoot.flags & AI_ORDER_KEEP_STANCE) watch_shoot.stance = player->stance.now;
   watch_shoot.aim = watch_shoot.flags & AI_ORDER_KEEP_AIM ? player->aim.posture == 1 : watch_shoot.aim != 0;
-}
-
-void c_GM_pl_ai::FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 callback) {
-  main_task.hideout = nullptr;
-  MoveTo("FromScript_MoveAt", *target, hideout ? AI_MOVE_EXACT : 0, nullptr, ScriptMoveCallback, hideout, false, -1, 0);
-  move_at_callback = callback;  // only now: the move that it replaces has answered with its own number
-}
-
-bool c_GM_pl_ai::ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data) {
-  constexpr u32 RESULT_STOPPED = 3;
-  if (event == AI_MOVE_PARAMS) {
-    data.params->stance = ai->script_mode_props.moveStance;
-    data.params->pace = ai->script_mode_props.movePace;
-  } else if (ai->move_at_callback) {
-    // The script hears it after the character's tick, when it can order the next move.
-    ai->answers.push_back({std::exchange(ai->move_at_callback, 0), event == AI_MOVE_STOPPED ? RESULT_STOPPED : event});
-  }
-  return true;
-}
-
-bool c_GM_pl_ai::DeliverAnswers(c_GNT_player* to) {
-  c_GM_pl_ai* const ai = to->character ? to->character->ai : nullptr;
-  if (!ai || ai->answers.empty()) return false;
-  for (const s_GM_pl_ai_answer& answer : std::exchange(ai->answers, {}))
-    if (to->info.script) to->info.script->_Call_AI_MoveAt_Callback(answer.number, answer.result);
-  return true;
 }
 
 int c_GM_pl_ai::GetStatus(s_SC_P_AI_status* out) const {

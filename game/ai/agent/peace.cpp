@@ -3,42 +3,6 @@
 #include "game/ai/agent/measures.h"
 #include "game/characters/player.h"
 
-void c_GM_pl_ai::LookForBodies(float dt, float factor) {
-  if ((peace.search_timer -= dt) > 0) return;
-  errand.SpecTask_SearchKilled(factor);
-  peace.search_timer = AI_About(5, 2);
-}
-
-void c_GM_pl_ai::_DoTick_Peace(float dt) {
-  if (peace.peace_time < 1 && peace.peace_time + dt >= 1 && peace.stand_up_timer <= 0)
-    peace.stand_up_timer = AI_About(2, 1);
-  peace.peace_time += dt;
-
-  const bool moves = move.way_state != AI_WAY_NONE;
-  if (!moves && peace.was_moving) {
-    peace.glance_timer = 0.3f;
-    peace.stand_up_timer = AI_About(2, 1);
-  }
-  peace.was_moving = moves;
-  if (!moves) LookForBodies(dt, 1);
-
-  if (peace.stand_up_timer > 0 && (peace.stand_up_timer -= dt) <= 0) wish.stance = PL_STAND;
-  if ((peace.glance_timer -= dt) <= 0) {
-    wish.aim = 0;
-    wish.lean = 0;
-    peace.glance_timer = IdleGlance();
-  }
-
-  if (moves) {
-    peace.chat_timer = AI_NOT_STARTED;
-  } else if (peace.chat_timer == AI_NOT_STARTED) {
-    peace.chat_timer = AI_About(25, 10);
-  } else if ((peace.chat_timer -= dt) <= 0) {
-    Say(AI_SAY_CHATTER);
-    peace.chat_timer = 15;
-  }
-}
-
 namespace {
 struct s_Sight {  // something that may be worth a glance
   c_Vector3 point;
@@ -63,12 +27,12 @@ bool IsInClearSight(const c_Vector3& eye, const c_Vector3& point) {
 }
 }  // namespace
 
-float c_GM_pl_ai::IdleGlance() {
-  const c_Vector3 eye = GetEye();
-  const bool walks = move.IsFollowingWay();
+float s_GM_pl_ai_peace::IdleGlance() {
+  const c_Vector3 eye = owner->GetEye();
+  const bool walks = owner->move.IsFollowingWay();
   t_Sights sights;
-  for (const s_GM_pl_ai_glimpse& glimpse : situation.glimpses)
-    if (glimpse.level > props.glanceLevel)
+  for (const s_GM_pl_ai_glimpse& glimpse : owner->situation.glimpses)
+    if (glimpse.level > owner->props.glanceLevel)
       sights.Add({glimpse.pos, glimpse.level / std::sqrt(std::max(eye.Dist(glimpse.pos), 0.01f)), glimpse.player});
   if (!walks) AddScenery(eye, &sights);
   if (!sights.count) return 5;
@@ -80,10 +44,46 @@ float c_GM_pl_ai::IdleGlance() {
 
   if (best->glimpsed) {
     const float look = walks ? AI_About(1.4f, 0.4f) : AI_About(3, 0.8f);
-    watch_places.Add(best->glimpsed, best->point, 0, look, AI_PLACE_AT_ONCE);
+    owner->watch_places.Add(best->glimpsed, best->point, 0, look, AI_PLACE_AT_ONCE);
     return walks ? AI_About(4, 1) : look;
   }
   if (!AI_OneIn(4)) return 6;
-  watch_places.Add(nullptr, best->point, 0, AI_About(1, 0.4f), AI_PLACE_AT_ONCE | AI_PLACE_STANDING);
+  owner->watch_places.Add(nullptr, best->point, 0, AI_About(1, 0.4f), AI_PLACE_AT_ONCE | AI_PLACE_STANDING);
   return AI_About(10, 2);
+}
+
+void s_GM_pl_ai_peace::LookForBodies(float dt, float factor) {
+  if ((search_timer -= dt) > 0) return;
+  owner->errand.SpecTask_SearchKilled(factor);
+  search_timer = AI_About(5, 2);
+}
+
+void s_GM_pl_ai_peace::DoTick(float dt) {
+  if (peace_time < 1 && peace_time + dt >= 1 && stand_up_timer <= 0) stand_up_timer = AI_About(2, 1);
+  peace_time += dt;
+
+  const bool moves = owner->move.way_state != AI_WAY_NONE;
+  if (!moves && was_moving) {
+    glance_timer = 0.3f;
+    stand_up_timer = AI_About(2, 1);
+  }
+  was_moving = moves;
+  if (!moves) LookForBodies(dt, 1);
+
+  s_GM_pl_ai_wish& wish = owner->wish;
+  if (stand_up_timer > 0 && (stand_up_timer -= dt) <= 0) wish.stance = PL_STAND;
+  if ((glance_timer -= dt) <= 0) {
+    wish.aim = 0;
+    wish.lean = 0;
+    glance_timer = IdleGlance();
+  }
+
+  if (moves) {
+    chat_timer = AI_NOT_STARTED;
+  } else if (chat_timer == AI_NOT_STARTED) {
+    chat_timer = AI_About(25, 10);
+  } else if ((chat_timer -= dt) <= 0) {
+    owner->Say(AI_SAY_CHATTER);
+    chat_timer = 15;
+  }
 }

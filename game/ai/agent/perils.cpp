@@ -18,7 +18,8 @@ static bool RunForShelter(c_GM_pl_ai* ai, const char* name, s_GM_pl_ai_coverreq*
   if (!ai->spots.FindHideout(request, 0, false)) return false;
   ai->main_task.hideout = nullptr;
   const s_GM_pl_ai_moveparams params{stance, AI_PACE_SPRINT};
-  ai->MoveTo(name, request->spot, 0, &params, callback, request->hideout, true, -1, 0);
+  ai->MoveTo(name, request->spot,
+             {.params = &params, .callback = callback, .hideout = request->hideout, .careful = true});
   return true;
 }
 
@@ -240,6 +241,6 @@ void s_GM_pl_ai_moveperil::RunAside(const s_GM_pl_ai_perilarea& area) const {
         continue;
       owner->main_task.hideout = nullptr;
       const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
-      return owner->MoveTo("moveperil", spot, 0, &params, nullptr, nullptr, true, -1, 0);
+      return owner->MoveTo("moveperil", spot, {.params = &params, .careful = true});
     }
 }

@@ -216,7 +216,7 @@ void LayoutBody(const auto& io, c_GM_pl_ai& ai) {
   io(ai.burst_sound_timer, barrier.duck_timer, barrier.climb_timer, barrier.climb_dir, barrier.climb, barrier.duck);
   io(ai.vehicle.repick_timer, ai.vehicle.aim_timer, ai.vehicle.aim_pos);
   Character(io, ai.vehicle.target);
-  io(ai.ladder_dir, ai.medic_timer, ai.medic, ai.weapon_choice.period_timer, ai.weapon_choice.now_timer);
+  io(ai.ladder_dir, ai.errand.medic_timer, ai.errand.medic, ai.weapon_choice.period_timer, ai.weapon_choice.now_timer);
   s_GM_pl_ai_turnanim& turn = ai.turn_anim;
   io(turn.id, turn.start_yaw, turn.end_yaw, turn.rest, turn.elapsed, turn.length, ai.steadiness.value,
      ai.steadiness.last_yaw);
@@ -235,7 +235,7 @@ void Layout(const auto& io, c_GM_pl_ai& ai) {
   LayoutProps(io, ai);
   io(ai.mode, ai.last_target.valid, ai.last_target.pos);
   Character(io, ai.last_target.player);
-  io(ai.move_at_callback);
+  io(ai.script_move.callback);
   Marker(io, 8980);
   Layout(io, ai.shoot_req);
   s_GM_pl_ai_aimpoint& aim = ai.aim_point;
@@ -258,10 +258,10 @@ void Layout(const auto& io, c_GM_pl_ai& ai) {
   Layout(io, ai.move_peril);
   LayoutBody(io, ai);
   Layout(io, ai.hide_pose);
-  io(ai.mwp_timer);
+  io(ai.vehicle.gun_timer);
   Layout(io, ai.team_cmd);
-  io(ai.cover_fire_mark.active, ai.cover_fire_mark.point, ai.cover_fire_mark.radius, ai.mwp_state.leave_timer,
-     ai.mwp_state.move_away);
+  io(ai.team_cmd.cover_fire_mark.active, ai.team_cmd.cover_fire_mark.point, ai.team_cmd.cover_fire_mark.radius,
+     ai.vehicle.leave_timer, ai.vehicle.move_away);
   Marker(io, 9999);
 }
 static_assert(sizeof(s_GM_pl_ai_log) == 2756 && sizeof(s_SC_P_AI_props) == 344);

@@ -9,8 +9,10 @@
 void c_GM_pl_ai::Init(c_GM_player* owner) {
   *this = c_GM_pl_ai();
   player = barrier.owner = owner;
-  aim_point.owner = watch_places.owner = peril.owner = vehicle.owner = this;
-  move_peril.owner = weapon_choice.owner = team_cmd.owner = main_task.owner = errand.owner = spots.owner = this;
+  watch_places.owner = move_peril.owner = peril.owner = spots.owner = this;
+  peace.owner = danger.owner = battle.owner = this;
+  main_task.owner = errand.owner = team_cmd.owner = script_move.owner = this;
+  aim_point.owner = weapon_choice.owner = vehicle.owner = this;
   SetDefaultProps();
   situation.Init(this);
   move.Init(this);
@@ -19,13 +21,13 @@ void c_GM_pl_ai::Init(c_GM_player* owner) {
   peace.glance_timer = AI_About(1.5f, 0.7f);
   peril.check_timer = GAM_FRand();
   weapon_choice.period_timer = AI_About(5, 2);
-  medic = {30, 30, 0.8f, 20, 0, 0.3f};
+  errand.medic = {30, 30, 0.8f, 20, 0, 0.3f};
 }
 
 void c_GM_pl_ai::ResetInput() {
   wish.sprint = wish.aim = 0;
   wish.lean = 0;
-  watch_rate = 1;
+  watch_places.rate = 1;
   note.clear();
   wish.stance = player->stance.now;
   wish.yaw = player->view.yaw;
@@ -49,11 +51,11 @@ static bool IsActive(const c_GM_player& player) {
 }
 
 void c_GM_pl_ai::DoTick_OnFoot(float dt) {
-  _DoTick_MedicCheck(dt);
+  errand._DoTick_MedicCheck(dt);
   if (door.active) {
-    DoTick_Door(dt);
+    door.DoTick(this, dt);
   } else if (!errand.DoTick(dt)) {
-    _DoTick_MwpSearch(dt);
+    vehicle._DoTick_MwpSearch(dt);
     team_cmd.DoTick(dt);
     GAM_Measured(PROF_AI_MAIN_TASK, [&] { main_task.DoTick(dt); });
     if (!IsActive(*player)) return;
@@ -78,7 +80,7 @@ void c_GM_pl_ai::DoTick(float dt) {
   const u32 link = player->link.type;
   if (link == PL_LINK_NONE)
     DoTick_OnFoot(dt);
-  else if (!IsScriptMode() && (link == PL_LINK_VEHICLE || _DoTick_OnMwp(dt)))
+  else if (!IsScriptMode() && (link == PL_LINK_VEHICLE || vehicle._DoTick_OnMwp(dt)))
     vehicle.DoTick(dt);
   if (!IsActive(*player)) return;
 
@@ -96,36 +98,27 @@ void c_GM_pl_ai::DoTick(float dt) {
   // Searches for cover take its own body off the ground.
   if (blocked_ways && player->blocker && !player->blocker->in_array && move.way_state == AI_WAY_NONE)
     player->blocker->Add();
-  DoTick_TurnAnim(dt);
-  Corner_DoTick(dt);
+  turn_anim.DoTick(player, dt);
+  hide_pose.DoTick(*player, dt);
   LookWhereItShoots(&player->face, shoot_req);
   burst_sound_timer -= dt;
 }
 
-// Otherwise the next fight would begin with the rest of the bursts at somebody long dead or forgotten.
-static void DropTargets(s_GM_pl_ai_battle* battle) {
-  battle->target = nullptr;
-  if (battle->shooting.HasTarget()) {
-    battle->shooting.shoot_state = AI_SHOOT_CHOOSING;
-    battle->shooting.shoot_timer = 0;
-  }
-}
-
 void c_GM_pl_ai::UpdateMode(float dt) {
-  DecayCoverHold(dt);
+  battle.DecayCoverHold(dt);
   if (!IsScriptMode()) {
     mode = situation.known.count     ? AI_BATTLE
            : situation.CountAlarms() ? AI_ALERT
            : danger.danger           ? AI_DANGER
                                      : AI_PEACE;
     if (IsFighting())
-      GAM_Measured(mode == AI_BATTLE ? PROF_AI_BATTLE_MODE : PROF_AI_DANGER_MODE, [&] { _DoTick_Battle(dt); });
+      GAM_Measured(mode == AI_BATTLE ? PROF_AI_BATTLE_MODE : PROF_AI_DANGER_MODE, [&] { battle.DoTick(dt); });
     else if (mode == AI_DANGER)
-      GAM_Measured(PROF_AI_FAKE_DANGER_MODE, [&] { _DoTick_Danger(dt); });
+      GAM_Measured(PROF_AI_FAKE_DANGER_MODE, [&] { danger.DoTick(dt); });
     else
-      GAM_Measured(PROF_AI_PEACE_MODE, [&] { _DoTick_Peace(dt); });
+      GAM_Measured(PROF_AI_PEACE_MODE, [&] { peace.DoTick(dt); });
   }
-  if (!IsFighting()) DropTargets(&battle);
+  if (!IsFighting()) battle.DropTargets();
   if (mode != AI_BATTLE) battle.speech_timer = AI_NOT_STARTED;
   if (mode != AI_PEACE) peace.chat_timer = AI_NOT_STARTED;
   if (mode != AI_PEACE && mode != AI_DANGER) peace.peace_time = 0;
@@ -148,16 +141,7 @@ void c_GM_pl_ai::ForgetPlayer(const c_GM_player* gone) {
     last_target.player = nullptr;
   }
   if (shoot_req.player == gone) shoot_req = {};
-  if (battle.shooting.shoot_player == gone) {
-    battle.shooting = {};
-    // Only a change of place would wake the idle block again: with other enemies about it would never fire.
-    if (battle.IsInPlace()) battle.shooting.shoot_state = AI_SHOOT_CHOOSING;
-  }
-  if (battle.target == gone) {
-    battle.target = nullptr;
-    battle.target_pos = {};
-    battle.target_is_suspect = false;
-  }
+  battle.ForgetPlayer(gone);
   if (main_task.player == gone) main_task.Drop();
   if (vehicle.target == gone) vehicle.target = nullptr;
   if (move.watch.player == gone) {

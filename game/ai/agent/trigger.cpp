@@ -113,7 +113,7 @@ bool c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
   const bool only_looks = request.flags & AI_REQ_LOOK_ONLY, peeks = hide_pose.IsPeeking();
   if (!only_looks) aim.point += aim_point.GetOffset();
   if (!peeks) {
-    watch_rate = 0.1f;
+    watch_places.rate = 0.1f;
     wish.Face(aim.eye, aim.point);
     if (request.flags & AI_REQ_STANCE) wish.stance = request.stance;
     if (request.flags & AI_REQ_AIM) wish.aim = request.aim > 0;

@@ -8,7 +8,6 @@
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
-#include "game/core/running_game.h"
 
 namespace {
 constexpr float GLANCE_SOON = 0.2f;
@@ -191,25 +190,48 @@ void Reconsider(c_GM_pl_ai* ai, float dt) {
 }
 }  // namespace
 
-void c_GM_pl_ai::_DoTick_Battle(float dt) {
-  if (main_task.state == AI_MAIN_STEPPING) return;
-  CallOut(this, dt);
-  Glance(this, dt);
-  Reconsider(this, dt);
-  if ((battle.move_timer -= dt) < 0) BattleMove(this, false);
-  if (battle.state == AI_BATTLE_OPEN && hide_pose.hideout) hide_pose.CountUncovered(dt);
-  if (battle.IsInPlace()) Battle_Shoot(dt, battle.state == AI_BATTLE_COVERED);
+void s_GM_pl_ai_battle::DoTick(float dt) {
+  if (owner->main_task.state == AI_MAIN_STEPPING) return;
+  CallOut(owner, dt);
+  Glance(owner, dt);
+  Reconsider(owner, dt);
+  if ((move_timer -= dt) < 0) BattleMove(owner, false);
+  if (state == AI_BATTLE_OPEN && owner->hide_pose.hideout) owner->hide_pose.CountUncovered(dt);
+  if (IsInPlace()) Shoot(dt, state == AI_BATTLE_COVERED);
 }
 
 // The farther the enemy, the longer it stays where it has just arrived.
-void c_GM_pl_ai::DecayCoverHold(float dt) {
-  if (battle.cover_hold <= 0) return;
+void s_GM_pl_ai_battle::DecayCoverHold(float dt) {
+  const s_SC_P_AI_props& props = owner->props;
+  if (cover_hold <= 0) return;
   float known = FLT_MAX, suspected = FLT_MAX;
-  situation.NearestKnown(&known);
-  situation.NearestSuspect(&suspected);
+  owner->situation.NearestKnown(&known);
+  owner->situation.NearestSuspect(&suspected);
   const float beyond = std::min(known, suspected) - props.holdBreakRange;
   const float seconds = std::min(Ratio(beyond, props.holdRangeScale, props.holdTimeMax), props.holdTimeMax);
-  battle.cover_hold = beyond > 0 && seconds > 0 ? battle.cover_hold - dt / seconds : 0;
+  cover_hold = beyond > 0 && seconds > 0 ? cover_hold - dt / seconds : 0;
+}
+
+// Otherwise the next fight would begin with the rest of the bursts at somebody long dead or forgotten.
+void s_GM_pl_ai_battle::DropTargets() {
+  target = nullptr;
+  if (shooting.HasTarget()) {
+    shooting.shoot_state = AI_SHOOT_CHOOSING;
+    shooting.shoot_timer = 0;
+  }
+}
+
+void s_GM_pl_ai_battle::ForgetPlayer(const c_GM_player* gone) {
+  if (shooting.shoot_player == gone) {
+    shooting = {};
+    // Only a change of place would wake the idle block again: with other enemies about it would never fire.
+    if (IsInPlace()) shooting.shoot_state = AI_SHOOT_CHOOSING;
+  }
+  if (target == gone) {
+    target = nullptr;
+    target_pos = {};
+    target_is_suspect = false;
+  }
 }
 
 bool s_GM_pl_ai_battle::OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
@@ -236,20 +258,4 @@ float PlayHiddenIdle(c_GM_player* player, float time) {
   c_ske_stream* const chosen = fitting[AI_Pick(fitting.count)];
   player->anims.PlayUserAnim(chosen, 0.1f, 0.1f, 1, 0, nullptr, 0, PL_OVERLAY_MOVE_ENDS, 0);
   return GAM_ANIM_CycleLength(chosen);
-}
-
-void s_GM_pl_ai_log::Add(u32 level, std::string_view message) {
-  const u32 last = (next + LINES - 1) % LINES;
-  if (lines[last][0] && message.substr(0, LINE_SIZE - 1 - text_start[last]) == lines[last] + text_start[last]) {
-    repeats[last]++;
-    last_time[last] = GNT_game.time;
-    return;
-  }
-  const char* const kind = level == AI_LOG_ERROR ? "error" : level == AI_LOG_WARNING ? "warning" : "info";
-  const std::string head = FMT_Text("%s-%2.2f-", kind, GNT_game.time);
-  const std::string line = head + std::string(message);
-  lines[next][line.copy(lines[next], LINE_SIZE - 1)] = 0;
-  text_start[next] = static_cast<u32>(head.size());
-  repeats[next] = 1;
-  next = (next + 1) % LINES;
 }

@@ -1,6 +1,6 @@
 // Standing with the back to a wall, next to its corner, and leaning around it.
+#include "game/ai/combat/corner.h"
 #include "engine/core/messages.h"
-#include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/characters/player.h"
 
@@ -70,39 +70,38 @@ static bool WasTakenAway(const c_GM_player& player, const c_GM_Hideout& corner) 
   return player.link.type != PL_LINK_NONE || corner.PointDistance2(player.pos) > AI_Square(FROM_ARM);
 }
 
-void c_GM_pl_ai::Corner_DoTick(float dt) {
-  s_GM_pl_ai_hidepose& place = hide_pose;
-  if (place.hideout && WasTakenAway(*player, *place.hideout)) place.hideout = nullptr;
-  if (!place.hideout) return;
+void s_GM_pl_ai_hidepose::DoTick(const c_GM_player& player, float dt) {
+  if (hideout && WasTakenAway(player, *hideout)) hideout = nullptr;
+  if (!hideout) return;
   const auto rest_after = [&](float length) {
-    if (place.progress > length) {
-      place.phase = AI_CORNER_REST;
-      place.progress = 0;
+    if (progress > length) {
+      phase = AI_CORNER_REST;
+      progress = 0;
     }
   };
-  switch (place.phase) {
+  switch (phase) {
     case AI_CORNER_LEAN_OUT:
-      if ((place.progress += 2.5f * dt) > 1) {
-        place.phase = AI_CORNER_PEEK;
-        place.progress = 0.5f;
+      if ((progress += 2.5f * dt) > 1) {
+        phase = AI_CORNER_PEEK;
+        progress = 0.5f;
       }
       return;
     case AI_CORNER_PEEK:
-      if ((place.hold_timer -= dt) < 0) place.EndPeek();
+      if ((hold_timer -= dt) < 0) EndPeek();
       return;
     case AI_CORNER_LEAN_BACK:
-      place.progress += dt * 5 / 3;
+      progress += dt * 5 / 3;
       return rest_after(1);
     case AI_CORNER_LOOK_OUT:
-      place.progress += 1.5f * dt;
-      if (place.progress > FULLY_OUT && place.tilt > 0) {
-        place.progress = FULLY_OUT;
-        place.tilt -= dt;
+      progress += 1.5f * dt;
+      if (progress > FULLY_OUT && tilt > 0) {
+        progress = FULLY_OUT;
+        tilt -= dt;
       }
-      return rest_after(GAM_ANIM_PlayLength(player->anims.FindAnim(ANIM_LOOK_OUT)));
+      return rest_after(GAM_ANIM_PlayLength(player.anims.FindAnim(ANIM_LOOK_OUT)));
     case AI_CORNER_STEP_IN:
     case AI_CORNER_STEP_OUT:
-      place.progress += 2 * dt;
+      progress += 2 * dt;
       return rest_after(1);
   }
 }
@@ -141,42 +140,41 @@ void s_GM_pl_ai_hidepose::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles) con
 }
 
 // The head goes out with the eye and takes the chest along; hips and feet stay behind the wall.
-u32 c_GM_pl_ai::GetCornerPoints(c_Vector3* out) const {
-  if (!hide_pose.hideout) return 0;
-  hide_pose.GetWorldViewPos(&out[0], nullptr);
-  out[1] = AI_Raised(player->pos, 0.9f);
+u32 s_GM_pl_ai_hidepose::GetCornerPoints(const c_GM_player& player, c_Vector3* out) const {
+  if (!hideout) return 0;
+  GetWorldViewPos(&out[0], nullptr);
+  out[1] = AI_Raised(player.pos, 0.9f);
   out[2] = (out[0] + out[1]) * 0.5f;
-  out[3] = AI_Raised(player->pos, 0.2f);
+  out[3] = AI_Raised(player.pos, 0.2f);
   return 4;
 }
 
 // ---- the body ----
 
-bool c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
+bool s_GM_pl_ai_hidepose::GetHidePoseAnim(const c_GM_player& player, s_GM_pl_animstate* out) const {
   constexpr u32 BY_PHASE[] = {0, 120, 121, 122, 125, 128, 127, 126}, AIM_UP = 123, AIM_DOWN = 124, OTHER_ARM = 10;
-  const s_GM_pl_ai_hidepose& place = hide_pose;
-  if (!place.hideout || !place.phase || place.phase >= std::size(BY_PHASE)) return false;
+  if (!hideout || !phase || phase >= std::size(BY_PHASE)) return false;
   s_GM_pl_animstate state;
-  const auto add = [&](u32 number, float phase, float weight) {
-    u32 anim_class = player->anims.GetWeaponAnimClass();
-    if (place.end) number -= OTHER_ARM;
-    if (!player->anims.HasAnim(&anim_class, number)) return;
+  const float at = phase == AI_CORNER_REST ? 0 : progress * (IsPeeking() ? 0.94f : 1);
+  const auto add = [&](u32 number, float weight) {
+    u32 anim_class = player.anims.GetWeaponAnimClass();
+    if (end) number -= OTHER_ARM;
+    if (!player.anims.HasAnim(&anim_class, number)) return;
     s_GM_pl_animitem& item = state.items[state.count++];
-    item.flags = PL_ITEM_POS | PL_ITEM_ROT | (place.phase == AI_CORNER_LOOK_OUT ? PL_ITEM_TIME : PL_ITEM_POSED);
-    item.stream = player->anims.GetAnim(anim_class, number);
+    item.flags = PL_ITEM_POS | PL_ITEM_ROT | (phase == AI_CORNER_LOOK_OUT ? PL_ITEM_TIME : PL_ITEM_POSED);
+    item.stream = player.anims.GetAnim(anim_class, number);
     item.ref.kind = PL_ANIM_DATABASE;
     item.ref.a = anim_class;
     item.ref.b = number;
-    item.phase = phase;
+    item.phase = at;
     item.weight = weight;
-    item.place_pos = player->pos;
-    item.place_rot = {0, 0, CornerOf(place).headings[place.end]};
+    item.place_pos = player.pos;
+    item.place_rot = {0, 0, CornerOf(*this).headings[end]};
   };
-  const float phase = place.phase == AI_CORNER_REST ? 0 : place.progress * (place.IsPeeking() ? 0.94f : 1);
-  add(BY_PHASE[place.phase], phase, 1);
+  add(BY_PHASE[phase], 1);
   if (!state.count) return false;
-  if (place.IsPeeking()) {
-    add(place.tilt > 0 ? AIM_DOWN : AIM_UP, phase, std::min(2 * std::fabs(place.tilt), 1.0f));
+  if (IsPeeking()) {
+    add(tilt > 0 ? AIM_DOWN : AIM_UP, std::min(2 * std::fabs(tilt), 1.0f));
     state.blend_speed = 10;
   }
   *out = std::move(state);

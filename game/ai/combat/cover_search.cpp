@@ -303,6 +303,12 @@ void c_GM_pl_ai_spots::GoTo(const char* name, const s_GM_pl_ai_cover& cover, i32
   }
   owner->MoveStyle_Apply(&params.pace, &params.stance);
   owner->main_task.hideout = nullptr;
-  owner->MoveTo(name, cover.spot, AI_MOVE_EXACT, &params, callback, cover.hideout, careful, cover.corner_param, 0);
+  owner->MoveTo(name, cover.spot,
+                {.flags = AI_MOVE_EXACT,
+                 .params = &params,
+                 .callback = callback,
+                 .hideout = cover.hideout,
+                 .on_arm = cover.corner_param,
+                 .careful = careful});
   owner->move.Watch_Repick(static_cast<u32>(params.stance), true);
 }

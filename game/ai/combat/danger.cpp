@@ -85,39 +85,40 @@ void SearchAnyView(c_GM_pl_ai* ai) {
 }
 }  // namespace
 
-void c_GM_pl_ai::_DoTick_Danger(float dt) {
-  if (main_task.state == AI_MAIN_STEPPING) return;
-  if (danger.elapsed_danger) danger.elapsed += dt;
-  danger.hold_timer -= dt;
-  danger.move_timer -= dt;
-  if ((danger.step_timer -= dt) < 0) FakeDanger_Step();
-  if (danger.kind == AI_DANGER_NEW) danger.step_timer = 0;
-  if (danger.HasView()) FakeDanger_WatchStep(dt, danger.kind == AI_DANGER_HIDDEN_VIEW);
-  if (move.way_state == AI_WAY_NONE) LookForBodies(dt, 0.7f);
+void s_GM_pl_ai_danger::DoTick(float dt) {
+  if (owner->main_task.state == AI_MAIN_STEPPING) return;
+  if (elapsed_danger) elapsed += dt;
+  hold_timer -= dt;
+  move_timer -= dt;
+  if ((step_timer -= dt) < 0) FakeDanger_Step();
+  if (kind == AI_DANGER_NEW) step_timer = 0;
+  if (HasView()) FakeDanger_WatchStep(dt, kind == AI_DANGER_HIDDEN_VIEW);
+  if (owner->move.way_state == AI_WAY_NONE) owner->peace.LookForBodies(dt, 0.7f);
 }
 
-void c_GM_pl_ai::FakeDanger_Step() {
-  const bool busy = danger.danger && danger.danger->IsChecking() && !danger.IsBlind();
-  if (player->fake_danger && player->fake_danger != danger.danger && danger.hold_timer <= 0 && !busy) {
-    danger.danger = player->fake_danger;
-    danger.kind = AI_DANGER_NEW;
-    danger.move_timer = 0.5f;
-    danger.step_timer = AI_About(3, 1);
-    danger.hold_timer = AI_About(3, 0.5f);
+void s_GM_pl_ai_danger::FakeDanger_Step() {
+  s_GM_AiFakeDanger* const assigned = owner->player->fake_danger;
+  const bool busy = danger && danger->IsChecking() && !IsBlind();
+  if (assigned && assigned != danger && hold_timer <= 0 && !busy) {
+    danger = assigned;
+    kind = AI_DANGER_NEW;
+    move_timer = 0.5f;
+    step_timer = AI_About(3, 1);
+    hold_timer = AI_About(3, 0.5f);
     return;
   }
-  danger.step_timer = 0.3f;
-  if (danger.kind == AI_DANGER_NEW) return JudgeSpot(this);
-  if (!danger.HasView() && !danger.IsBlind()) return;
-  if (danger.settle_steps) {
-    danger.settle_steps--;
-    return JudgeSpot(this);
+  step_timer = 0.3f;
+  if (kind == AI_DANGER_NEW) return JudgeSpot(owner);
+  if (!HasView() && !IsBlind()) return;
+  if (settle_steps) {
+    settle_steps--;
+    return JudgeSpot(owner);
   }
-  if (!danger.danger || danger.move_timer >= 0) return;
-  if (danger.danger->IsDone()) {
-    if (danger.IsBlind() || danger.watch_pose.lean != 0) SearchAnyView(this);
-  } else if (danger.IsBlind()) {
-    SearchCoveredView(this);
+  if (!danger || move_timer >= 0) return;
+  if (danger->IsDone()) {
+    if (IsBlind() || watch_pose.lean != 0) SearchAnyView(owner);
+  } else if (IsBlind()) {
+    SearchCoveredView(owner);
   }
 }
 
@@ -127,26 +128,25 @@ bool s_GM_pl_ai_danger::OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_
 }
 
 // The character hides and watches in turns when it has cover, and watches longer the less is left to fear.
-void c_GM_pl_ai::FakeDanger_WatchStep(float dt, bool has_cover) {
-  s_GM_AiFakeDanger* const watched = danger.danger;
-  if ((danger.sub_timer -= dt) < 0) {
-    if (danger.sub_kind == AI_DANGER_HIDING) {
-      danger.sub_kind = AI_DANGER_WATCHING;
-      danger.sub_timer =
-          std::pow(watched ? watched->GetProgress() : 1, 0.2f) * AI_About(3, 1.8f) + AI_About(0.5f, 0.2f);
+void s_GM_pl_ai_danger::FakeDanger_WatchStep(float dt, bool has_cover) {
+  s_GM_pl_ai_hidepose& corner = owner->hide_pose;
+  if ((sub_timer -= dt) < 0) {
+    if (sub_kind == AI_DANGER_HIDING) {
+      sub_kind = AI_DANGER_WATCHING;
+      sub_timer = std::pow(danger ? danger->GetProgress() : 1, 0.2f) * AI_About(3, 1.8f) + AI_About(0.5f, 0.2f);
     } else if (has_cover) {
-      danger.sub_kind = AI_DANGER_HIDING;
-      danger.sub_timer = AI_About(2.5f, 0.8f);
-      if (!hide_pose.hideout) danger.sub_timer = PlayHiddenIdle(player, danger.sub_timer);
+      sub_kind = AI_DANGER_HIDING;
+      sub_timer = AI_About(2.5f, 0.8f);
+      if (!corner.hideout) sub_timer = PlayHiddenIdle(owner->player, sub_timer);
     } else {
-      danger.sub_timer = AI_About(1.5f, 0.8f);
+      sub_timer = AI_About(1.5f, 0.8f);
     }
   }
-  if (danger.sub_kind != AI_DANGER_WATCHING) return;
-  if (hide_pose.hideout && hide_pose.phase != AI_CORNER_LOOK_OUT) hide_pose.StartLookOut(0.8f * danger.sub_timer);
-  if (!watched) return;
-  if (watched->state == FAKE_DANGER_PENDING)
-    watched->Activate();
-  else if (watched->IsChecking() && watched->CountDown(dt))
-    danger.hold_timer = AI_About(6, 1.5f);
+  if (sub_kind != AI_DANGER_WATCHING) return;
+  if (corner.hideout && corner.phase != AI_CORNER_LOOK_OUT) corner.StartLookOut(0.8f * sub_timer);
+  if (!danger) return;
+  if (danger->state == FAKE_DANGER_PENDING)
+    danger->Activate();
+  else if (danger->IsChecking() && danger->CountDown(dt))
+    hold_timer = AI_About(6, 1.5f);
 }

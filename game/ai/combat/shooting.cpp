@@ -109,7 +109,7 @@ void ChooseTarget(c_GM_pl_ai* ai, bool covered) {
     if (ai->hide_pose.hideout) ai->hide_pose.StartLookOut(AI_About(0.4f, 0.2f));
     return;
   }
-  shot.fire_entry = PickFireEntry(*weapon->type, ai->player->pos.Dist(found.pos), ai->cover_fire_mark.active);
+  shot.fire_entry = PickFireEntry(*weapon->type, ai->player->pos.Dist(found.pos), ai->team_cmd.cover_fire_mark.active);
   if (shot.fire_entry) shot.bursts_left = static_cast<u32>(std::max(shot.fire_entry->bursts, 1));
 }
 
@@ -180,7 +180,8 @@ bool AI_Charge(c_GM_pl_ai* ai) {
   c_Vector3 target;
   if (ai->battle.state != AI_BATTLE_CHARGING || (ai->move.GetTarget(&target) && target.DistXY(before) > STEPS_AWAY)) {
     const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
-    ai->MoveTo("Charge", before, 0, &params, s_GM_pl_ai_battle::OnBattleMoveEvent, nullptr, true, -1, 0);
+    ai->MoveTo("Charge", before,
+               {.params = &params, .callback = s_GM_pl_ai_battle::OnBattleMoveEvent, .careful = true});
   }
   ai->battle.state = AI_BATTLE_CHARGING;
   ai->battle.ticket_timer = AI_NEVER;
@@ -188,23 +189,21 @@ bool AI_Charge(c_GM_pl_ai* ai) {
   return true;
 }
 
-void c_GM_pl_ai::Battle_Shoot(float dt, bool covered) {
-  s_GM_pl_ai_shooting& shot = battle.shooting;
-  if ((shot.shoot_timer -= dt) < 0) {
-    if (shot.HasTarget())
-      Rest(this, covered);
-    else if (shot.shoot_state == AI_SHOOT_CHOOSING)
-      ChooseTarget(this, covered);
+void s_GM_pl_ai_battle::Shoot(float dt, bool covered) {
+  if ((shooting.shoot_timer -= dt) < 0) {
+    if (shooting.HasTarget())
+      Rest(owner, covered);
+    else if (shooting.shoot_state == AI_SHOOT_CHOOSING)
+      ChooseTarget(owner, covered);
   }
-  if (shot.shoot_state == AI_SHOOT_ENEMY) Fire(this, dt);
+  if (shooting.shoot_state == AI_SHOOT_ENEMY) Fire(owner, dt);
 }
 
-float c_GM_pl_ai::GetFireTime(const c_weap* weapon) const {
-  const s_GM_pl_ai_shooting& shot = battle.shooting;
-  if (battle.IsInPlace() && shot.shoot_state == AI_SHOOT_ENEMY && shot.fire_phase == AI_FIRE_FIRING)
-    return shot.phase_timer;
-  if (hide_pose.IsPeeking()) return hide_pose.hold_timer;
-  if (!weapon) weapon = player->GetCurWeapon();
+float s_GM_pl_ai_battle::GetFireTime(const c_weap* weapon) const {
+  if (IsInPlace() && shooting.shoot_state == AI_SHOOT_ENEMY && shooting.fire_phase == AI_FIRE_FIRING)
+    return shooting.phase_timer;
+  if (owner->hide_pose.IsPeeking()) return owner->hide_pose.hold_timer;
+  if (!weapon) weapon = owner->player->GetCurWeapon();
   const s_GM_WeapBatch* const batch = weapon ? weapon->GetCurBatch() : nullptr;
   return batch ? Ratio(3, batch->rate, 0) : 0;
 }

@@ -5,7 +5,6 @@
 #include "base/math.h"
 #include "game/ai/table.h"
 
-class c_GM_mwp;
 class c_GM_pl_ai;
 class c_GM_player;
 class c_GNT_player;
@@ -130,9 +129,6 @@ class c_GM_pl_ai_situation {
   float GetSightRange() const;
   float GetViewCone(float distance, float* sharpness = nullptr, float* factor = nullptr) const;  // its full angle
   bool CanSeePlayer(c_GNT_player* other, float range, bool view_cone) const;
-
-  // --- tasks/gunner.cpp ---
-  bool CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, bool need_target);
 
  private:
   void MeasureKnown();

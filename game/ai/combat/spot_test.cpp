@@ -170,7 +170,7 @@ using t_Candidates = t_GM_AiTable<s_Candidate, 2 * AI_TABLE_SIZE>;
 t_Candidates ListCandidates(const c_GM_pl_ai& ai, const s_GM_pl_ai_targetreq& request) {
   t_Candidates list;
   const auto add = [&](c_GM_player* who, const c_Vector3& pos, bool is_suspect) {
-    const s_GM_pl_ai_firemark& mark = ai.cover_fire_mark;
+    const s_GM_pl_ai_firemark& mark = ai.team_cmd.cover_fire_mark;
     const float distance = ai.player->pos.Dist(pos);
     const float interest = mark.active && mark.point.Dist(pos) < mark.radius ? 3 : 1;
     list.Add({who, pos, is_suspect, distance, interest / std::max(distance, 2.0f)});

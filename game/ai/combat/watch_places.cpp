@@ -19,7 +19,7 @@ int s_GM_pl_ai_watchplaces::FindLooking() const {
 }
 
 void s_GM_pl_ai_watchplaces::DoTick(float dt) {
-  if (owner->watch_rate == 0 && FindLooking() >= 0) places.count = 0;  // at a corner it doesn't look around
+  if (rate == 0 && FindLooking() >= 0) places.count = 0;  // at a corner it doesn't look around
   for (u32 i = 0; i < places.count;) {
     if (Step(&places[i], dt))
       i++;
@@ -70,7 +70,7 @@ bool s_GM_pl_ai_watchplaces::Look(s_GM_pl_ai_watchplace* place, float dt) {
     if (!AI_IsLineFree(owner->GetEye(), place->point)) return false;
   }
   if (owner->situation.GetSuppression() > 2 * owner->props.suppressionCalm) return false;
-  place->look_time -= dt * owner->watch_rate * (1 + 0.6f * static_cast<float>(places.count - 1));
+  place->look_time -= dt * rate * (1 + 0.6f * static_cast<float>(places.count - 1));
   return place->look_time > 0;
 }
 

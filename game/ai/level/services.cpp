@@ -75,7 +75,7 @@ void s_GM_AiStats::DoTick(float dt) {
 // ---- callbacks ----
 
 // Saved games hold the places: new ones go to the end.
-t_GM_MoveCallback c_GM_CallbackDB::callbacks[SLOTS] = {
+static t_GM_MoveCallback callbacks[c_GM_CallbackDB::SLOTS] = {
     nullptr,
     c_GM_pl_ai_move::DirectEventCallback,
     s_GM_pl_ai_battle::OnBattleMoveEvent,
@@ -84,7 +84,7 @@ t_GM_MoveCallback c_GM_CallbackDB::callbacks[SLOTS] = {
     s_GM_pl_ai_errand::SpecTaskMoveCallback,
     s_GM_pl_ai_door::DoorMoveCallback,
     s_GM_pl_ai_peril::OnMoveEvent,
-    c_GM_pl_ai::ScriptMoveCallback,
+    s_GM_pl_ai_scriptmove::ScriptMoveCallback,
 };
 
 void c_GM_CallbackDB::Set(u32 id, t_GM_MoveCallback callback) {

@@ -25,29 +25,28 @@ bool c_GM_pl_ai_move::Tell(t_GM_MoveCallback callback, u32 event, const s_GM_pl_
 
 // ---- orders ----
 
-void c_GM_pl_ai_move::Go(const char* move_name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
-                         t_GM_MoveCallback callback, c_GM_Hideout* cover, bool with_care, float value, u32 quiet) {
+void c_GM_pl_ai_move::Go(const char* move_name, const c_Vector3& target, const s_GM_pl_ai_moveorder& order) {
   constexpr size_t MAX_NAME = 120;
   constexpr u32 ALWAYS_CAREFUL = 6;  // with so many enemies
   // The arguments may lie in this record or in one that the old callback changes.
   const c_Vector3 destination = target;
-  const s_GM_pl_ai_moveparams wanted = params ? *params : s_GM_pl_ai_moveparams{};
+  const s_GM_pl_ai_moveparams wanted = order.params ? *order.params : s_GM_pl_ai_moveparams{};
   const std::string new_name(std::string_view(move_name).substr(0, MAX_NAME));
 
-  if (callback != s_GM_pl_ai_door::DoorMoveCallback) AbandonDoor();
+  if (order.callback != s_GM_pl_ai_door::DoorMoveCallback) AbandonDoor();
   if (way_state != AI_WAY_NONE) {
     OccHO_MoveStopped();
-    if (!(quiet & AI_MOVE_QUIET)) Tell(way_callback, AI_MOVE_STOPPED, {.reason = ("Go - " + new_name).c_str()});
+    if (!(order.quiet & AI_MOVE_QUIET)) Tell(way_callback, AI_MOVE_STOPPED, {.reason = ("Go - " + new_name).c_str()});
   }
-  OccHO_New(cover, destination);
+  OccHO_New(order.hideout, destination);
   name = new_name;
   way_target = destination;
-  way_flags = flags;
-  way_callback = callback;
-  user_value = value;
+  way_flags = order.flags;
+  way_callback = order.callback;
+  user_value = order.on_arm;
   way_params = wanted;
-  have_way_params = params != nullptr;
-  careful = with_care && static_cast<u32>(crt_rand()) % ALWAYS_CAREFUL < owner->situation.CountEnemies();
+  have_way_params = order.params != nullptr;
+  careful = order.careful && static_cast<u32>(crt_rand()) % ALWAYS_CAREFUL < owner->situation.CountEnemies();
   stuck_count = 0;
   watch.on = 0;
   PlanAgain();
@@ -124,7 +123,7 @@ void c_GM_pl_ai_move::DoTick_PosBlend(float dt) {
 // ---- planning ----
 
 // Only the level counts: the probe starts inside the character's own body, often also against what it stands at.
-bool c_GM_pl_ai_move::CanReach(const s_sphere& body, const c_Vector3& target) {
+static bool CanReach(const s_sphere& body, const c_Vector3& target) {
   constexpr int MAX_STEPS = 8;
   constexpr float SKIN = 0.02f, NEAR2 = 0.0009f;
   s_COL_obj* const probe = COL_OBJ_Create(body.radius, body.radius + SKIN);
@@ -150,7 +149,7 @@ static bool PlaceEnd(c_GM_AiArray* array, bool (c_GM_AiArray::*set)(const c_Vect
   const c_Vector3 above = nearest + c_Vector3(0, 0, 0.6f);
   // Half sunk into the floor, the probe could come out on its lower side.
   const s_sphere probe{*point + c_Vector3(0, 0, PROBE_RADIUS), PROBE_RADIUS};
-  if (point->Dist2(above) >= NEAR2 || !c_GM_pl_ai_move::CanReach(probe, above)) return false;
+  if (point->Dist2(above) >= NEAR2 || !CanReach(probe, above)) return false;
   if (!(array->*set)(nearest)) return false;
   *point = nearest;
   return true;

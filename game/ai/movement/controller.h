@@ -51,6 +51,16 @@ using t_GM_MoveCallback = bool (*)(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_m
 constexpr u32 AI_MOVE_EXACT = 2;  // flag of a move: the character ends right on its destination
 constexpr u32 AI_MOVE_QUIET = 1;  // the callback of the move that ends hears nothing
 
+struct s_GM_pl_ai_moveorder {
+  u32 flags = 0;  // AI_MOVE_EXACT
+  const s_GM_pl_ai_moveparams* params = nullptr;
+  t_GM_MoveCallback callback = nullptr;
+  c_GM_Hideout* hideout = nullptr;  // that it goes to
+  float on_arm = -1;                // where on the arm of a corner it is to stand; below 0 nowhere
+  bool careful = false;             // may use combat moves
+  u32 quiet = 0;                    // AI_MOVE_QUIET, for the move that this one replaces
+};
+
 enum e_GM_pl_ai_waystate : u32 { AI_WAY_NONE = 0, AI_WAY_SEARCH = 1, AI_WAY_FOLLOW = 2 };
 
 struct s_GM_pl_ai_waypoint {
@@ -120,8 +130,7 @@ class c_GM_pl_ai_move {
   bool Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai);  // false: it makes for no point and wrote nothing
 
   // Behaviours start their moves through c_GM_pl_ai::MoveTo.
-  void Go(const char* move_name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
-          t_GM_MoveCallback callback, c_GM_Hideout* cover, bool with_care, float value, u32 quiet);
+  void Go(const char* move_name, const c_Vector3& target, const s_GM_pl_ai_moveorder& order);
   bool Stop(u32 quiet, const char* reason);  // the answer of the callback, false without one
   void Finish();
   void CancelPosBlend() { blend_left = 0; }
@@ -131,20 +140,13 @@ class c_GM_pl_ai_move {
   bool GetTarget(c_Vector3* out) const;
   bool GetDirToTarget(c_Vector3* out) const;
   float GetSpeedLimit(float max_speed, bool* at_end) const;
-  static bool CanReach(const s_sphere& body, const c_Vector3& target);
   static bool DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
 
   // --- watch.cpp ---
-  void Watch_Danger(u32 mode, bool init);
   void Watch_Battle(u32 mode, bool init);
   void Watch_Repick(u32 mode, bool init);
 
   // --- occupation.cpp ---
-  void OccHO_New(c_GM_Hideout* cover, const c_Vector3& pos);
-  void OccHO_SearchWayFailed();
-  void OccHO_MoveStopped();
-  void OccHO_MoveFinished();
-  void OccHO_DoTick();
   void OccHO_ForSetPos(c_GM_Hideout* cover);
   void OccHO_Release();
 
@@ -175,9 +177,16 @@ class c_GM_pl_ai_move {
   void DoTick_PosBlend(float dt);
 
   void DoTick_Watch(float dt);
+  void Watch_Danger(u32 mode, bool init);
   void Fill_Watch();
   void SetWatch(c_GM_player* who, const c_Vector3& pos, float seconds, bool aim, bool alert);
   bool IsNearTarget() const;
+
+  void OccHO_New(c_GM_Hideout* cover, const c_Vector3& pos);
+  void OccHO_SearchWayFailed();
+  void OccHO_MoveStopped();
+  void OccHO_MoveFinished();
+  void OccHO_DoTick();
 
   bool DoTick_SpecialMove();
   bool TrySpecialMove(bool combat);

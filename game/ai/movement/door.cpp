@@ -165,7 +165,8 @@ static void WalkToDoor(c_GM_pl_ai* ai) {
   if (!place) return IgnoreDoor(ai);
   ai->door.state = AI_DOOR_WALK;
   ai->door.value = ai->door.door_rec->open;
-  ai->MoveTo("OpenDoor", *place, 1, &PRECISELY, s_GM_pl_ai_door::DoorMoveCallback, nullptr, false, -1, AI_MOVE_QUIET);
+  ai->MoveTo("OpenDoor", *place,
+             {.flags = 1, .params = &PRECISELY, .callback = s_GM_pl_ai_door::DoorMoveCallback, .quiet = AI_MOVE_QUIET});
 }
 
 constexpr float FIRST_PUSH = 2, SECOND_PUSH = 5;
@@ -205,26 +206,26 @@ static void Push(c_GM_pl_ai* ai, float dt) {
   if (door.rate < FAST_ENOUGH) door.Impulse(dt * (1 - std::max(door.rate, 0.0f) / FAST_ENOUGH) * LEANING);
 }
 
-void c_GM_pl_ai::DoTick_Door(float dt) {
+void s_GM_pl_ai_door::DoTick(c_GM_pl_ai* ai, float dt) {
   constexpr float HAS_MOVED = 0.05f;
-  switch (door.state) {
+  switch (state) {
     case AI_DOOR_FIND_PLACE:
-      return WalkToDoor(this);
+      return WalkToDoor(ai);
     case AI_DOOR_ARRIVED:
-      if (std::fabs(door.door_rec->open - door.value) <= HAS_MOVED) return BeginPush(this, FIRST_PUSH);
-      door.state = AI_DOOR_FIND_PLACE;
+      if (std::fabs(door_rec->open - value) <= HAS_MOVED) return BeginPush(ai, FIRST_PUSH);
+      state = AI_DOOR_FIND_PLACE;
       return;
     case AI_DOOR_PUSH:
-      return Push(this, dt);
+      return Push(ai, dt);
     case AI_DOOR_DONE:
-      door = {};
-      return move.PopState();
+      *this = {};
+      return ai->move.PopState();
     case AI_DOOR_WAIT:
-      door.timer -= dt;
-      if (door.timer < 0)
-        StartDoor(this, door.door_rec);
-      else if (door.door_rec->open > WIDE_OPEN)
-        door.state = AI_DOOR_DONE;
+      timer -= dt;
+      if (timer < 0)
+        StartDoor(ai, door_rec);
+      else if (door_rec->open > WIDE_OPEN)
+        state = AI_DOOR_DONE;
       return;
   }
 }

@@ -29,6 +29,7 @@ struct s_GM_pl_ai_door {
   float ignore_time = 0;
 
   bool IsPushing() const { return active && state == AI_DOOR_PUSH; }
+  void DoTick(c_GM_pl_ai* ai, float dt);
   static bool DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&);
   void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);

@@ -18,11 +18,10 @@ static void LeaveCorner(s_GM_pl_ai_hidepose* pose, const c_GM_Hideout* hideout, 
   pose->progress = 0;
 }
 
-void c_GM_pl_ai::MoveTo(const char* name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
-                        t_GM_MoveCallback callback, c_GM_Hideout* hideout, bool careful, float value, u32 quiet) {
-  if (hide_pose.hideout) LeaveCorner(&hide_pose, hideout, target, value);
+void c_GM_pl_ai::MoveTo(const char* name, const c_Vector3& target, const s_GM_pl_ai_moveorder& order) {
+  if (hide_pose.hideout) LeaveCorner(&hide_pose, order.hideout, target, order.on_arm);
   if (player->link.type == PL_LINK_GUN) player->link.UnlinkMwp(true);
-  move.Go(name, target, flags, params, callback, hideout, careful, value, quiet);
+  move.Go(name, target, order);
 }
 
 void c_GM_pl_ai::FindLadder() {
@@ -50,7 +49,7 @@ static void DrawStance(i32* stance, i32 drawn, float chance) {
   }
 }
 
-void c_GM_pl_ai::MoveStyle_Apply(i32* pace, i32* stance) {
+void c_GM_pl_ai::MoveStyle_Apply(i32* pace, i32* stance) const {
   enum : u32 { DECIDES_SPRINT = 1, DECIDES_PRONE = 2, DECIDES_CROUCH = 4 };
   if (mode >= std::size(move_style.mode)) return CNS_AddTxt("c_GM_pl_ai::MoveStyle_Apply() error");
   const s_SC_AI_ModeStyle& style = move_style.mode[mode];

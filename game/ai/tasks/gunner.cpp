@@ -17,41 +17,44 @@ static bool IsShotFree(const c_GM_pl_ai& ai, const c_Vector3& from, const c_Vect
 
 // ---- taking and leaving a gun ----
 
-bool c_GM_pl_ai_situation::CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, bool need_target) {
+bool s_GM_pl_ai_vehicle::CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, bool need_target) const {
   c_GM_player* const player = owner->player;
+  const c_GM_pl_ai_situation& situation = owner->situation;
+  const s_GM_pl_ai_maintask& task = owner->main_task;
   c_Vector3 entry, muzzle;
   float heading = 0;
   if (!gun->GetEntryPoint(&entry, &heading)) return false;
-  if (owner->main_task.id && !(owner->main_task.area && owner->main_task.area->IsInside(entry))) return false;
+  if (task.id && !(task.area && task.area->IsInside(entry))) return false;
   if (max_way > 0 && !GM_AIGA_GetWayLength(player->pos, entry, max_way, nullptr, player, false)) return false;
   const auto can_hit = [&](const s_GM_pl_ai_knownenemy& enemy) {
     return gun->AimAt(enemy.pos, &muzzle) && IsShotFree(*owner, muzzle, enemy.pos, enemy.player);
   };
-  if (need_target && std::ranges::none_of(known, can_hit)) return false;
+  if (need_target && std::ranges::none_of(situation.known, can_hit)) return false;
 
   c_Vector3 eye, forward, up;
   gun->GetCameraAndAim(player, &eye, &forward, &up, false);
   const auto flanks = [&](const auto& enemy) {
     return !gun->AimAt(enemy.pos, &muzzle) && AI_IsLineFree(eye, enemy.pos);
   };
-  return std::ranges::none_of(known, flanks) && std::ranges::none_of(suspects, flanks);
+  return std::ranges::none_of(situation.known, flanks) && std::ranges::none_of(situation.suspects, flanks);
 }
 
-void c_GM_pl_ai::_DoTick_MwpSearch(float dt) {
-  if (mwp_state.leave_timer > 0) {
-    mwp_state.leave_timer -= dt;
+void s_GM_pl_ai_vehicle::_DoTick_MwpSearch(float dt) {
+  const c_GM_player& player = *owner->player;
+  const float range = owner->props.mwpRange;
+  if (leave_timer > 0) {
+    leave_timer -= dt;
     return;
   }
-  if (props.mwpRange <= 0 || (mwp_timer -= dt) >= 0) return;
-  mwp_timer = AI_About(5, 1);
-  if (!player->IsFreeToMove() || (!situation.known.count && !situation.CountAlarms())) return;
+  if (range <= 0 || (gun_timer -= dt) >= 0) return;
+  gun_timer = AI_About(5, 1);
+  if (!player.IsFreeToMove() || (!owner->situation.known.count && !owner->situation.CountAlarms())) return;
   c_GM_mwp* guns[8];
-  for (c_GM_mwp* const gun :
-       std::span(guns, GM_mwps.FindNear({player->pos, props.mwpRange}, guns, std::size(guns), true))) {
-    if (gun->GetUser() || gun->death_time > 0 || errand.IsMwpClaimed(gun)) continue;
-    if (!situation.CanMwpCoverEnemies(gun, 2 * props.mwpRange, true)) continue;
-    mwp_timer = 3;
-    return errand.SpecTask_EnterMwp(gun);
+  for (c_GM_mwp* const gun : std::span(guns, GM_mwps.FindNear({player.pos, range}, guns, std::size(guns), true))) {
+    if (gun->GetUser() || gun->death_time > 0 || owner->errand.IsMwpClaimed(gun)) continue;
+    if (!CanMwpCoverEnemies(gun, 2 * range, true)) continue;
+    gun_timer = 3;
+    return owner->errand.SpecTask_EnterMwp(gun);
   }
 }
 
@@ -63,22 +66,22 @@ static void MoveAwayFromMwp(c_GM_pl_ai* ai, const c_GM_mwp& gun) {
   s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE, .point = ai->player->pos, .time = 2};
   if (gun.nod && gun.nod->pos) gun.nod->pos->GetWorldPos(&order.point);
   order.point += gun.GetAimDir() * 8;
-  ai->MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot, 0, nullptr, nullptr, request.hideout, true,
-             request.corner_param, 0);
+  ai->MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot,
+             {.hideout = request.hideout, .on_arm = request.corner_param, .careful = true});
   ai->SetWatchShoot(&order);
 }
 
-bool c_GM_pl_ai::_DoTick_OnMwp(float dt) {
-  c_GM_mwp* const gun = player->link.gun;
-  if (props.mwpRange <= 0) return true;  // a script has put it there
-  const bool asked = mwp_state.leave_timer > 0;
+bool s_GM_pl_ai_vehicle::_DoTick_OnMwp(float dt) {
+  c_GM_mwp* const gun = owner->player->link.gun;
+  if (owner->props.mwpRange <= 0) return true;  // a script has put it there
+  const bool asked = leave_timer > 0;
   if (!asked) {
-    if ((mwp_timer -= dt) >= 0) return true;
-    mwp_timer = AI_About(2.5f, 0.5f);
-    if (situation.CanMwpCoverEnemies(gun, 0, false)) return true;
+    if ((gun_timer -= dt) >= 0) return true;
+    gun_timer = AI_About(2.5f, 0.5f);
+    if (CanMwpCoverEnemies(gun, 0, false)) return true;
   }
-  player->link.UnlinkMwp(true);
-  if (asked && std::exchange(mwp_state.move_away, 0)) MoveAwayFromMwp(this, *gun);
+  owner->player->link.UnlinkMwp(true);
+  if (asked && std::exchange(move_away, 0)) MoveAwayFromMwp(owner, *gun);
   return false;
 }
 

@@ -141,20 +141,22 @@ void s_GM_pl_ai_errand::MoveAwayAfterUse() {
   c_Vector3 aside;
   if (target->IsLocalHuman() || !AIGA_DynamicArray) return;
   if (AIGA_DynamicArray->GetNearestPoint(pos + AI_Unit(pos - target->pos), nullptr, &aside))
-    owner->MoveTo("after healing", aside, 0, nullptr, nullptr, nullptr, false, -1, 0);
+    owner->MoveTo("after healing", aside);
 }
 
 // ---- who needs it ----
 
-void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
-  if (GNT_game.IsMpClient() || IsScriptMode() || (medic_timer -= dt) > 0) return;
+void s_GM_pl_ai_errand::_DoTick_MedicCheck(float dt) {
+  c_GM_player* const player = owner->player;
+  if (GNT_game.IsMpClient() || owner->IsScriptMode() || (medic_timer -= dt) > 0) return;
   medic_timer = AI_About(8, 2);
-  if (errand.task || !player->HasMedicSupplies(false)) return;
-  if (GetHealthShare(*player) < 0.5f) return errand.SpecTask_GotoHeal(player);
+  if (task || !player->HasMedicSupplies(false)) return;
+  if (GetHealthShare(*player) < 0.5f) return SpecTask_GotoHeal(player);
 
-  const s_sphere around{player->pos, IsFighting() ? medic.combatRadius : medic.peaceRadius};
-  const float way_limit = IsFighting() ? medic.combatWayLimit : medic.peaceWayLimit;
-  float worst = std::min(IsFighting() ? medic.combatRatio : medic.peaceRatio, 1.0f);
+  const bool fights = owner->IsFighting();
+  const s_sphere around{player->pos, fights ? medic.combatRadius : medic.peaceRadius};
+  const float way_limit = fights ? medic.combatWayLimit : medic.peaceWayLimit;
+  float worst = std::min(fights ? medic.combatRatio : medic.peaceRatio, 1.0f);
   const u32 filter =
       GNT_FilterSide(player->GetSide()) | GNT_F_NOT_ENEMIES | GNT_F_COMA | GNT_F_LOCAL_AI | GNT_F_IN_PLAY;
   c_GM_player *near[64], *patient = nullptr;
@@ -166,5 +168,5 @@ void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
     patient = other;
     worst = GetHealthShare(*other);
   }
-  errand.SpecTask_GotoHeal(patient);
+  SpecTask_GotoHeal(patient);
 }

@@ -12,7 +12,7 @@ static constexpr float ARRIVED = 2;  // metres from the spot
 void c_GM_pl_ai_teamcmd::ClearOrders() {
   const s_SC_P_Ai_MainTask none;
   owner->main_task.SetMainTask(&none);
-  owner->cover_fire_mark.active = 0;
+  cover_fire_mark.active = 0;
 }
 
 void c_GM_pl_ai_teamcmd::SetMode(u32 to) {
@@ -158,15 +158,16 @@ void c_GM_pl_ai_teamcmd::_DoTick_MoveFast() {
   if (state && HasArrived()) return Finish();
   state = 1;
   const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_NORMAL};
-  owner->MoveTo("TeamCmd MoveFast", pos, hideout ? AI_MOVE_EXACT : 0, &params, nullptr, hideout, true, -1, 0);
+  owner->MoveTo("TeamCmd MoveFast", pos,
+                {.flags = hideout ? AI_MOVE_EXACT : 0, .params = &params, .hideout = hideout, .careful = true});
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_CoverFire(float dt) {
   if (!state) StartHold();
   if ((timer -= dt) > 0) return;
   timer = 2;
-  owner->cover_fire_mark = {1, {}, 5};
-  target->GetBodyPos(&owner->cover_fire_mark.point);
+  cover_fire_mark = {1, {}, 5};
+  target->GetBodyPos(&cover_fire_mark.point);
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {
@@ -178,5 +179,5 @@ void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {
   if (state && HasArrived()) return Finish();
   state = 1;
   const s_GM_pl_ai_moveparams params{static_cast<i32>(AI_Pick(2)), AI_PACE_NORMAL};
-  owner->MoveTo("TeamCmd Attack", pos, 0, &params, nullptr, nullptr, true, -1, 0);
+  owner->MoveTo("TeamCmd Attack", pos, {.params = &params, .careful = true});
 }

@@ -189,7 +189,7 @@ bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animi
     return true;
   };
 
-  if (owner->ai && owner->ai->GetHidePoseAnim(out)) return true;
+  if (owner->ai && owner->ai->hide_pose.GetHidePoseAnim(*owner, out)) return true;
   if (owner->spec_move.active) {
     FillSpecialMoveState(out);
     return whole_body();

@@ -1,5 +1,6 @@
 #include "game/characters/body/posed_model.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/render/scene_draw.h"
@@ -25,6 +26,9 @@ void GAM_PL_RenderPreview(const s_GM_PreviewRec& record, s_NOD* model, c_MANM_An
   const c_Vector3 to_camera = REN_Get_REN_camera()->pos - place;
   model->pos->SetPos(place);
   model->pos->SetRot(0, 0, std::atan2(to_camera.x, to_camera.y));
+  constexpr float FAR = 15;  // metres: from there on it looks as large
+  const float scale = std::max(to_camera.Length() / FAR, 1.0f);
+  model->pos->SetScale(scale, scale, scale);
   BES_UpdateSecList(model);
   BES_RenderNOD(model, HIDE_HELPERS);
 }

@@ -13,6 +13,6 @@ struct s_GM_PreviewRec {
 };
 inline void GAM_PL_ClearPreview(s_GM_PreviewRec* record) { *record = {}; }
 
-// The model faces the camera. The model and the animations may be null.
+// The model faces the camera and stays large enough to be seen from afar. The model and the animations may be null.
 void GAM_PL_RenderPreview(const s_GM_PreviewRec& record, s_NOD* model, c_MANM_Animation* const animations[2],
                           const c_Vector3& place);

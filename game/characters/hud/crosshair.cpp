@@ -67,7 +67,8 @@ void c_GM_hud::DrawCrosshair(c_GM_player* player, bool reduced) const {
   }
   if (sight == ON_FOOT && (reduced || !IsShownOnFoot(*player))) return;
 
-  const float alpha = sight == AT_GUN ? 200 : std::floor(player->aim.weight * 100 + 100);
+  const bool clear = sight == AT_GUN || player->team_cmd.IsHoldingCommand();
+  const float alpha = clear ? 200 : std::floor(player->aim.weight * 100 + 100);
   const u32 argb = GAM_HUD_Colour(colour, alpha * opacity);
   float left, top, width, height;
   I3D_driver->Viewport(&left, &top, &width, &height);

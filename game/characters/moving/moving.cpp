@@ -1,5 +1,6 @@
 // How a standing or crouching body moves through the world: walls, ground, water, pushes.
 #include <algorithm>
+#include <utility>
 
 #include "base/numbers.h"
 #include "engine/physics/geometry.h"
@@ -249,6 +250,7 @@ void c_GM_player::ReleaseCrawlBody(bool keep_pitch) {
   if (!lying.body) return;
   if (!keep_pitch) {
     view.pitch += GetPronePitch();
+    view.yaw += std::exchange(lying.yaw, 0);  // he goes on looking there
     vel = {};
   }
   COM_SNEAK2_Release(lying.body);

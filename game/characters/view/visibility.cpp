@@ -75,7 +75,7 @@ float c_GM_player::GetVisibility(const c_Vector3& from, c_Vector3* seen, const c
   c_Vector3 points[MOST];
   u32 count = at ? 0 : GetLinkVisibilityPoints(points, MOST);
   if (!count && !at && (bar_move.active || ladder.ladder)) count = GetVisibilityPoints(points);
-  if (!count && !at && ai) count = ai->GetCornerPoints(points);
+  if (!count && !at && ai) count = ai->hide_pose.GetCornerPoints(*this, points);
   if (!count) count = GetVisibilityPoints2(points, from, at, in_stance);
   float rates[MOST] = {};
   if (first_only) {  // a shimmer through leaves is not enough

@@ -161,7 +161,7 @@ class c_EdgeTest {
     ai->errand.task = AI_TASK_NONE;
     ai->door = {};
     walk = WALK_UNDER_WAY;
-    ai->MoveTo("AiArray test", end, 0, nullptr, OnWalkEvent, nullptr, false, -1, AI_MOVE_QUIET);
+    ai->MoveTo("AiArray test", end, {.callback = OnWalkEvent, .quiet = AI_MOVE_QUIET});
     for (int tick = 0; tick < MOST_TICKS && walk == WALK_UNDER_WAY && IsAlive(); tick++) player->DoTick(0.05f, 0);
   }
 

@@ -126,7 +126,7 @@ void SC_P_Ai_StopMoving(c_GNT_player* player) {
 }
 void SC_P_Ai_MoveAt(c_GNT_player* player, const c_Vector3* target, c_GM_Hideout* hideout, u32 callback) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && target) ai->FromScript_MoveAt(target, hideout, callback);
+  if (ai && target) ai->script_move.FromScript_MoveAt(target, hideout, callback);
 }
 void SC_P_Ai_OccupyHideout(c_GNT_player* player, c_GM_Hideout* hideout) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
@@ -188,11 +188,11 @@ void SC_P_Ai_GetScriptModeProps(c_GNT_player* player, s_SC_P_AI_ScriptModeProps*
 }
 void SC_P_Ai_Medik_GetProps(c_GNT_player* player, s_SC_P_Ai_Medik* out) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && out) *out = ai->medic;
+  if (ai && out) *out = ai->errand.medic;
 }
 void SC_P_Ai_Medik_SetProps(c_GNT_player* player, const s_SC_P_Ai_Medik* props) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
-  if (ai && props) ai->medic = *props;
+  if (ai && props) ai->errand.medic = *props;
 }
 
 // ---- what it knows ----

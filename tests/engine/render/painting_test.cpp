@@ -35,6 +35,7 @@ void DrawEverything(c_Raster* raster, const s_TexLevels& leaves) {
     s.cutout = i % 3 == 0 && s.blend == e_Blend::none;
     s.filtered = i % 11 != 0;
     s.once = i % 13 == 0;
+    s.repeats = i % 17 != 0;
     s.fog_argb = 0x8090A0;
     s.fog_start = 5;
     s.fog_scale = i % 2 ? 0.02f : 0;
@@ -78,6 +79,33 @@ TEST(PaintingTest, EveryMachinePaintsTheSamePicture) {
   EXPECT_EQ(cores, 1u);
   const std::vector<u32> by_one = Picture(&alone);
   for (u32 i = 0; i < W * H; i++) ASSERT_EQ(by_one[i], picture[i]) << i % W << " " << i / W;
+}
+
+// White leaves whose texture covers half of each pixel, then black, which stands behind the upper ones alone.
+TEST(PaintingTest, WhatIsPaintedLaterShowsThroughTheThinLeavesBeforeIt) {
+  s_TexLevels half{.w = 1, .h = 1, .count = 1};
+  half.pix = {0x50FFFFFF, 0x50FFFFFF};
+  c_Raster raster(W, H);
+  raster.Clear(0, 0, W, H, true, 0x00FF00, true);
+  const auto fill = [&](const s_RasterState& state, u32 from, u32 to, float iw, float light) {
+    c_Shapes& shapes = raster.Shapes();
+    shapes.Use(state);
+    const auto corner = [&](u32 x, u32 y) {
+      const float right = static_cast<float>(x), down = static_cast<float>(y), lit = light * iw;
+      return shapes.Add({right, down, iw, right * iw, down * iw, {lit, lit, lit, 128 * iw}});
+    };
+    const u32 a = corner(0, from), b = corner(W, from), c = corner(W, to), d = corner(0, to);
+    shapes.ScreenTriangle(a, b, c);
+    shapes.ScreenTriangle(a, c, d);
+  };
+  fill({.picture = &half, .cutout = true}, 0, H, 0.5f, 128);
+  raster.NoteFront();
+  fill({}, 0, H / 2, 0.25f, 0);
+  fill({}, H / 2, H, 1, 0);
+  raster.Finish();
+  EXPECT_NEAR(raster.Row(20)[50] & 255, 128, 3);
+  EXPECT_EQ(raster.Row(20)[50] & 255, raster.Row(20)[50] >> 8 & 255) << "the green before all was painted is gone";
+  EXPECT_EQ(raster.Row(H - 20)[50], 0xFF000000);
 }
 
 // A white face on black: how bright a pixel is says how much of it the face covers.

@@ -54,7 +54,7 @@ TEST_F(Views, HisOwnEyesTurnLeanAndZoom) {
 TEST_F(Views, WhoHasTurnedRoundAndRoundLiesDownAndGetsUpWithoutASpin) {
   for (const float heading : {4.0f, 9.0f, -5.0f}) {
     Put({0, 0, 0}, heading);
-    const c_Vector3 look = Camera().dir;
+    c_Vector3 look = Camera().dir;
     for (const u32 stance : {PL_PRONE, PL_STAND}) {
       Me().stance.wanted = stance;
       for (int frame = 0; frame < 100; frame++) {
@@ -62,6 +62,10 @@ TEST_F(Views, WhoHasTurnedRoundAndRoundLiesDownAndGetsUpWithoutASpin) {
         ASSERT_GT(Camera().dir.Dot(look), 0.9f) << heading << " to stance " << stance << ", frame " << frame;
       }
       ASSERT_EQ(Me().stance.now, stance);
+      Do("look 500 0");  // lying he turns the neck alone
+      Seconds(0.5f);
+      ASSERT_LT(Camera().dir.Dot(look), 0.87f);
+      look = Camera().dir;
     }
   }
 }

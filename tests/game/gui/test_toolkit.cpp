@@ -241,6 +241,14 @@ TEST_F(Toolkit, TheMouseSetsSlidersCaretsAndNumbers) {
   Type(u"x");
   EXPECT_EQ(edit->GetTextA().find('x'), 2u);
 
+  edit->Suggest("someone");
+  Click(edit, style.Margin());
+  Type(u"me");
+  EXPECT_EQ(edit->GetTextA(), "me");
+  Click(edit, style.Margin());
+  Type(u"to");
+  EXPECT_EQ(edit->GetTextA(), "tome") << "only the first click leaves it marked";
+
   const i32 params[] = {1, 2, 0, 100, 50, 5, 10};
   number->SetParams(params);
   for (const i32 x : {195, 195, 100, 5}) Click(number, x);

@@ -96,7 +96,7 @@ TEST_F(Village, CoverFireIsLongBurstsMostlyAtTheMarkedEnemy) {
   }
   EXPECT_NEAR(at_marked, 300, 35);
   const s_GM_pl_ai_shooting& shot = ai.battle.shooting;
-  ASSERT_TRUE(Until([&] { return shot.fire_phase == AI_FIRE_FIRING && ai.GetFireTime(nullptr) > 1.4f; }, 20));
+  ASSERT_TRUE(Until([&] { return shot.fire_phase == AI_FIRE_FIRING && ai.battle.GetFireTime(nullptr) > 1.4f; }, 20));
   ai.situation.suppression = 1.5f * ai.props.suppressionNoFire;  // which would stop anybody else
   Seconds(0.3f);
   EXPECT_EQ(shot.shoot_state, AI_SHOOT_ENEMY);

@@ -23,6 +23,6 @@ class Village : public c_Field {
   }
   static void Walk(c_GM_player* who, c_Vector3 to, i32 stance, i32 pace) {
     const s_GM_pl_ai_moveparams params{stance, pace};
-    who->ai->MoveTo("test", to, 0, &params, nullptr, nullptr, false, -1, 0);
+    who->ai->MoveTo("test", to, {.params = &params});
   }
 };

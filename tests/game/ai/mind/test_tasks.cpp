@@ -27,6 +27,8 @@ TEST_F(Field, ArrivesAtAPointAndBesideCoverThatLiesTooFarAside) {
     EXPECT_TRUE(Until([&] { return !guard->ai->main_task.id; }, 30)) << radius;
     EXPECT_LT(guard->pos.Dist(place), 1);
   }
+  Send(guard, {12, -5, 1.7f});  // where somebody's head was
+  EXPECT_TRUE(Until([&] { return !guard->ai->main_task.id; }, 15));
 }
 
 TEST_F(Field, TellsScriptsHowFarTheNearestEnemyIs) {
@@ -56,13 +58,13 @@ TEST_F(Field, ChecksASuspiciousPlaceOnItsWay) {
 TEST_F(Field, AnswersAboutScriptedMovesWaitForTheEndOfTheTick) {
   c_GM_pl_ai& ai = *Dummy(RED, {8, 0, 0})->ai;
   const c_Vector3 one{8, -3, 0}, other{10, 0, 0};
-  ai.FromScript_MoveAt(&one, nullptr, 11);
-  ai.FromScript_MoveAt(&other, nullptr, 12);
-  ASSERT_EQ(ai.answers.size(), 1u);
-  EXPECT_EQ(ai.answers[0].number, 11u);
-  EXPECT_EQ(ai.answers[0].result, 3u);
-  EXPECT_TRUE(Until([&] { return !ai.move_at_callback; }));
-  EXPECT_TRUE(ai.answers.empty());
+  ai.script_move.FromScript_MoveAt(&one, nullptr, 11);
+  ai.script_move.FromScript_MoveAt(&other, nullptr, 12);
+  ASSERT_EQ(ai.script_move.answers.size(), 1u);
+  EXPECT_EQ(ai.script_move.answers[0].number, 11u);
+  EXPECT_EQ(ai.script_move.answers[0].result, 3u);
+  EXPECT_TRUE(Until([&] { return !ai.script_move.callback; }));
+  EXPECT_TRUE(ai.script_move.answers.empty());
   EXPECT_LT(ai.player->pos.Dist(other), 0.5f);
 }
 
@@ -185,7 +187,7 @@ TEST_F(Range, TakesAGunThatCoversTheEnemyFiresItAndGivesItUp) {
   EXPECT_FALSE(gunner->ai->errand.task) << "he would take it again after leaving";
   gunner->ai->props.flags = 0;
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }));
-  gunner->ai->mwp_state.GiveUpGun();
+  gunner->ai->vehicle.GiveUpGun();
   EXPECT_TRUE(Until([&] { return gunner->link.type == PL_LINK_NONE; }, 1));
 }
 

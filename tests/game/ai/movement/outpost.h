@@ -46,7 +46,8 @@ class Outpost : public c_PlayedGame {
   }
 
   static void Send(c_GM_player* soldier, c_Vector3 to, c_GM_Hideout* hideout = nullptr, float on_arm = -1) {
-    soldier->ai->MoveTo("errand", to, hideout ? AI_MOVE_EXACT : 0, nullptr, Listen, hideout, false, on_arm, 0);
+    soldier->ai->MoveTo(
+        "errand", to, {.flags = hideout ? AI_MOVE_EXACT : 0, .callback = Listen, .hideout = hideout, .on_arm = on_arm});
   }
 
   // What was heard until so many moves had ended.

@@ -305,7 +305,7 @@ TEST_F(Outpost, StaysWhereItIsPutWhenItsArrivalIsHeardOf) {
     arrived = true;
     return true;
   };
-  soldier->ai->MoveTo("test", place, 0, nullptr, put_away, corner, false, 0.5f, 0);
+  soldier->ai->MoveTo("test", place, {.callback = put_away, .hideout = corner, .on_arm = 0.5f});
   ASSERT_TRUE(Until([] { return arrived; }, 20));
   Frames(5);
   EXPECT_LT(soldier->pos.DistXY(ELSEWHERE), 0.5f);

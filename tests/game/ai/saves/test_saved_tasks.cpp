@@ -79,7 +79,7 @@ const struct s_Case {
        Mind("ben").situation.UpdateEnemy(Person("enemy2").gnt_player);
        Mind("ben").props.flags = 0;
      },
-     [] { return HasOrder(TEAMCMD_COVER_FIRE) && Mind("ben").cover_fire_mark.active; },
+     [] { return HasOrder(TEAMCMD_COVER_FIRE) && Mind("ben").team_cmd.cover_fire_mark.active; },
      [] { return Suffers("enemy2"); }},
     {"Charge",
      [](Drill& d) {

@@ -126,7 +126,7 @@ TEST_F(Drill, CardsShowWhileHePointsAndWhenSomebodyFalls) {
   Wait(1);
   EXPECT_EQ(CountHeads(Screen(), 64), 0);
 
-  Mind("medic").medic_timer = 100;
+  Mind("medic").errand.medic_timer = 100;
   for (const char* victim : {"ben", "carrier", "enemy1"}) Shoot(victim);
   Wait(6);
   EXPECT_EQ(CountHeads(Screen(), 20), 1);

@@ -18,7 +18,7 @@ void s_GM_pl_ai_errand::Start(u32 what) {
 
 void s_GM_pl_ai_errand::Walk(const char* name, const c_Vector3& to, const s_GM_pl_ai_moveparams* params) {
   const u32 left = tries;  // a walk of its own that this one replaces has not failed
-  owner->MoveTo(name, to, 0, params, SpecTaskMoveCallback, nullptr, false, -1, 0);
+  owner->MoveTo(name, to, {.params = params, .callback = SpecTaskMoveCallback});
   tries = left;
   goal = to;
   stage = AI_STAGE_WALKING;
