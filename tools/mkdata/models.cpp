@@ -36,6 +36,7 @@ struct s_Node {
   i32 material = -1;
   float tile = 0;  // metres that a picture covers; 0: every face shows the whole picture
   std::vector<s_Ring> rings;
+  std::vector<std::vector<c_Vector3>> rows;
   s_Ground ground;
   size_t last = 0;  // where the lines of the last shape begin
   u32 last_written = 0;
@@ -113,6 +114,7 @@ class c_ModelSource {
     if (open_.size() == 1) return Copy(line);
     if (word == "again") return Again(line);
     if (word == "ring") return Top().rings.push_back({VectorAt(line, 1), At(line, 4), At(line, 5, At(line, 4))});
+    if (word == "row") return Row(line);
     if (word == "tile") return Tile(line);
     if (word == "along" || word == "patch" || word == "bed" || word == "rough") return Ground(line);
     if (word == "use") return Use(line);
@@ -122,6 +124,7 @@ class c_ModelSource {
       Top().last_written = Top().written;
     }
     if (word == "skin") return Skin(line);
+    if (word == "sheet") return Sheet(line);
     if (word == "ground") return Land(line);
     if (word == "v") return Vertex(line);
     if (word == "f") return Face(line);
@@ -140,6 +143,7 @@ class c_ModelSource {
     if (open_.size() < 2) return text_->Fail("there is nothing to end");
     Copy(line);
     if (!Top().rings.empty()) text_->Fail("rings without a \"skin\" line");
+    if (!Top().rows.empty()) text_->Fail("rows without a \"sheet\" line");
     last_node_ = std::move(Top().lines);
     open_.pop_back();
     Top().lines.insert(Top().lines.end(), last_node_.begin(), last_node_.end());
@@ -205,6 +209,21 @@ class c_ModelSource {
     s_Shape shape;
     SHAPE_Skin(&shape, Top().rings, sides, Tile());
     Top().rings.clear();
+    Write(shape);
+  }
+
+  void Row(const t_Line& line) {  // "row X Y Z X Y Z ..."
+    std::vector<c_Vector3>& row = Top().rows.emplace_back();
+    for (size_t i = 1; i + 2 < line.size(); i += 3) row.push_back(VectorAt(line, i));
+    if (line.size() % 3 != 1 || row.size() < 2 || row.size() != Top().rows[0].size())
+      text_->Fail("a row has two corners or more, X Y Z each, and as many as the one above");
+  }
+
+  void Sheet(const t_Line&) {
+    if (Top().rows.size() < 2) return text_->Fail("a sheet goes over two rows or more");
+    s_Shape shape;
+    SHAPE_Sheet(&shape, Top().rows, Tile());
+    Top().rows.clear();
     Write(shape);
   }
 

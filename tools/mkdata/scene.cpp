@@ -581,6 +581,9 @@ class c_SceneReader {
 
   // ---- many of one kind ----
 
+  // "seed NUMBER": what is scattered below stays where it is when the lines above change.
+  void Seed(const std::string& number) { random_.state = static_cast<u32>(strtoul(number.c_str(), nullptr, 10)); }
+
   // "free X0 Y0 X1 Y1": nothing is scattered there.
   void Free(const std::string& x0) {
     s_Rectangle r{};
@@ -628,6 +631,37 @@ class c_SceneReader {
         AddRing(
             own + "_hole", RING_HOLE,
             {at + c_Vector3(-r, -r, 0), at + c_Vector3(r, -r, 0), at + c_Vector3(r, r, 0), at + c_Vector3(-r, r, 0)});
+      }
+    }
+  }
+
+  // "border NAME FILE LENGTH X Y X Y ...": pieces of this length along a line around the level, their fronts inwards.
+  void Border(const std::string& name) {
+    constexpr float INTO_CORNER = 2.5f;  // so that nobody gets through between the ends of two sides
+    const std::string model = std::string(text_->Word()) + ".bes";
+    const float length = text_->Number();
+    std::vector<c_Vector3> line;
+    while (text_->More() && !text_->Failed()) {
+      const float x = text_->Number(), y = text_->Number();
+      line.push_back({x, y, 0});
+    }
+    if (text_->Failed()) return;
+    if (line.size() < 3 || !(length > 0)) return text_->Fail("a border has a length and at least three corners");
+    if (Area(line) < 0) std::reverse(line.begin(), line.end());
+    const bool closed = line.front().DistXY(line.back()) < 0.01f;
+    for (size_t i = 1, number = 0; i < line.size(); i++) {
+      c_Vector3 ahead = line[i] - line[i - 1];
+      ahead.Normalize();
+      ahead *= INTO_CORNER;
+      const c_Vector3 from = i == 1 && !closed ? line[i - 1] : line[i - 1] - ahead;
+      const c_Vector3 to = i + 1 == line.size() && !closed ? line[i] : line[i] + ahead, way = to - from;
+      const float pieces = std::max(1.0f, std::round(way.Length() / length));
+      for (float n = 0.5f; n < pieces; n++) {
+        s_SceneEntity& e = Add(name + std::to_string(++number), NK_MODEL);
+        e.model = model;
+        e.place.position = from + way * (n / pieces);
+        e.place.rotation.z = std::atan2(way.y, -way.x);
+        e.place.scale = {way.Length() / (pieces * length), 1, 0.85f + 0.3f * Chance()};
       }
     }
   }
@@ -684,7 +718,9 @@ const c_SceneReader::s_Statement c_SceneReader::statements[] = {
     {"walk", &c_SceneReader::Walk, "NAME Z X Y X Y X Y ..."},
     {"hole", &c_SceneReader::Hole, "NAME Z X Y X Y X Y ..."},
     {"scatter", &c_SceneReader::Scatter, "NAME FILE COUNT X0 Y0 X1 Y1 [apart D] [scale LEAST MOST] [solid R] [up Z]"},
+    {"seed", &c_SceneReader::Seed, "NUMBER"},
     {"free", &c_SceneReader::Free, "X0 Y0 X1 Y1"},
+    {"border", &c_SceneReader::Border, "NAME FILE LENGTH X Y X Y X Y ..."},
     {"slope", &c_SceneReader::Slope, "NAME X Y Z X Y Z X Y Z ..."},
     {"rain", &c_SceneReader::Rain, "NAME SPACING at X Y Z"},
     {"cover", &c_SceneReader::Cover, "NAME FILE WIDTH DEPTH [corners] [sides] at X Y Z"},

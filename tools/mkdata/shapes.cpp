@@ -153,6 +153,21 @@ void SHAPE_Skin(s_Shape* out, const std::vector<s_Ring>& rings, u32 sides, float
   c_Skin(out, rings, sides, tile).Add();
 }
 
+void SHAPE_Sheet(s_Shape* out, const std::vector<std::vector<c_Vector3>>& rows, float tile) {
+  const size_t wide = rows[0].size();
+  const u32 step = static_cast<u32>(wide);
+  std::vector<float> down(wide);
+  for (size_t row = 0; row < rows.size(); row++) {
+    float along = 0;  // of the first row, so that the picture stands upright in all
+    for (size_t i = 0; i < wide; i++) {
+      if (i) along += (rows[0][i] - rows[0][i - 1]).Length();
+      if (row) down[i] += (rows[row][i] - rows[row - 1][i]).Length();
+      const u32 at = out->Add(rows[row][i], along / tile, down[i] / tile);
+      if (i && row) out->Face(at - 1, at, at - step, at - step - 1);
+    }
+  }
+}
+
 void SHAPE_Hoop(s_Shape* out, float radius, float thickness, const c_Vector3& centre, float tile) {
   constexpr u32 LONG = 20, ROUND = 6;
   const auto part = [](u32 i, u32 of) { return static_cast<float>(i) / static_cast<float>(of); };

@@ -39,6 +39,8 @@ struct s_Ring {  // an ellipse across the way of a skin
 };
 // A round skin over the rings, closed at both ends. Rings lie across the main direction from the first to the last.
 void SHAPE_Skin(s_Shape*, const std::vector<s_Ring>& rings, u32 sides, float tile);
+// A skin over rows of equally many corners: from the top down, each from left to right for who sees it.
+void SHAPE_Sheet(s_Shape*, const std::vector<std::vector<c_Vector3>>& rows, float tile);
 // A bent tube, closed to a circle that lies flat.
 void SHAPE_Hoop(s_Shape*, float radius, float thickness, const c_Vector3& centre, float tile);
 

@@ -13,6 +13,7 @@
 #include "engine/sound/sounds.h"
 #include "game/ai/agent.h"
 #include "game/characters/body/body_sounds.h"
+#include "game/characters/moving/walls.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/level/level.h"
@@ -184,11 +185,11 @@ void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
     GAM_MAT_FromEuler(&turned, view.pitch, 0, view.yaw);
     dir = GAM_MAT_TransformVector(dir * 0.5f, turned);
   }
-  vel += dir;
   const c_weap* weapon = GetCurWeapon();
   const float limit = 0.5f *
                       move_props.GetSpeed(in_stance, running, aim.posture, gait.keys, weapon ? weapon->type : nullptr) *
                       (gnt_player ? gnt_player->info.speed : 1);
+  vel = vel * GM_PL_KeptAtWall(*this, dir.Length(), limit) + dir;
   if (const float speed = vel.Length(); speed > limit) vel *= limit / speed;
   move_dir = vel;
 }

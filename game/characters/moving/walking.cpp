@@ -1,9 +1,11 @@
 // Steps, runs and jumps of standing and crouching characters: from keys or the AI's direction to a velocity.
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "engine/scene/barriers.h"
 #include "game/ai/agent.h"
 #include "game/characters/barrier_types.h"
+#include "game/characters/moving/walls.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/players/player.h"
@@ -39,6 +41,13 @@ float GetGrip(const c_GM_player& player, bool jumps) {
   return player.state_flags & PL_GROUND_NEAR ? 1 : 0.1f;
 }
 
+// What the last move lost, it lost to something steeper than any ground to walk on.
+bool IsAgainstWall(const c_GM_player& player) {
+  const c_Vector3 lost = player.vel - player.move_dir;
+  const float aside = std::hypot(lost.x, lost.y);
+  return aside > 0.001f && aside > std::fabs(lost.z);
+}
+
 void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
   const bool running = player->gait.sprinting > 0.5f;
   dir.Normalize();
@@ -49,15 +58,17 @@ void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
     GAM_MAT_RotationZ(&turned, player->view.yaw);
     dir = GAM_MAT_TransformVector(dir, turned);
   }
-  c_Vector3& vel = player->vel;
-  vel.x += dir.x;
-  vel.y += dir.y;
-  const float speed = std::hypot(vel.x, vel.y);
-
   const c_weap* const weapon = player->GetCurWeapon();
   float limit = player->move_props.GetSpeed(player->stance.now, running, player->aim.posture, player->gait.keys,
                                             weapon ? weapon->type : nullptr) *
                 player->stun.speed_factor * (player->gnt_player ? player->gnt_player->info.speed : 1);
+
+  c_Vector3& vel = player->vel;
+  const float kept = GM_PL_KeptAtWall(*player, dir.Length(), limit);
+  vel.x = vel.x * kept + dir.x;
+  vel.y = vel.y * kept + dir.y;
+  const float speed = std::hypot(vel.x, vel.y);
+
   if (player->ai) {
     bool at_end = false;
     limit = player->ai->move.GetSpeedLimit(limit, &at_end);
@@ -114,6 +125,10 @@ void Jump(c_GM_player* player) {
 }
 
 }  // namespace
+
+float GM_PL_KeptAtWall(const c_GM_player& player, float gain, float limit) {
+  return player.IsLocalHuman() && IsAgainstWall(player) ? std::max(1 - Ratio(gain, limit, 1), 0.0f) : 1;
+}
 
 c_Vector3 GM_PL_ReadWay(const s_GM_pl_input& input, u32* keys) {
   *keys = input.forward * PL_KEY_FORWARD | input.backward * PL_KEY_BACK | input.strafe_left * PL_KEY_LEFT |

@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "engine/skeleton/bones.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
@@ -90,6 +92,12 @@ TEST_F(Moving, BonesFollowTheStancesAndTheFeetStayOnTheGround) {
 TEST_F(Moving, AWallStopsHimAndALowRoofKeepsHimDown) {
   Hold("W", 4);
   EXPECT_NEAR(Me().pos.y, 4 - 0.33f, 0.05f);
+
+  // Along it he gets as fast as his way leads along it, and no faster with time.
+  Put({-1.2f, 3.5f, 0}, 10 * DEGREE);
+  Do("key W 2.2");
+  Seconds(2);
+  EXPECT_NEAR(Me().vel.x, 2.9f * std::sin(10 * DEGREE), 0.1f);
 
   Put({5, 3, 0});
   Hold("W", 1.5f);

@@ -302,7 +302,7 @@ TEST_F(NetworkGame, WhoseLineIsDeadForSecondsIsSetBackAtMost) {
     ann.Do([] { bad_line->loss_percent = 5; });
     Play(4 * RATE);
   }
-  Play(4 * RATE);  // until she has arrived
+  Play(8 * RATE);  // until she has arrived
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
   const c_Vector3 place = ann.Do([] { return Own()->character->pos; });
   EXPECT_LT(server.Do([a = ann.id] { return Character(a)->pos; }).Dist(place), 1);

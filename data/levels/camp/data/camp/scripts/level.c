@@ -12,6 +12,7 @@ enum { BEN_STANDS = 2 };  // an actor of the ending
 enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1, SHOTS_OF_PLAYER = 2 };
 enum { ONLY_PLAYER = 1, EVERY_TIME = 2 };  // shots that are heard
 enum { UNDERSTOOD = 12112 };               // says the radio
+enum { BORDER = 85 };                      // metres from the middle: right before the bank
 enum { NOBODY = -1 };                      // speaks: heard everywhere
 enum { HINT_WALK = 12015, HINT_DRIVE = 12016, HINT_FIGHT = 12017, HINT_ORDERS = 12018, HINT_SECONDS = 10 };
 
@@ -24,6 +25,7 @@ unsigned long g_door, g_radio, g_music;
 int g_save, g_save_text;  // waits for a safe moment; 0: none
 int g_complaint;          // the player's shot has hit Ben
 c_Vector3 g_ride;         // where the player was in his vehicle
+float g_at_border;        // seconds that he has been there; below 0: Ben has said so already
 
 void FindObjects(void) {
   g_door = SC_NOD_Get(SC_NOD_Get(0, "door01"), "door");
@@ -124,6 +126,18 @@ int IsRolling(float dt) {  // in a vehicle, faster than a metre a second since t
 int IsSafe(float dt) {  // whoever loads the game here has time to look around
   if (IsRolling(dt)) return 0;
   return !IsFighting("guard", GUARD_COUNT) && !IsFighting("wave", WAVE_SIZE);
+}
+
+// Who looks for a way out of the level learns that there is none.
+void TurnBackFromBorder(float dt) {
+  c_Vector3 head;
+  int there = SC_P_GetHeadPos(SC_PC_Get(), &head) &&
+              (head.x < -BORDER || head.x > BORDER || head.y < -BORDER || head.y > BORDER);
+  if (there || g_at_border < 0) g_at_border += dt;
+  if (!there && g_at_border > 0) g_at_border = 0;
+  if (g_at_border < 4 || IsFighting("guard", GUARD_COUNT) || IsFighting("wave", WAVE_SIZE)) return;
+  g_at_border = -40;
+  BuddySays(12027, 0, 0);
 }
 
 void Save(int number, int text) {  // as soon as it is safe
@@ -309,6 +323,7 @@ void Tick(float dt) {
   g_clock += dt;
   SaveWhenSafe(dt);
   Complain();
+  TurnBackFromBorder(dt);
   if (g_hint && !IsAlive(SC_PC_Get())) ShowHint(0);
   if (g_hint && (g_hint_time -= dt) <= 0) ShowHint(g_hint == HINT_FIGHT ? HINT_ORDERS : 0);
   if (g_phase == RIVER && g_rounds) Enter(PEACE, "the guards walk their round");
