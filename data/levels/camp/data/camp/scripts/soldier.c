@@ -155,10 +155,18 @@ void Support(void) {
   unsigned long waiting = HOLDS_FIRE | IS_NOT_NOTICED;
   s_SC_P_AI_props props;
   float distance;
-  int meets = SC_P_Ai_Situation_GetNearest(g_me, 1, 10, &distance) != 0;
+  int meets = SC_P_Ai_Situation_GetNearest(g_me, 1, 8, &distance) != 0;
   SetAim(g_support > 0 || meets && distance < 5 ? 3 : 25);
   SC_P_Ai_GetProps(g_me, &props);
   props.flags = g_support > -20 || meets ? props.flags & ~waiting : props.flags | waiting;
+  SC_P_Ai_SetProps(g_me, &props);
+}
+
+// He takes the mounted gun by himself as long as it reaches his enemies and none of them gets him from the side.
+void LookAfterGun(void) {
+  s_SC_P_AI_props props;
+  SC_P_Ai_GetProps(g_me, &props);
+  props.mwpRange = 35;
   SC_P_Ai_SetProps(g_me, &props);
 }
 
@@ -177,6 +185,7 @@ void Appeared(void) {
   if (g_role == GUARD) {
     g_next = g_number * 2 - 2;
     Patrol();
+    if (g_number == GUNNER) LookAfterGun();
   }
   if (g_role == ATTACKER) GoTo(ATTACK, g_number % 2 ? "camp_area" : "hut", 4);
 }
@@ -221,22 +230,10 @@ void WatchForFight(void) {
   SC_LevelScriptMsg(MSG_GUARD_FIGHTS, g_number);
 }
 
-// He takes the mounted gun by himself as long as it reaches his enemies and none of them gets him from the side.
-void LookAfterGun(void) {
-  s_SC_P_AI_props props;
-  SC_P_Ai_GetProps(g_me, &props);
-  props.mwpRange = 35;
-  SC_P_Ai_SetProps(g_me, &props);
-}
-
 void WakeUp(void) {
   SetWatchful(1);
   if (g_support < 0) g_support = 0;
-  if (g_role != GUARD) return;
-  if (g_number == GUNNER)
-    LookAfterGun();
-  else
-    GoTo(DEFEND, "front", 4);
+  if (g_role == GUARD && g_number != GUNNER) GoTo(DEFEND, "front", 4);
 }
 
 // Somebody shoots from farther away than they see: two go there, and all look farther.
