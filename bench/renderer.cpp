@@ -330,7 +330,7 @@ int main(int argc, char** argv) {
     BES_REN_Clear();
     BES_RenderNOD(root, 0);
     BES_REN_Render();
-    driver.DrawParticles(0, 0);
+    driver.DrawParticles(0);
     driver.Present();
   };
   const double whole = Best(frame);

@@ -9,6 +9,7 @@
 #include "base/format.h"
 #include "base/nearest.h"
 #include "engine/core/utf8.h"
+#include "engine/net/connections.h"
 
 namespace {
 
@@ -70,14 +71,13 @@ bool TakeSize(s_OPTIONS* o, const std::string& text) {
 }
 
 bool TakeJoin(s_OPTIONS* o, const std::string& text) {
-  constexpr u32 USUAL_PORT = 19900;
   const size_t first = std::min(text.find(':'), text.size());
   const size_t second = std::min(text.find(':', first + 1), text.size());
   const std::string host = text.substr(0, first) == "localhost" ? "127.0.0.1" : text.substr(0, first);
   in_addr address = {};
   if (inet_pton(AF_INET, host.c_str(), &address) != 1) return false;
   o->address = ntohl(address.s_addr);
-  o->port = USUAL_PORT;
+  o->port = NET_USUAL_PORT;
   if (first < text.size() && !Whole(text.substr(first + 1, second - first - 1), 1, 65535, &o->port)) return false;
   if (second < text.size()) o->password = TXT_NarrowUtf8(text.substr(second + 1));
   o->task = e_TASK::join;

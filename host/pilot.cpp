@@ -56,6 +56,12 @@ constexpr struct {
                 {"rifle", CTL_WEAPON_SLOT + 2},
                 {"grenade", CTL_WEAPON_SLOT + 3}};
 
+std::string NamesOfControls() {
+  std::string names;
+  for (const auto& row : CONTROLS) names += names.empty() ? row.name : std::string(", ") + row.name;
+  return names;
+}
+
 e_STEP Fail(std::string* error, const std::string& text) {
   *error = text;
   return e_STEP::failed;
@@ -317,7 +323,7 @@ e_STEP c_Pilot::Hold(c_GM_player*, const s_STEP& step, std::string* error) {
     if (named != std::end(CONTROLS))
       Want(named->control);
     else if (!FMT_ReadFloat(step.words[i].c_str(), &seconds))
-      return Fail(error, "no such control: " + step.words[i]);
+      return Fail(error, "no such control: " + step.words[i] + "; there are " + NamesOfControls());
   }
   return goal.time < seconds ? e_STEP::later : e_STEP::done;
 }

@@ -80,11 +80,15 @@ void WriteStack(int file) {
   }
 }
 
-void WriteReport(int file, int number) {
-  constexpr const char* NAMES[] = {"step", "level", "file", "sender", "message", "event of a script"};
+void WriteReport(int file, int number, const siginfo_t& fault) {
+  constexpr const char* NAMES[] = {"step", "level", "file", "sender", "message", "script", "its event"};
   static_assert(std::size(NAMES) == CRUMBS);
   WriteText(file, "signal ");
   WriteNumber(file, static_cast<uptr>(number));
+  if ((number == SIGSEGV || number == SIGBUS) && fault.si_code > 0) {  // not sent by somebody
+    WriteText(file, ", address 0x");
+    WriteNumber(file, reinterpret_cast<uptr>(fault.si_addr), 16);
+  }
   WriteText(file, "\nversion ");
   WriteNumber(file, g_COM_EXCP.gnet_version);
   for (u32 i = 0; i < CRUMBS; i++) {
@@ -101,12 +105,15 @@ void WriteReport(int file, int number) {
 }
 
 // Returning runs into the same fault again, this time without us: the process dies as it would have.
-void OnFatalSignal(int number) {
+void OnFatalSignal(int number, siginfo_t* fault, void*) {
   for (size_t i = 0; i < std::size(FATAL); i++) sigaction(FATAL[i], &g_handler.before[i], nullptr);
   const int file = open(g_handler.path, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
   if (file >= 0) {
-    WriteReport(file, number);
+    WriteReport(file, number, *fault);
     close(file);
+    WriteText(STDERR_FILENO, "crashed; this file says where: ");
+    WriteText(STDERR_FILENO, g_handler.path);
+    WriteText(STDERR_FILENO, "\n");
   }
   raise(number);
 }
@@ -126,8 +133,8 @@ void COM_EXPC_SetGnetVersion(u32 version) {
   const stack_t alternative = {stack, 0, sizeof stack};
   sigaltstack(&alternative, nullptr);
   struct sigaction action = {};
-  action.sa_handler = OnFatalSignal;
-  action.sa_flags = SA_ONSTACK;
+  action.sa_sigaction = OnFatalSignal;
+  action.sa_flags = SA_ONSTACK | SA_SIGINFO;
   for (size_t i = 0; i < std::size(FATAL); i++) sigaction(FATAL[i], &action, &g_handler.before[i]);
   g_handler.installed = true;
 }

@@ -10,7 +10,8 @@ enum e_COM_Crumb : u32 {
   CRUMB_FILE,          // that a script or an animation asked for last
   CRUMB_SENDER,        // client whose message was read last
   CRUMB_MESSAGE,       // its number
-  CRUMB_SCRIPT_EVENT,  // that a script is running for, or 0
+  CRUMB_SCRIPT,        // that is running
+  CRUMB_SCRIPT_EVENT,  // that it is running for, or 0
   CRUMBS
 };
 

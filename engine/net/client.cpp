@@ -12,12 +12,11 @@ constexpr u64 CONNECT_MOST = 120'000 * NET_MS;  // with a server that keeps aski
 // The identity by which the server at that address knows this player, for good; it is of no use at any other, also not
 // beside it on the same machine. The usual port does not count: bans and ranks kept there are older than the others.
 t_NET_Identity IdentityFor(const s_NET_Peer& server) {
-  constexpr u16 USUAL_PORT = 19900;
   const u8 address[] = {(u8)(server.ip >> 24), (u8)(server.ip >> 16),  (u8)(server.ip >> 8),
                         (u8)server.ip,         (u8)(server.port >> 8), (u8)server.port};
   c_Sha256 sum;
   sum.Add(NET_layer.secret.data(), NET_layer.secret.size());
-  sum.Add(address, server.port == USUAL_PORT ? sizeof(server.ip) : sizeof(address));
+  sum.Add(address, server.port == NET_USUAL_PORT ? sizeof(server.ip) : sizeof(address));
   const auto all = sum.Finish();
   t_NET_Identity identity;
   std::copy_n(all.begin(), identity.size(), identity.begin());

@@ -5,6 +5,8 @@
 
 #include "base/types.h"
 
+constexpr u16 NET_USUAL_PORT = 19900;  // of a game
+
 struct s_NET_InitData {
   u32 objects = 8;       // how many servers and clients may exist at a time
   bool threaded = true;  // a worker keeps links alive while the game thread is busy; else Receive and DoTick do all

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/core/breadcrumbs.h"
 #include "engine/script/place.h"
 
 c_SCR_Machine& SCR_Machine() {
@@ -29,6 +30,7 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* 
   if (!depth) steps = budget;
   depth++;
   current = &s;
+  COM_EXCP_SetTxtProc(CRUMB_SCRIPT, s.name.c_str());
   memcpy(s.memory.get() + place, record, bytes);
 
   clean = first_register;
@@ -47,6 +49,7 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* 
   calling = outer_call;
   s.top = outer_top;
   current = outer;
+  COM_EXCP_SetTxtProc(CRUMB_SCRIPT, outer ? outer->name.c_str() : nullptr);
   depth--;
   return failure;
 }

@@ -8,7 +8,6 @@
 
 namespace {
 
-const char PATH[] = "ini\\xichty.dat";
 constexpr u32 MARK = 0x37563275, VERSION = 1, GROUPS[] = {5, 3, 1, 1};  // weights in each group
 constexpr u64 MOST_WEIGHTS = 1000;
 std::vector<s_FACE_Set> g_sets;
@@ -59,8 +58,8 @@ std::vector<u8> FACE_WriteSets(const std::vector<s_FACE_Set>& sets) {
 void FACE_LoadSets() {
   std::vector<u8> bytes;
   std::vector<s_FACE_Set> sets;
-  if (!FS_ReadAll(PATH, &bytes)) return LOG_BadFile(PATH, "no face expressions");
-  if (!FACE_ReadSets(bytes, &sets)) return LOG_BadFile(PATH, "broken face expressions, the old ones stay");
+  if (!FS_ReadAll(FACE_SETS_FILE, &bytes)) return LOG_BadFile(FACE_SETS_FILE, "no face expressions");
+  if (!FACE_ReadSets(bytes, &sets)) return LOG_BadFile(FACE_SETS_FILE, "broken face expressions, the old ones stay");
   g_sets = std::move(sets);
 }
 

@@ -6,6 +6,8 @@
 
 #include "base/types.h"
 
+constexpr char FACE_SETS_FILE[] = "ini\\xichty.dat";
+
 struct s_FACE_Set {
   std::string name;
   u32 flags = 0;

@@ -52,7 +52,7 @@ enum e_GM_pl_ai_ladderdir : u32 { AI_LADDER_UP = 1, AI_LADDER_DOWN = 2 };
 // How far the step is that carries out a script's order to watch or shoot.
 enum e_GM_pl_ai_orderresult : int { AI_ORDER_IDLE = 0, AI_ORDER_REQUESTED = 1, AI_ORDER_HIDDEN = 2 };
 
-// Consists of parts; what one part alone knows or does is asked of that part.
+// Consists of parts, whose order in a frame agent/tick.cpp has. What one part alone knows or does is asked of it.
 class c_GM_pl_ai {
  public:
   c_GM_player* player = nullptr;
@@ -99,7 +99,7 @@ class c_GM_pl_ai {
   s_GM_pl_ai_steadiness steadiness;
   s_GM_pl_ai_weaponchoice weapon_choice;
   float burst_sound_timer = 0;  // seconds left of the sound of its last burst
-  s_GM_pl_ai_vehicle vehicle;
+  s_GM_pl_ai_vehicle gunner;    // and passenger
 
   // ---- its life ----
   void Init(c_GM_player* owner);

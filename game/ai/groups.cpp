@@ -132,7 +132,7 @@ bool c_GM_AiGroup::CanStartMove(c_GM_player* member) {
 
   const auto is_checking = [](u32 other) {
     const c_GM_pl_ai* const mind = GM_AiOf(GM_PlayerById(other));
-    return mind && mind->danger.danger && mind->danger.danger->IsChecking();
+    return mind && mind->danger.watched && mind->danger.watched->IsChecking();
   };
   if (ai.main_task.flags & AI_MAIN_WAIT_FOR_CHECKS && std::ranges::any_of(order->members, is_checking)) return false;
   const float place = static_cast<float>(std::ranges::find(order->members, id) - order->members.begin() + 1);

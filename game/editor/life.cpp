@@ -35,6 +35,7 @@
 #include "game/editor/view/menu_switches.h"
 #include "game/editor/view/modes.h"
 #include "game/editor/view/orbit.h"
+#include "game/editor/view/view_rendering.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/mp_helpers.h"
@@ -47,8 +48,7 @@
 #include "game/scene/selection_groups.h"
 
 static void LoadOwnLighting() {
-  constexpr const char* PATH = "cfg\\editor.scs";
-  s_BF_File* file = BF_FileExist(PATH) ? BF_FileOpen(PATH) : nullptr;
+  s_BF_File* file = BF_FileExist(ED_OWN_LIGHTING) ? BF_FileOpen(ED_OWN_LIGHTING) : nullptr;
   if (file) ED_SCS_Load(file, nullptr, 0, nullptr);
   BF_FileClose(file);
 }
@@ -84,7 +84,10 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     CAM_ShowLines();
     ED_WIN_RefreshPage();
   }
-  void OnSaving() override { ED_AIARRAY_EndDrawing(); }
+  void OnSaving() override {
+    ED_AIARRAY_EndDrawing();
+    ED_DrawPlainView();  // the file holds a picture of the scene
+  }
   void OnSaved(const char* path) override {
     ED_MENUENTRY_Write(path);
     ED_scene.MarkSaved();

@@ -12,7 +12,6 @@
 #include "game/editor/map_entry.h"
 #include "game/editor/view/view_rendering.h"
 #include "game/editor_tools/properties/choosers.h"
-#include "game/frame/frame.h"
 #include "game/menus/single/own_levels.h"
 #include "game/scene/scenes.h"
 
@@ -28,9 +27,7 @@ static std::string TakePicture() {
   constexpr u16 WIDTH = 320, HEIGHT = 200;
   constexpr u8 TRUE_COLOUR = 2, BITS = 24, TOP_DOWN = 0x20;
   if (!I3D_driver) return {};
-  ED_view_is_plain = true;
-  GAM_Render_DoTick();
-  ED_view_is_plain = false;
+  ED_DrawPlainView();
   std::vector<u8> pixels(size_t{WIDTH} * HEIGHT * 3);
   I3D_driver->GrabPicture(WIDTH, HEIGHT, pixels.data());
   s_ByteWriter out;

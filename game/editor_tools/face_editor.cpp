@@ -293,11 +293,10 @@ iptr ED_XICHT_DlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
 }  // namespace
 
 void ED_XICHT_Open() {
-  constexpr char GAME_SETS[] = "ini\\xichty.dat";
   if (editor) return SetForegroundWindow(editor->window);
   editor = std::make_unique<c_ED_XichtEditor>(CreateDialogParam(nullptr, TEMPLATE, nullptr, ED_XICHT_DlgProc, 0));
   editor->list_proc = SetWndProc(GetDlgItem(editor->window, ID_LIST), ListProc);
   ShowWindow(editor->window, SW_SHOW);
-  editor->SetFileName(GAME_SETS);
-  editor->Load(GAME_SETS);
+  editor->SetFileName(FACE_SETS_FILE);
+  editor->Load(FACE_SETS_FILE);
 }

@@ -216,6 +216,7 @@ void ShowGame() {
   GAM_options.ReleaseWalker();
   COM_LDR_Update();
   c_GM_pl_anims::PreloadEventSounds();
+  Step(nullptr);
 }
 
 void ShowLevelInCaption() { I3D_driver->SetCaption(GAM_GetAppWindowName()); }

@@ -245,8 +245,8 @@ void c_GM_Manager::PlayScene() {
 }
 
 void GAM_Manager_F8pressed() {
-  const bool has_tool = GAM_state == GAM_STATE_ANIM_EDITOR || GAM_state == GAM_STATE_PARTICLE_EDITOR ||
-                        GAM_state == GAM_STATE_SOUND_TEST;
+  const bool has_tool =
+      GAM_state == GAM_STATE_ANIM_EDITOR || GAM_state == GAM_STATE_PARTICLE_EDITOR || GAM_state == GAM_STATE_SOUND_TEST;
   if (has_tool) return OSI_Set("F8 plays the scene once this tool is closed");
   if (GAM_state == GAM_STATE_EDITOR) return GM_manager.PlayScene();
   GM_menus.CloseMain();  // the game may have been paused
@@ -255,7 +255,7 @@ void GAM_Manager_F8pressed() {
 
 void GAM_DBG_StartCampaign() {
   u32 position = 0;
-  if (COM_WIN_ChangeDword(&position)) GM_manager.StartCampaign("ini\\sp\\campaign1.txt", position, false);
+  if (COM_WIN_ChangeDword(&position)) GM_manager.StartCampaign(GMENU_CAMPAIGN_FILES[0], position, false);
 }
 void GAM_VERSION_StartSingle() { GM_manager.StartCampaign("ini\\sp\\nvidia.txt", 0, true); }
 

@@ -19,7 +19,6 @@
 namespace {
 
 constexpr u32 END = 0xFFFFFFFF;
-constexpr u32 BODY_STATE = 4096;  // bytes
 
 // Every node of the scene that has a name which another run finds again.
 template <class F>
@@ -58,7 +57,7 @@ void GAM_SAV_LoadStages(const s_SAV_Reader& in) {
 void GAM_SaveTesmorObjectStates(const s_SAV_Writer& out) {
   ForEachNamed(ED_ent_list.root_nod, 0, [&](const s_NOD* nod, u32 entity) {
     s_NOD* stage = nod->flags & NF_STAGE ? nullptr : nod->dstr;
-    u8 state[BODY_STATE];
+    u8 state[SAV_BODY_STATE];
     const u32 length = stage && stage->phs ? COM_Tesmor_SaveObjectState(stage, state, sizeof state) : 0;
     if (!length) return;
     out(entity, stage->id);
@@ -74,7 +73,7 @@ void GAM_LoadTesmorObjectStates(const s_SAV_Reader& in) {
     const u64 id = in.Get<u64>();
     // The state says its own length first.
     const u32 length = s_ByteReader(*in.bytes).U32();
-    const u8* state = length <= BODY_STATE ? in.Take(length) : nullptr;
+    const u8* state = length <= SAV_BODY_STATE ? in.Take(length) : nullptr;
     if (!state || length < sizeof length) return;
     u32 used = 0;
     COM_Tesmor_LoadObjectState(GAM_SAV_FindNod(entity, id), state, &used);

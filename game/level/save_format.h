@@ -17,6 +17,7 @@ constexpr u32 SAV_HEADER_SIZE = 308;
 constexpr u32 SAV_PICTURE_W = 320, SAV_PICTURE_H = 200;
 constexpr u32 SAV_PICTURE_SIZE = SAV_PICTURE_W * SAV_PICTURE_H * 3;
 constexpr u32 SAV_SCRATCH = 2000000;  // room for one script's variables
+constexpr u32 SAV_BODY_STATE = 4096;  // most bytes of one body's state
 
 struct s_GAM_SAV_Header {
   u32 size = SAV_HEADER_SIZE;

@@ -92,8 +92,6 @@ s_GM_ActiveObject* c_GM_Level::FindUseObject(const c_Vector3& origin, c_Vector3 
 
 // ---- command menus ----
 
-constexpr const char* MAIN_MENU = "ini\\mp\\cmdmenus\\main.ini";
-
 void c_GM_Level::SetCommandMenuPath(const char* path) { command_menu_path = path ? path : ""; }
 
 bool c_GM_Level::LoadCurrentCommandMenu() {
@@ -124,7 +122,7 @@ s_GM_cmdmenu_item* c_GM_Level::GetSpecialItem(u32 special) {
   if (kept) return kept.get();
   s_GM_cmdmenu menu;
   s_GM_cmdmenu_item item;
-  if (menu.Load(MAIN_MENU) && menu.FindItem(special, &item)) kept = std::make_unique<s_GM_cmdmenu_item>(item);
+  if (menu.Load(CMDMENU_MAIN) && menu.FindItem(special, &item)) kept = std::make_unique<s_GM_cmdmenu_item>(item);
   return kept.get();
 }
 

@@ -11,6 +11,7 @@
 #include "engine/scene/node.h"
 #include "engine/skeleton/pose.h"
 #include "game/characters/anim/database.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/models.h"
 #include "game/core/messages/sending.h"
 #include "game/core/play_rules.h"
@@ -96,7 +97,7 @@ const s_GM_MP_Side* c_GM_MP_Classes::FindSide(u32 side) const {
 
 u32 c_GM_MP_Classes::GetSideColour(u32 side) const {
   const s_GM_MP_Side* const s = FindSide(side);
-  return s ? s->colour : 0x00728952;
+  return s ? s->colour : HUD_TEXT_GREEN;
 }
 
 bool c_GM_MP_Classes::SetSidePoints(u32 side, i32 points) {

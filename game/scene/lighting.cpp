@@ -89,9 +89,8 @@ void ED_SCS_Write(FILE* file) {
 }
 
 void ED_OnExit_SaveSCS() {
-  constexpr const char* PATH = "cfg\\editor.scs";
-  FS_SetWritable(PATH);
-  FILE* file = fopen_safe(PATH, "wb");
+  FS_SetWritable(ED_OWN_LIGHTING);
+  FILE* file = fopen_safe(ED_OWN_LIGHTING, "wb");
   if (file) ED_SCS_Write(file);
   if (!file || !fclose_safe(file)) LG(LOG_ERROR, "ED_OnExit_SaveSCS");
 }

@@ -28,6 +28,7 @@ extern s_ED_SceneIML ED_scene_iml;
 
 constexpr u32 ED_SCS_SIZE_1 = 76, ED_SCS_SIZE_2 = 84;  // of a block, by its version
 
+constexpr const char* ED_OWN_LIGHTING = "cfg\\editor.scs";  // for scenes that bring none
 void ED_SCS_ResetDefaults(s_ED_SceneLight*);
 // Reads an open file, or a block: then it answers the bytes taken, 4 for an unknown version. Null: the set in force.
 u32 ED_SCS_Load(s_BF_File* file, const u8* block, u32 size, s_ED_SceneLight* target);

@@ -27,8 +27,6 @@ c_GM_items GM_items;
 
 namespace {
 
-constexpr u32 BODY_STATE = 4096;  // bytes, at most
-
 template <class I, class F>
 s_GM_item* Find(I first, I last, F is_it) {
   const I found = std::find_if(first, last, is_it);
@@ -295,7 +293,7 @@ void c_GM_items::Save(const s_SAV_Writer& out) {
   for (s_GM_item* const item : items) {
     LayoutSaved(io, *item);
     if (!(item->flags & ITEM_SCENE)) {
-      u8 state[BODY_STATE];
+      u8 state[SAV_BODY_STATE];
       const u32 size = COM_Tesmor_SaveObjectState(item->body, state, sizeof state);
       size ? out.Block(state, size) : io.Value(u32{sizeof size});  // a state begins with its length
     }

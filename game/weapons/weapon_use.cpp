@@ -23,7 +23,6 @@ namespace {
 constexpr float SHORTEST_RELOAD = 0.001f;  // the magazine is filled when a running reload ends
 constexpr u32 SOUND_EMPTY = 500;
 constexpr u32 SPEECH_RELOAD = 38;
-constexpr u32 MODE_TEXT_COLOUR = 0xFF728952;
 constexpr u32 SOUND_FLAGS_BURST = SNDS_PLACED | SNDS_PRIO_SHOT;
 constexpr u32 STEPS_OF_A_TUBE = 3;  // magazines that are filled round by round can be fired before they are full
 
@@ -216,7 +215,7 @@ void c_weap::SwitchBatch(u32 keys) {
   if ((flags & WF_NO_MODE_CHANGE) || reload_left > 0 || IsAnimating() || type->batches.size() < 2) return;
   wanted_batch = (wanted_batch + 1) % static_cast<u32>(type->batches.size());
   if (const u32 name = type->batches[wanted_batch].name_text)
-    GM_notices.AddMessage(1, WTXT_Get(name), 4, MODE_TEXT_COLOUR);
+    GM_notices.AddMessage(HUD_LIST_PICKUPS, WTXT_Get(name), 4, HUD_GREEN_LINE);
   switch_time = owner ? GM_fpv.SetAction(owner, wanted_batch ? FPV_MODE1 : FPV_MODE2, nullptr, 0) : 0;
 }
 

@@ -35,7 +35,7 @@ static std::string GetRefusal() {
       {"[C]", "usermap.ini gives the map no number: usermapid = 17"},
       {"[D]", "usermap.ini lacks [MpMap] with sco and name, or a name in it is no file of the game"}};
   std::vector<u8> bytes;
-  FS_ReadAll("maps\\initlog.txt", &bytes);
+  FS_ReadAll(MP_MAPS_LOG, &bytes);
   std::string text(bytes.begin(), bytes.end());
   if (text.ends_with('\n')) text.pop_back();
   const std::string line = text.substr(text.rfind('\n') + 1);

@@ -100,7 +100,7 @@ void c_GM_pl_ai::SetScriptMode(bool on) {
   watch_places.places.count = 0;
   shoot_req.kind = AI_REQ_NONE;
   errand.task = AI_TASK_NONE;
-  vehicle.CeaseFire();  // nothing else would take its finger off the trigger of a gun
+  gunner.CeaseFire();  // nothing else would take its finger off the trigger of a gun
 }
 
 void c_GM_pl_ai::SetWatchShoot(const s_SC_P_AI_WatchShoot* order) {

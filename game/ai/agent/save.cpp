@@ -139,8 +139,8 @@ void Layout(const auto& io, s_GM_pl_ai_battle& b, const c_weap* weapon) {
 
 template <class IO>
 void Layout(const IO& io, s_GM_pl_ai_danger& d, const c_GM_AiGroup* group) {
-  io(d.kind, d.step_timer, d.settle_steps, d.hold_timer, d.move_timer, d.elapsed);
-  for (s_GM_AiFakeDanger** const kept : {&d.elapsed_danger, &d.danger}) {
+  io(d.kind, d.step_timer, d.settle_steps, d.hold_timer, d.move_timer, d.search_time);
+  for (s_GM_AiFakeDanger** const kept : {&d.searched, &d.watched}) {
     std::string name = *kept ? (*kept)->name : "";
     io(name);
     if (IO::reading && group && !name.empty()) *kept = group->FindFakeDanger(name);
@@ -214,8 +214,8 @@ void Layout(const auto& io, c_GM_pl_ai_teamcmd& command) {
 void LayoutBody(const auto& io, c_GM_pl_ai& ai) {
   s_GM_pl_ai_barrier& barrier = ai.barrier;
   io(ai.burst_sound_timer, barrier.duck_timer, barrier.climb_timer, barrier.climb_dir, barrier.climb, barrier.duck);
-  io(ai.vehicle.repick_timer, ai.vehicle.aim_timer, ai.vehicle.aim_pos);
-  Character(io, ai.vehicle.target);
+  io(ai.gunner.repick_timer, ai.gunner.aim_timer, ai.gunner.aim_pos);
+  Character(io, ai.gunner.target);
   io(ai.ladder_dir, ai.errand.medic_timer, ai.errand.medic, ai.weapon_choice.period_timer, ai.weapon_choice.now_timer);
   s_GM_pl_ai_turnanim& turn = ai.turn_anim;
   io(turn.id, turn.start_yaw, turn.end_yaw, turn.rest, turn.elapsed, turn.length, ai.steadiness.value,
@@ -258,10 +258,10 @@ void Layout(const auto& io, c_GM_pl_ai& ai) {
   Layout(io, ai.move_peril);
   LayoutBody(io, ai);
   Layout(io, ai.hide_pose);
-  io(ai.vehicle.gun_timer);
+  io(ai.gunner.gun_timer);
   Layout(io, ai.team_cmd);
   io(ai.team_cmd.cover_fire_mark.active, ai.team_cmd.cover_fire_mark.point, ai.team_cmd.cover_fire_mark.radius,
-     ai.vehicle.leave_timer, ai.vehicle.move_away);
+     ai.gunner.leave_timer, ai.gunner.move_away);
   Marker(io, 9999);
 }
 static_assert(sizeof(s_GM_pl_ai_log) == 2756 && sizeof(s_SC_P_AI_props) == 344);

@@ -12,7 +12,7 @@ void c_GM_pl_ai::Init(c_GM_player* owner) {
   watch_places.owner = move_peril.owner = peril.owner = spots.owner = this;
   peace.owner = danger.owner = battle.owner = this;
   main_task.owner = errand.owner = team_cmd.owner = script_move.owner = this;
-  aim_point.owner = weapon_choice.owner = vehicle.owner = this;
+  aim_point.owner = weapon_choice.owner = gunner.owner = this;
   SetDefaultProps();
   situation.Init(this);
   move.Init(this);
@@ -55,7 +55,7 @@ void c_GM_pl_ai::DoTick_OnFoot(float dt) {
   if (door.active) {
     door.DoTick(this, dt);
   } else if (!errand.DoTick(dt)) {
-    vehicle._DoTick_MwpSearch(dt);
+    gunner._DoTick_MwpSearch(dt);
     team_cmd.DoTick(dt);
     GAM_Measured(PROF_AI_MAIN_TASK, [&] { main_task.DoTick(dt); });
     if (!IsActive(*player)) return;
@@ -80,8 +80,8 @@ void c_GM_pl_ai::DoTick(float dt) {
   const u32 link = player->link.type;
   if (link == PL_LINK_NONE)
     DoTick_OnFoot(dt);
-  else if (!IsScriptMode() && (link == PL_LINK_VEHICLE || vehicle._DoTick_OnMwp(dt)))
-    vehicle.DoTick(dt);
+  else if (!IsScriptMode() && (link == PL_LINK_VEHICLE || gunner._DoTick_OnMwp(dt)))
+    gunner.DoTick(dt);
   if (!IsActive(*player)) return;
 
   aim_point.DoTick(dt);
@@ -109,7 +109,7 @@ void c_GM_pl_ai::UpdateMode(float dt) {
   if (!IsScriptMode()) {
     mode = situation.known.count     ? AI_BATTLE
            : situation.CountAlarms() ? AI_ALERT
-           : danger.danger           ? AI_DANGER
+           : danger.watched          ? AI_DANGER
                                      : AI_PEACE;
     if (IsFighting())
       GAM_Measured(mode == AI_BATTLE ? PROF_AI_BATTLE_MODE : PROF_AI_DANGER_MODE, [&] { battle.DoTick(dt); });
@@ -144,7 +144,7 @@ void c_GM_pl_ai::ForgetPlayer(const c_GM_player* gone) {
   if (shoot_req.player == gone) shoot_req = {};
   battle.ForgetPlayer(gone);
   if (main_task.player == gone) main_task.Drop();
-  if (vehicle.target == gone) vehicle.target = nullptr;
+  if (gunner.target == gone) gunner.target = nullptr;
   if (move.watch.player == gone) {
     move.watch.status = AI_WATCH_NOTHING;
     move.watch.player = nullptr;
@@ -157,7 +157,7 @@ void c_GM_pl_ai::ForgetPlayer(const c_GM_player* gone) {
 }
 
 void c_GM_pl_ai::ForgetFakeDanger(const s_GM_AiFakeDanger* gone) {
-  for (s_GM_AiFakeDanger** kept : {&danger.elapsed_danger, &danger.danger})
+  for (s_GM_AiFakeDanger** kept : {&danger.searched, &danger.watched})
     if (*kept == gone) {
       *kept = nullptr;
       danger.kind = AI_DANGER_NONE;

@@ -9,7 +9,7 @@ enum : u32 { FROM_COVER = 0, FROM_ANYWHERE = 1 };  // variants of the search for
 
 void TakeView(s_GM_pl_ai_danger* danger, const s_GM_pl_ai_spottest& spot, u32 kind) {
   danger->watch_pose = spot.fire_pose;
-  danger->point = danger->danger->pos;
+  danger->point = danger->watched->pos;
   if (danger->kind != kind) {
     danger->sub_kind = AI_DANGER_HIDING;
     danger->sub_timer = kind == AI_DANGER_HIDDEN_VIEW ? AI_About(1, 0.5f) : 0.1f;
@@ -19,15 +19,15 @@ void TakeView(s_GM_pl_ai_danger* danger, const s_GM_pl_ai_spottest& spot, u32 ki
 
 void JudgeSpot(c_GM_pl_ai* ai) {
   s_GM_pl_ai_danger& danger = ai->danger;
-  if (!danger.danger) return;
+  if (!danger.watched) return;
   c_SPO_Sector* sector = nullptr;
   s_GM_pl_ai_spottest spot;
   spot.pos = ai->player->pos;
-  spot.threats = spot.targets = {&danger.danger->pos, 1};
+  spot.threats = spot.targets = {&danger.watched->pos, 1};
   spot.target_sectors = &sector;
   spot.stances = ai->peril.GetForcedStance() ? AI_MAY_CROUCH : AI_MAY_BOTH;
 
-  const bool done = danger.danger->IsDone();
+  const bool done = danger.watched->IsDone();
   if (!done && ai->spots.IsInHideout(&spot, ai->hide_pose.Place())) {
     danger.hiding_pose = spot.hiding_pose;
     if (spot.can_shoot) return TakeView(&danger, spot, AI_DANGER_HIDDEN_VIEW);
@@ -56,7 +56,7 @@ bool FakeDanger_MoveToWatchPos(c_GM_pl_ai* ai, const s_GM_AiFakeDanger* watched,
 
 void SearchCoveredView(c_GM_pl_ai* ai) {
   s_GM_pl_ai_danger& danger = ai->danger;
-  const bool moves = FakeDanger_MoveToWatchPos(ai, danger.danger, FROM_COVER, ai->props.dangerSearchMax);
+  const bool moves = FakeDanger_MoveToWatchPos(ai, danger.watched, FROM_COVER, ai->props.dangerSearchMax);
   danger.move_timer = moves ? 4 : 8;
   if (moves) {
     danger.kind = AI_DANGER_MOVING;
@@ -68,13 +68,13 @@ void SearchCoveredView(c_GM_pl_ai* ai) {
 void SearchAnyView(c_GM_pl_ai* ai) {
   s_GM_pl_ai_danger& danger = ai->danger;
   const s_SC_P_AI_props& props = ai->props;
-  if (danger.elapsed_danger != danger.danger) {
-    danger.elapsed = 0;
-    danger.elapsed_danger = danger.danger;
+  if (danger.searched != danger.watched) {
+    danger.search_time = 0;
+    danger.searched = danger.watched;
   }
   const float radius =
-      std::min(danger.elapsed * props.dangerSearchGrowth + props.dangerSearchBase, props.dangerSearchMax);
-  if (!FakeDanger_MoveToWatchPos(ai, danger.danger, FROM_ANYWHERE, radius)) {
+      std::min(danger.search_time * props.dangerSearchGrowth + props.dangerSearchBase, props.dangerSearchMax);
+  if (!FakeDanger_MoveToWatchPos(ai, danger.watched, FROM_ANYWHERE, radius)) {
     danger.move_timer = radius < 4.9f ? 2.3f : 7;
     return;
   }
@@ -87,7 +87,7 @@ void SearchAnyView(c_GM_pl_ai* ai) {
 
 void s_GM_pl_ai_danger::DoTick(float dt) {
   if (owner->main_task.state == AI_MAIN_STEPPING) return;
-  if (elapsed_danger) elapsed += dt;
+  if (searched) search_time += dt;
   hold_timer -= dt;
   move_timer -= dt;
   if ((step_timer -= dt) < 0) FakeDanger_Step();
@@ -98,9 +98,9 @@ void s_GM_pl_ai_danger::DoTick(float dt) {
 
 void s_GM_pl_ai_danger::FakeDanger_Step() {
   s_GM_AiFakeDanger* const assigned = owner->player->fake_danger;
-  const bool busy = danger && danger->IsChecking() && !IsBlind();
-  if (assigned && assigned != danger && hold_timer <= 0 && !busy) {
-    danger = assigned;
+  const bool busy = watched && watched->IsChecking() && !IsBlind();
+  if (assigned && assigned != watched && hold_timer <= 0 && !busy) {
+    watched = assigned;
     kind = AI_DANGER_NEW;
     move_timer = 0.5f;
     step_timer = AI_About(3, 1);
@@ -114,8 +114,8 @@ void s_GM_pl_ai_danger::FakeDanger_Step() {
     settle_steps--;
     return JudgeSpot(owner);
   }
-  if (!danger || move_timer >= 0) return;
-  if (danger->IsDone()) {
+  if (!watched || move_timer >= 0) return;
+  if (watched->IsDone()) {
     if (IsBlind() || watch_pose.lean != 0) SearchAnyView(owner);
   } else if (IsBlind()) {
     SearchCoveredView(owner);
@@ -133,7 +133,7 @@ void s_GM_pl_ai_danger::FakeDanger_WatchStep(float dt, bool has_cover) {
   if ((sub_timer -= dt) < 0) {
     if (sub_kind == AI_DANGER_HIDING) {
       sub_kind = AI_DANGER_WATCHING;
-      sub_timer = std::pow(danger ? danger->GetProgress() : 1, 0.2f) * AI_About(3, 1.8f) + AI_About(0.5f, 0.2f);
+      sub_timer = std::pow(watched ? watched->GetProgress() : 1, 0.2f) * AI_About(3, 1.8f) + AI_About(0.5f, 0.2f);
     } else if (has_cover) {
       sub_kind = AI_DANGER_HIDING;
       sub_timer = AI_About(2.5f, 0.8f);
@@ -144,9 +144,9 @@ void s_GM_pl_ai_danger::FakeDanger_WatchStep(float dt, bool has_cover) {
   }
   if (sub_kind != AI_DANGER_WATCHING) return;
   if (corner.hideout && corner.phase != AI_CORNER_LOOK_OUT) corner.StartLookOut(0.8f * sub_timer);
-  if (!danger) return;
-  if (danger->state == FAKE_DANGER_PENDING)
-    danger->Activate();
-  else if (danger->IsChecking() && danger->CountDown(dt))
+  if (!watched) return;
+  if (watched->state == FAKE_DANGER_PENDING)
+    watched->Activate();
+  else if (watched->IsChecking() && watched->CountDown(dt))
     hold_timer = AI_About(6, 1.5f);
 }

@@ -23,9 +23,9 @@ struct s_GM_pl_ai_danger {
   u32 settle_steps = 0;  // that only judge the spot
   float hold_timer = 0;  // above 0 it takes up no other danger
   float move_timer = 0;
-  float elapsed = 0;  // searching for a view of `elapsedDanger`
-  s_GM_AiFakeDanger* elapsed_danger = nullptr;
-  s_GM_AiFakeDanger* danger = nullptr;
+  float search_time = 0;  // for a view of `searched`
+  s_GM_AiFakeDanger* searched = nullptr;
+  s_GM_AiFakeDanger* watched = nullptr;  // null: there is none for him
   s_GM_pl_ai_firepose hiding_pose, watch_pose;
   c_Vector3 point;
   u32 sub_kind = 0;  // e_GM_pl_ai_dangersub, with a view

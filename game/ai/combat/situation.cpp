@@ -182,7 +182,7 @@ void c_GM_pl_ai_situation::UpdateEntry(c_GM_player* enemy, const c_Vector3& pos,
       .reaction = GetsWarning(*enemy) && props.reactionPasses > 0 ? 0 : props.reactionPasses + 1,
   };
   if (!InsertByDistance(&known, entry)) return;
-  owner->vehicle.gun_timer = GUN_RECHECK;
+  owner->gunner.gun_timer = GUN_RECHECK;
   if (!heard) flags |= AI_NEW_SIGHTING;
   if (const s_GM_pl_ai_suspect* const suspect = FindSuspect(enemy)) suspects.Remove(suspect);
   AnnounceEnemy(enemy);
@@ -227,7 +227,7 @@ s_GM_pl_ai_suspect* c_GM_pl_ai_situation::AddSuspect(u32 kind, c_GM_player* enem
   if (!added) return nullptr;
   owner->watch_places.Add(enemy, pos, AI_Between(props.watchDelayMin, props.watchDelayMax),
                           AI_About(2, 1) * props.watchTime, 0);
-  owner->vehicle.gun_timer = GUN_RECHECK;
+  owner->gunner.gun_timer = GUN_RECHECK;
   return added;
 }
 

@@ -45,9 +45,9 @@ void c_GM_pl_ai_move::Watch_Repick(u32 mode, bool init) {
 }
 
 void c_GM_pl_ai_move::Watch_Danger(u32 mode, bool init) {
-  if (Player().fake_danger) owner->danger.danger = Player().fake_danger;
-  if (!owner->danger.danger) return;
-  const c_Vector3 danger = owner->danger.danger->pos;
+  if (Player().fake_danger) owner->danger.watched = Player().fake_danger;
+  if (!owner->danger.watched) return;
+  const c_Vector3 danger = owner->danger.watched->pos;
   if (init) {
     watch.mode = mode;
     watch.on = 1;

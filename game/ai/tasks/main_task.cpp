@@ -310,7 +310,7 @@ void WatchForDangers(c_GM_pl_ai* ai, const c_Vector3& destination) {
     ai->mode = AI_DANGER;
     ai->danger.hold_timer = AI_About(8, 1);
   }
-  ai->danger.danger = ai->mode == AI_DANGER ? player->fake_danger : nullptr;
+  ai->danger.watched = ai->mode == AI_DANGER ? player->fake_danger : nullptr;
 }
 
 bool IsWhereItStands(const c_GM_pl_ai& ai, const s_GM_pl_ai_cover& cover) {

@@ -89,8 +89,6 @@ u32 c_GM_player::GetBodyStateCode() const {
 }
 
 namespace {
-constexpr float LYING_RADIUS = 0.33f;
-
 void Pack(const c_Vector3& middle, const c_Vector3& head, const c_Vector3& feet, const c_Vector3& normal,
           s_GNT_CrawlState* out) {
   const c_Vector3 directions[3] = {head - middle, feet - middle, normal};
@@ -129,7 +127,7 @@ void c_GM_player::UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_
     COM_NormalChar3tocVec3(reinterpret_cast<const i8*>(&b.crawl.direction[i * 3]), &to);
     blended[i] = from * weight_a + to * weight_b;
   }
-  const c_Vector3 middle = pos + c_Vector3{0, 0, LYING_RADIUS};  // the position is the ground below it
+  const c_Vector3 middle = pos + c_Vector3{0, 0, PL_LYING_RADIUS};  // the position is the ground below it
   lying.remote_pos[0] = middle;
   lying.remote_pos[1] = middle + blended[0];
   lying.remote_pos[2] = middle + blended[1];

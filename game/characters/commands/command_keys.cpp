@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr const char* MAIN_MENU = "ini\\mp\\cmdmenus\\main.ini";
 constexpr u32 QUICK_KEYS = 5;
 constexpr u32 TEXT_LEAVE_FIRST = 3197;
 enum e_Choice : u32 { CHOICE_MEDIC = 0, CHOICE_AMMO = 1 };  // of the single-player menu
@@ -27,7 +26,7 @@ bool UseQuickKeys(c_GM_player* player) {
     if (!INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_QUICK_KEY + key])) continue;
     s_GM_cmdmenu menu;
     std::string path;
-    if (menu.Load(MAIN_MENU) && menu.GetQuickSubmenu(key + 1, &path)) OpenMenu(player, path.c_str());
+    if (menu.Load(CMDMENU_MAIN) && menu.GetQuickSubmenu(key + 1, &path)) OpenMenu(player, path.c_str());
     return true;
   }
   return false;
@@ -50,7 +49,7 @@ void c_GM_player::DoTick_CommandMenu(s_GM_pl_input* input) {
   // A record that nobody filled means that the keys belong to a game menu.
   if (GNT_game.IsMultiplayer() && input->look_rate > 0 && UseQuickKeys(this)) return;
   if (!GM_hud.IsCommandMenuOpen()) {
-    if (input->command_menu) OpenMenu(this, MAIN_MENU);
+    if (input->command_menu) OpenMenu(this, CMDMENU_MAIN);
     return;
   }
   u32 index, choice;

@@ -139,18 +139,10 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, bool from_coma) {
   if (IsLocalHuman() && phase == e_GM_pl_phase::dead) GM_flow->OnLocalPlayerDied();
 }
 
-static c_Vector3 FindGroundToLieOn(const c_Vector3& at) {
-  constexpr float PAST_WALLS = 0.1f;
-  c_Vector3 ground = GM_PL_FindGround(at, PAST_WALLS);
-  const c_Vector3 above = at + c_Vector3(0, 0, PAST_WALLS);
-  COL_GetSupportBelow(&above, above.z - ground.z, &ground.z);
-  return ground;
-}
-
 void c_GM_player::LieDown(bool sinks) {
   if (link.type != PL_LINK_NONE || IsLimp()) return;
   if (sinks) {
-    const c_Vector3 ground = FindGroundToLieOn(pos);
+    const c_Vector3 ground = GM_PL_FindGroundToLieOn(pos);
     fallen.above += pos.z - ground.z;
     fallen.sinking = 0;
     pos = ground;
@@ -228,7 +220,7 @@ void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
   if (IsLimp()) return PullLimpBody(model.skel->skelet, told, dt);
   if (told.Dist2(pos) < NEARBY * NEARBY) return;
   const bool sinks = !(state_flags & PL_SWIMMING);
-  if (sinks && FindGroundToLieOn(told).Dist2(pos) < NEARBY * NEARBY) return;  // he still falls there
+  if (sinks && GM_PL_FindGroundToLieOn(told).Dist2(pos) < NEARBY * NEARBY) return;  // he still falls there
   pos = told;
   ReleaseExtraColObject();
   LieDown(sinks);

@@ -17,15 +17,12 @@
 namespace {
 
 constexpr float REACH = 0.45f, STEP2 = 0.05f * 0.05f;
-constexpr u32 TEXT_TAKEN = 3128, COLOUR_TAKEN = 0xFF728952, SOUND_TAKEN = 507;
+constexpr u32 SOUND_TAKEN = 507;
 
 void ShowTaken(const c_GM_player& p, const char16_t* name) {
   if (!p.IsLocalPlayer()) return;
   GAM_HUD_PlaySound(SOUND_TAKEN);
-  if (!OPT_IsOn("opt.gen.mphudpickups")) return;
-  char16_t text[256];
-  FMT_16(text, std::size(text), WTXT_Get(TEXT_TAKEN), name);
-  GM_notices.AddMessage(1, text, 4, COLOUR_TAKEN);
+  GAM_HUD_ShowTaken(name);
 }
 void ShowAmmoTaken(const c_GM_player& p, u32 type) {
   if (const s_GM_AmmoType* const kind = GM_weapons.GetAmmoType(type)) ShowTaken(p, WTXT_Get(kind->name_text));

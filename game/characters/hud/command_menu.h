@@ -20,6 +20,8 @@ struct s_GM_cmdmenu_text {  // a number of the text table or a text of its own
   bool IsEmpty() const { return !number && text.empty(); }
 };
 
+constexpr const char* CMDMENU_MAIN = "ini\\mp\\cmdmenus\\main.ini";
+
 enum e_GM_cmdmenu_special : u32 { CMDMENU_MEDIC = 1, CMDMENU_AMMO = 2 };
 
 struct s_GM_cmdmenu_item {

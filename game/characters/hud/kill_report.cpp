@@ -21,14 +21,14 @@ enum : u32 {
   TEXT_HEADSHOT = 3204,
 };
 constexpr float SECONDS = 6;
-constexpr u32 WHITE = 0xFFFFFF, RED = 0xFF0000, GREEN = 0x728952;
+constexpr u32 WHITE = 0xFFFFFF, RED = 0xFF0000;
 
 bool IsAi(const c_GM_player& player) { return !player.IsHuman(); }
 
 struct s_Report {
   char16_t text[512] = {};
   std::string console;
-  u32 colour = GREEN;
+  u32 colour = HUD_TEXT_GREEN;
 };
 
 s_Report Describe(const c_GM_player& victim, u32 killer_id, bool no_teamkill, bool headshot, i32* score) {

@@ -6,6 +6,8 @@
 
 #include "game/characters/hud/message_list.h"
 
+constexpr u32 HUD_TEXT_GREEN = 0x728952, HUD_GREEN_LINE = 0xFF000000 | HUD_TEXT_GREEN;
+
 class c_GM_hud_notices {
  public:
   static constexpr u32 INFO_ICONS = 8, STATE_TEXTS = 8;
@@ -39,3 +41,4 @@ class c_GM_hud_notices {
 extern c_GM_hud_notices& GM_notices;
 
 void GAM_HUD_PlaySound(u32 sound);
+void GAM_HUD_ShowTaken(const char16_t* thing);  // unless he does not want to be told

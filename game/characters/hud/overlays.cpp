@@ -23,6 +23,14 @@ void GAM_HUD_PlaySound(u32 sound) {
                  SNDS_PRIO_OWN_HEAD, nullptr, 0);
 }
 
+void GAM_HUD_ShowTaken(const char16_t* thing) {
+  constexpr u32 TAKEN = 3128;
+  if (!OPT_IsOn("opt.gen.mphudpickups")) return;
+  char16_t text[256];
+  WTXT_Format(text, std::size(text), TAKEN, thing);
+  GM_notices.AddMessage(HUD_LIST_PICKUPS, text, 4, HUD_GREEN_LINE);
+}
+
 void GAM_HUD_FormatKeyName(const s_INP_UniControl* control, char16_t* out, u32 chars) {
   if (!chars) return;
   *out = 0;

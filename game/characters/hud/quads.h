@@ -38,7 +38,6 @@ class c_HUD_Quads {
   s_I3D_VtxS vertices[VERTICES];
 };
 
-constexpr u32 HUD_TEXT_GREEN = 0x728952;
 constexpr u32 HUD_WHITE = 0xFFFFFF;
 
 // `alpha` 0 to 255 and beyond; its whole part, limited.

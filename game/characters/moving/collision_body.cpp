@@ -6,7 +6,6 @@
 #include "game/characters/player.h"
 
 namespace {
-constexpr float LYING_RADIUS = 0.33f;
 constexpr u32 SLOT_TO_PART[3] = {1, 0, 2};  // the middle of a lying body comes first
 }  // namespace
 
@@ -57,7 +56,7 @@ void c_GM_player::UpdateColObject() {
     if (lying.body)
       COM_SNEAK2_GetSphere(lying.body, SLOT_TO_PART[slot], &collision.spheres[slot]);
     else
-      collision.spheres[slot] = {lying.remote_pos[slot], LYING_RADIUS};
+      collision.spheres[slot] = {lying.remote_pos[slot], PL_LYING_RADIUS};
   }
   collision.shape->bound = {collision.spheres[0].center, collision.shape->stance[PL_PRONE].radius};
 }
@@ -81,7 +80,7 @@ bool c_GM_player::GetBodySphere(u32 index, s_sphere* out) const {
   if (index >= std::size(collision.spheres)) return false;
   if (lying.body) return COM_SNEAK2_GetSphere(lying.body, index, out);
   if (lying.remote) {
-    *out = {lying.remote_pos[index], LYING_RADIUS};
+    *out = {lying.remote_pos[index], PL_LYING_RADIUS};
     return true;
   }
   if (!collision.shape) return false;

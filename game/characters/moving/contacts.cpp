@@ -68,7 +68,9 @@ void c_GM_player::SettlePhysicsSkeleton() {
     COM_Tesmor_MakeItStatic(body);
     COM_Tesmor_DelConstraint(body);
   }
-  if (std::exchange(footing.carrier.seen, 0) && GetPhase() == e_GM_pl_phase::dead) GNT_LayThere(*this);
+  // A server that shows nothing has limp bodies only where one can't lie flat: each machine's would roll elsewhere.
+  const bool has_ridden = std::exchange(footing.carrier.seen, 0);
+  if ((has_ridden || GNT_game.dedicated) && GetPhase() == e_GM_pl_phase::dead) GNT_LayThere(*this);
 }
 
 // ---- other characters ----

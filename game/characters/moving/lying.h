@@ -6,6 +6,8 @@
 
 struct c_SNEAK2;
 
+constexpr float PL_LYING_RADIUS = 0.33f;  // of each of its three balls
+
 struct s_GM_pl_lying {
   c_SNEAK2* body = nullptr;  // of one that this machine moves
   bool remote = false;       // crawls by received places, without a body of its own

@@ -1,5 +1,6 @@
 // How a standing or crouching body moves through the world: walls, ground, water, pushes.
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "base/numbers.h"
@@ -20,6 +21,7 @@
 #include "game/level/physics/glass.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
+#include "game/scene/scenes.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -104,7 +106,10 @@ void c_GM_player::FollowGround() {
 
 void c_GM_player::CheckGround(float dt) {
   if (ai) {
-    if (pos.Dist2(footing.checked_pos) <= 0.001f * 0.001f) return;
+    // Who stands still is looked at now and then: a vehicle may drive away below him. Not all in one frame.
+    constexpr float PAUSE = 0.25f;
+    const float turn = GAM_SceneClock + 0.01f * static_cast<float>(GetNetID() % 25);
+    if (pos.Dist2(footing.checked_pos) <= 0.001f * 0.001f && std::fmod(turn, PAUSE) >= dt) return;
     footing.checked_pos = pos;
   }
   constexpr u32 GROUND_FLAGS = PL_ON_GROUND | PL_ON_SLOPE | PL_GROUND_NEAR;

@@ -7,6 +7,7 @@
 #include "engine/skeleton/ragdoll.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
+#include "game/characters/record/creation.h"
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/players/referee.h"
@@ -27,6 +28,9 @@ static void MoveFallenBody(c_GM_player* p, const c_Vector3& way) {
     now.pos += way;
     COM_Tesmor_SetState(part, &now, true);
   }
+  // On the ground already: nothing that still moves there on this machine may push him away again.
+  constexpr float FALLS = 0.1f;  // metres
+  if (p->pos.z - GM_PL_FindGroundToLieOn(p->pos).z < FALLS) COM_Tesmor_GoSleep(p->model.skel->skelet->sik->body[0]);
 }
 
 void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading,

@@ -24,6 +24,7 @@ struct s_GM_pl_place {
 
 // Returns the ground below a body that wide; the place itself when there is none, or when it touches something already.
 c_Vector3 GM_PL_FindGround(const c_Vector3& at, float radius = 0.33f);
+c_Vector3 GM_PL_FindGroundToLieOn(const c_Vector3& at);  // also on a vehicle or a crate
 
 struct s_GM_pl_spawn {
   s_GM_pl_place place;

@@ -9,6 +9,7 @@
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
 #include "engine/physics/level_faces.h"
+#include "engine/physics/prone_body.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
@@ -146,6 +147,14 @@ c_Vector3 GM_PL_FindGround(const c_Vector3& at, float radius) {
   const c_Vector3 way{0.0001f, 0.0001f, -15};
   float t;
   return COL_MoveSphere(&feet, &way, &t, nullptr) ? at + way * std::max(t, 0.0f) : at;
+}
+
+c_Vector3 GM_PL_FindGroundToLieOn(const c_Vector3& at) {
+  constexpr float PAST_WALLS = 0.1f;
+  c_Vector3 ground = GM_PL_FindGround(at, PAST_WALLS);
+  const c_Vector3 above = at + c_Vector3(0, 0, PAST_WALLS);
+  COL_GetSupportBelow(&above, above.z - ground.z, &ground.z);
+  return ground;
 }
 
 namespace {

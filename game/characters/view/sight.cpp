@@ -133,5 +133,5 @@ void c_GM_player::RequestGunnerAI() {
   c_GM_player* const gunner = GM_hud.GetWatchedPlayer();
   if (gunner && gunner->ai && gunner->GetPhase() == e_GM_pl_phase::alive && gunner->link.type == PL_LINK_GUN &&
       gunner->ai->props.mwpRange > 0)
-    gunner->ai->vehicle.GiveUpGun();
+    gunner->ai->gunner.GiveUpGun();
 }

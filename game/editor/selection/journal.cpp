@@ -118,6 +118,7 @@ void c_ED_scene::RecordSettings() {
   step.selected_before = std::exchange(selected, ED_SEL_Names());
   step.selected_after = selected;
   if (step.records.empty()) return;
+  if (step.changes.empty() && cursor < steps.size()) return;  // who only selects can still redo
   const bool goes_on = field && field == pulled && cursor && cursor == steps.size() && !is_named;
   pulled = field;
   if (goes_on) return Append(&steps.back().changes, std::move(step.changes));

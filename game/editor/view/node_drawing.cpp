@@ -10,6 +10,7 @@
 #include "game/editor/view/grid.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
+#include "game/editor_tools/mp_limits.h"
 #include "game/editor_tools/special_object_guides.h"
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/entity_list.h"
@@ -96,11 +97,10 @@ u32 GroupColour(i32 group) {
 }
 
 void GAM_UDNOD_LoadSpecCameraTable() {
-  constexpr const char* PATH = "dev\\editor\\spec_camera.ini";
   camera_colours_read = true;  // a missing file is not asked for in each frame
   camera_colours.clear();
   s_COM_IFB ini;
-  if (!COM_IFB_InitOptional(&ini, PATH)) return;
+  if (!COM_IFB_InitOptional(&ini, ED_SPEC_CAMERA_FILE)) return;
   for (const s_COM_IFB_Group& group : ini.groups) {
     s_CameraColour row;
     char text[64];

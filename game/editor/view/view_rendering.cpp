@@ -22,6 +22,7 @@
 #include "game/editor/view/menu_switches.h"
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/ai_array_commands.h"
+#include "game/frame/frame.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
@@ -202,6 +203,12 @@ u32 ED_HiddenKinds() {
 }
 
 bool ED_view_is_plain = false;
+
+void ED_DrawPlainView() {
+  ED_view_is_plain = true;
+  GAM_Render_DoTick();
+  ED_view_is_plain = false;
+}
 
 static void ScenePass(bool editor) {
   if (!ED_ent_list.root_nod) return;

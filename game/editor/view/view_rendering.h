@@ -15,7 +15,8 @@ struct s_ED_RubberBand {  // pixels of the view
 extern s_ED_RubberBand ED_rubber_band;
 void ED_RUBBERBAND_Draw(u32 argb);
 
-extern bool ED_view_is_plain;  // as a game shows it, for a picture
+extern bool ED_view_is_plain;  // as a game shows it, while a picture is taken
+void ED_DrawPlainView();
 
 struct s_ED_LodPreview {  // written by the properties page
   bool on = false;

@@ -25,6 +25,7 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/gui/texts.h"
+#include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
 #include "game/net/events/replay.h"
@@ -134,8 +135,8 @@ void Unlock(const char* definition) {
   c_GM_Campaign campaign;
   if (campaign.Load(definition)) campaign.UnlockAll();
 }
-void UnlockFirst(const s_CNS_exec*) { Unlock("ini\\sp\\campaign1.txt"); }
-void UnlockSecond(const s_CNS_exec*) { Unlock("ini\\sp\\campaign2.txt"); }
+void UnlockFirst(const s_CNS_exec*) { Unlock(GMENU_CAMPAIGN_FILES[0]); }
+void UnlockSecond(const s_CNS_exec*) { Unlock(GMENU_CAMPAIGN_FILES[1]); }
 
 void EndMission(const s_CNS_exec*) {
   if (GNT_game.kind != GNT_KIND_SINGLE || !IsSingleMission()) return;
@@ -326,7 +327,6 @@ bool GAM_CNS_Init(bool only_maps) {
 void GAM_CNS_Release() {
   GAM_ReleaseMpLists();
   GAM_console_texts.Release();
-  COM_RemoveDirectory("maps\\temp");
 }
 
 void GAM_CNS_RegisterKeywordList() {

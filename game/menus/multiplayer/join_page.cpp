@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/files/paths.h"
+#include "engine/net/connections.h"
 #include "engine/online/service_hosts.h"
 #include "engine/online/socket_calls.h"
 #include "game/core/game_flow.h"
@@ -199,11 +200,11 @@ void c_GUIM_JoinMain::AskToJoin() {
 
 // ADDRESS or ADDRESS:PORT
 void c_GUIM_JoinMain::JoinAddress() {
-  constexpr i32 USUAL_PORT = 19900, LAST_PORT = 65535;
+  constexpr i32 LAST_PORT = 65535;
   if (progress) return;
   const std::string typed = address->GetTextA();
   const size_t colon = std::min(typed.find(':'), typed.size());
-  i32 port = USUAL_PORT;
+  i32 port = NET_USUAL_PORT;
   const bool has_port = colon == typed.size() || FMT_ReadInt(typed.substr(colon + 1).c_str(), &port);
   const auto place = GSU_Resolve(typed.substr(0, colon).c_str(), 0);
   if (!place || !has_port || port < 1 || port > LAST_PORT) return Tell(TXT_JOIN_GAME, TEXT_NO_ADDRESS);

@@ -11,10 +11,8 @@
 
 namespace {
 
-constexpr const char* FILES[GMENU_CAMPAIGNS] = {"ini\\sp\\campaign1.txt", "ini\\sp\\campaign2.txt"};
-
 std::vector<const char*> DefinitionFiles() {
-  std::vector<const char*> files(std::begin(FILES), std::end(FILES));
+  std::vector<const char*> files(std::begin(GMENU_CAMPAIGN_FILES), std::end(GMENU_CAMPAIGN_FILES));
   if (FS_FileExists(GMENU_OWN_LEVELS)) files.push_back(GMENU_OWN_LEVELS);
   return files;
 }
@@ -130,7 +128,7 @@ bool GAM_OPT_ProfileSummary(const char* profile_folder, s_OPT_ProfileSummary* ou
   c_GM_Campaign newest;
   for (u32 i = 0; i < GMENU_CAMPAIGNS; i++) {
     c_GM_Campaign campaign;
-    if (!campaign.Init(FILES[i])) continue;
+    if (!campaign.Init(GMENU_CAMPAIGN_FILES[i])) continue;
     out->title[i] = GMENU_GetCampaignTitle(campaign);
     out->progress[i] = ProgressText(campaign);
     if (HasNewerSave(campaign, newest)) newest = campaign;

@@ -3,6 +3,7 @@
 #include "game/gui/bitmap.h"
 #include "game/menus/single/campaign.h"
 
+constexpr const char* GMENU_CAMPAIGN_FILES[] = {"ini\\sp\\campaign1.txt", "ini\\sp\\campaign2.txt"};
 constexpr u32 GMENU_CAMPAIGNS = 2;
 
 // What "Continue" does: a campaign goes on, or one of its saved games of a single mission; a won one leads to others.

@@ -21,13 +21,13 @@
 #include "game/players/classes.h"
 #include "game/players/who_plays.h"
 
-constexpr u32 COLOUR = 0xFF728952, RED = 0xFFFF0000;
+constexpr u32 RED = 0xFFFF0000;
 
 template <class... A>
 static void ShowMessage(float seconds, u32 text, const A&... args) {
   char16_t line[512];
   WTXT_Format(line, std::size(line), text, args...);
-  GM_notices.AddMessage(HUD_LIST_MESSAGES, line, seconds, COLOUR);
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, line, seconds, HUD_GREEN_LINE);
 }
 
 static const char16_t* NameOf(u32 player) {

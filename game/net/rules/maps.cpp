@@ -216,9 +216,8 @@ static bool HasSafePaths(const s_GM_MP_Map& map) {
 }
 
 void c_GM_MP_MapList::AddUserMap(const char* archive) {
-  constexpr const char* LOG = "maps\\initlog.txt";
   constexpr const char* INI = "usermapini.tmp";
-  const auto say = [&](const char* format, auto... args) { COM_AddToLogFile(LOG, format, args..., archive); };
+  const auto say = [&](const char* format, auto... args) { COM_AddToLogFile(MP_MAPS_LOG, format, args..., archive); };
   u32 version = 0, format_version = 0;
   if (!ReadNumber(archive, "gev.dat", &version)) return say("Error: incorrect jt2m format [B]: %s");
   if (version > GAM_NET_VERSION) return say("Error: requires higher game version (%d): %s", version);
@@ -234,7 +233,7 @@ void c_GM_MP_MapList::AddUserMap(const char* archive) {
   if (FindByUserMapId(map.user_map_id)) return say("Error: usermapID already in the list [%d]: %s", map.user_map_id);
   if (const s_GM_MP_Map* const other = FindByName(map.name.c_str())) {
     say("Error: map name already in the list [%s]: %s", map.name.c_str());
-    return COM_AddToLogFile(LOG, "It is the name of: %s", other->archive.empty() ? other->ini_name : other->archive);
+    return COM_AddToLogFile(MP_MAPS_LOG, "It is the name of: %s", other->archive.empty() ? other->ini_name : other->archive);
   }
   say("Ok: user map added [%s, %d]: %s", map.name.c_str(), map.user_map_id);
   Add(std::move(map))->SetUserMap(archive);
@@ -296,7 +295,7 @@ std::u16string c_GM_MP_MapList::GetModeTitle(const std::string& name) const {
 
 void GAM_BuildMpLists(const std::string& first) {
   GAM_ReleaseMpLists();
-  FS_Delete("maps\\initlog.txt");
+  FS_Delete(MP_MAPS_LOG);
   if (!first.empty()) GM_MP_maps.AddUserMap(first.c_str());
   GM_MP_maps.Build("ini\\mp\\maps\\*.ini", "maps\\*.jt2m");
   GM_MP_maps.AddUserMaps(FMT_Text("%s*.jt2m", MP_DOWNLOADS_FOLDER).c_str());
@@ -306,7 +305,7 @@ void GAM_BuildMpLists(const std::string& first) {
 void GAM_ReleaseMpLists() {
   GMENU_ReleaseMapModes();
   GM_MP_maps.Release();
-  COM_RemoveDirectory("maps\\temp");
+  COM_RemoveDirectory(MP_TEMP_FOLDER);
 }
 
 // ---- which map runs ----

@@ -10,6 +10,7 @@
 
 constexpr const char* MP_MAPS_FOLDER = "ini\\mp\\maps";
 constexpr const char* MP_DOWNLOADS_FOLDER = "maps\\downloaded\\";  // from servers; one's own maps lie above it
+constexpr const char* MP_MAPS_LOG = "maps\\initlog.txt";           // what is wrong with user maps
 constexpr const char* MP_TEMP_FOLDER = "maps\\temp\\";
 
 struct s_GM_MP_MapMode {

@@ -284,7 +284,7 @@ void SC_MP_EnableResultsMode(const s_SC_MP_ResultsMode*) {
 void SC_MP_AddMsgToKillList(const char16_t* text, u32 player, float seconds) {
   const i32 setting = OPT_GetInt("opt.gen.mphudkills");
   if (!text || setting == 1 || setting == 2) return;
-  u32 colour = 0x728952;
+  u32 colour = HUD_TEXT_GREEN;
   if (const c_GM_player* character = player ? GM_CharacterById(player) : nullptr)
     colour = GM_MP_classes.GetSideColour(character->GetSide());
   GM_notices.AddMessage(HUD_LIST_KILLS, text, seconds > 0 ? seconds : 6, 0xFF000000 | colour);

@@ -85,14 +85,6 @@ u32 SC_P_CanPickupWeapon(c_GNT_player* player, u32 weapon, u32* exchange) {
   return can ? 1 : other ? 2 : 0;
 }
 
-static void ShowPickup(const c_GM_player* character, const char16_t* name) {
-  constexpr u32 PICKED_UP = 3128, COLOUR = 0xFF728952;
-  if (!character->IsLocalPlayer() || !OPT_IsOn("opt.gen.mphudpickups")) return;
-  char16_t line[192];
-  WTXT_Format(line, std::size(line), PICKED_UP, name);
-  GM_notices.AddMessage(HUD_LIST_PICKUPS, line, 4, COLOUR);
-}
-
 void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take) {
   c_GM_player* const character = GM_CharacterOf(player);
   const c_tweap* const type = GM_weapons.GetTweap(weapon);
@@ -114,7 +106,7 @@ void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take
     else
       character->ChangeWeapon(&place, true, true, 0);
   }
-  ShowPickup(character, type->GetUserName());
+  if (character->IsLocalPlayer()) GAM_HUD_ShowTaken(type->GetUserName());
 }
 void SC_P_PickupWeapon(c_GNT_player* player, u32 weapon, u32 dropped) {
   SC_P_PickupWeaponEx(player, weapon, dropped, 1);
@@ -137,7 +129,7 @@ void SC_P_PickupAmmo(c_GNT_player* player, u32 ammo, u32 count) {
   SC_P_AddAmmo(player, ammo, count);
   const c_GM_player* const character = GM_CharacterOf(player);
   const s_GM_AmmoType* const type = GM_weapons.GetAmmoType(ammo);
-  if (character && type) ShowPickup(character, WTXT_Get(type->name_text));
+  if (character && type && character->IsLocalPlayer()) GAM_HUD_ShowTaken(WTXT_Get(type->name_text));
 }
 
 // The most that this player may carry of a type, in place of what holds for all.

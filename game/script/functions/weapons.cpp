@@ -99,11 +99,10 @@ void SC_WEAP_SetAmmo(c_weap* weapon, const u32* counts) {
 }
 
 void SC_WEAP_SetSelectedBatch(c_weap* weapon, u32 batch) {
-  constexpr u32 COLOUR = 0xFF728952;
   const s_GM_WeapBatch* const chosen = weapon ? weapon->type->GetBatch(batch) : nullptr;
   if (!chosen) return;
   weapon->batch = weapon->wanted_batch = batch;
-  if (chosen->name_text) GM_notices.AddMessage(HUD_LIST_PICKUPS, WTXT_Get(chosen->name_text), 4, COLOUR);
+  if (chosen->name_text) GM_notices.AddMessage(HUD_LIST_PICKUPS, WTXT_Get(chosen->name_text), 4, HUD_GREEN_LINE);
 }
 void SC_WEAP_SetNextShotValForHud(c_weap* weapon, float value) {
   if (weapon) weapon->hud_next_shot = value;

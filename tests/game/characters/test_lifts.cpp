@@ -117,7 +117,7 @@ TEST_F(Lifts, WhatLiesOnItGoesAlong) {
   }
 }
 
-TEST_F(Lifts, TheFallenRideOnWhatTheyLieOnAndFallOnceItIsGone) {
+TEST_F(Lifts, TheFallenRideOnWhatTheyLieOnAndNobodyStaysUpOnceItIsGone) {
   constexpr float ROOF = 1.13f;  // of the jeep
   c_GM_vehicle& jeep = *GM_vehicles.FindById(BES_GetNodEntity(ED_ent_list.root_nod, "jeep"));
   const auto height = [](const c_GM_player& him) {
@@ -134,7 +134,8 @@ TEST_F(Lifts, TheFallenRideOnWhatTheyLieOnAndFallOnceItIsGone) {
     REN_GetVideoOpt()->ragdoll = fall.limp;
     s_Tesmor_obj_state parked;
     COM_Tesmor_GetState(jeep.root, &parked, 1);
-    c_GM_player *const on_jeep = Add({0, 0.6f, ROOF}), *const on_lift = Add(LIFT);
+    c_GM_player *const on_jeep = Add({0, 0.6f, ROOF}), *const on_lift = Add(LIFT),
+                       *const upright = Add({0, -1.2f, ROOF});
     for (c_GM_player* him : {on_jeep, on_lift}) {
       if (fall.limp) him->gnt_player->info.flags |= GNT_INFO_FULL_DEATH;
       him->pl_flags = (him->pl_flags & ~PL_COMA_ALLOWED) | fall.coma;
@@ -153,6 +154,8 @@ TEST_F(Lifts, TheFallenRideOnWhatTheyLieOnAndFallOnceItIsGone) {
       ASSERT_NEAR(height(*on_lift), Height() + 0.15f, 0.15f) << frame;
     }
     ASSERT_GT(on_jeep->pos.y, 5);
+    EXPECT_NEAR(upright->pos.z, 0, 0.05f);
+    upright->gnt_player->Derespawn();
     COM_Tesmor_SetState(jeep.root, &parked, 1);
     Seconds(2);
     EXPECT_NEAR(height(*on_jeep), 0.15f, 0.1f);

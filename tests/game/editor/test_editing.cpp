@@ -120,6 +120,7 @@ TEST_F(Editing, EachDragIsOneStepOfUndoAndRedo) {
     ED_Undo();
     EXPECT_TRUE(IsNear(corner(), before));
     EXPECT_EQ(Selected(), c.selection);
+    Select({"window"});  // a look at something else in between
     ED_Redo();
     EXPECT_TRUE(IsNear(corner(), after));
     ED_Undo();

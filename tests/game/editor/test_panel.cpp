@@ -58,9 +58,13 @@ TEST_F(Panel, HistoryShowsWhatIsDoneAndUndone) {
   const char* moved = "Change pos crate (1.00,0.00,0.00)";
   EXPECT_EQ(desk::Rows(ED_win.page, 1050), (t_Names{"Select entity: crate", moved}));
   ED_Undo();
-  EXPECT_EQ(desk::Rows(ED_win.page, 1050), (t_Names{"Select entity: crate", "", "===== Redo =====", moved}));
+  const t_Names undone = {"Select entity: crate", "", "===== Redo =====", moved};
+  EXPECT_EQ(desk::Rows(ED_win.page, 1050), undone);
   Select({});
-  EXPECT_EQ(desk::Rows(ED_win.page, 1050), (t_Names{"Select entity: crate", "Deselect entity: crate"}));
+  EXPECT_EQ(desk::Rows(ED_win.page, 1050), undone);
+  Entity("crate").Command(EC_MOVE_BY, nullptr, {0, 1, 0});
+  Frames(1);
+  EXPECT_EQ(desk::Rows(ED_win.page, 1050), (t_Names{"Select entity: crate", "Change pos crate (0.00,1.00,0.00)"}));
 }
 
 TEST_F(Panel, GroupsAreMadeRecalledAndDeleted) {

@@ -226,6 +226,10 @@ TEST_F(Lakeside, EveryKindOfItemIsTaken) {
   Seconds(1);
   EXPECT_EQ(GM_mwps.Count(), guns);
   EXPECT_EQ(Me().GetCurWeapon()->type->id, MACHINE_GUN);
+  StandAt({8, -1.5f, 1.6f}, {8, 2, 2});
+  Hold(CTL_FIRE_MODE);
+  Seconds(0.5f);
+  EXPECT_EQ(GM_mwps.Count(), guns) << "the carrier would drive away below it";
 }
 
 TEST_F(Lakeside, AWeaponsScriptHearsOfTheAmmunitionThatNamesIt) {

@@ -41,7 +41,7 @@ TEST_F(Village, OneWithoutAViewOfHisDangerMovesToWhereHeHasOne) {
   const s_SC_AI_FakeDanger square{.name = "square", .time = 3};
   c_GM_player* const soldier = Soldier(RED, {-7, -13.5f, 0}, NORTH);  // behind a hut
   SC_AI_FakeDanger_Add(RED, 0, &square);
-  soldier->fake_danger = soldier->ai->danger.danger = Group(RED).fake_dangers.at(0).get();
+  soldier->fake_danger = soldier->ai->danger.watched = Group(RED).fake_dangers.at(0).get();
   soldier->ai->danger.kind = AI_DANGER_NEW;
   ASSERT_TRUE(Until([&] { return soldier->ai->danger.kind == AI_DANGER_MOVING; }));
   EXPECT_TRUE(Until([&] { return soldier->ai->danger.HasView(); }));

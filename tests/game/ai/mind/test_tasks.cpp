@@ -187,7 +187,7 @@ TEST_F(Range, TakesAGunThatCoversTheEnemyFiresItAndGivesItUp) {
   EXPECT_FALSE(gunner->ai->errand.task) << "he would take it again after leaving";
   gunner->ai->props.flags = 0;
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }));
-  gunner->ai->vehicle.GiveUpGun();
+  gunner->ai->gunner.GiveUpGun();
   EXPECT_TRUE(Until([&] { return gunner->link.type == PL_LINK_NONE; }, 1));
 }
 

@@ -103,7 +103,7 @@ const struct s_Case {
      },
      [] { return Walks("ben") && Walks("carrier") && Walks("medic"); },
      [] { return HasFiredTheGun() && HasFiredFromTheSeat() && IsHealed(); }},
-    {"AtTheGun", SendToTheGun, [] { return Mind("ben").vehicle.target != nullptr; }, HasFiredTheGun},
+    {"AtTheGun", SendToTheGun, [] { return Mind("ben").gunner.target != nullptr; }, HasFiredTheGun},
     {"IntoTheSeat", SendToTheSeat, [] { return Person("carrier").link.GetSeat() != nullptr; }, HasFiredFromTheSeat},
     {"InTheTurret",
      [](Drill& d) {
@@ -115,7 +115,7 @@ const struct s_Case {
        Mind("ben").situation.UpdateEnemy(Person("enemy1").gnt_player);
        Mind("ben").props.flags = 0;
      },
-     [] { return Mind("ben").vehicle.target != nullptr; },
+     [] { return Mind("ben").gunner.target != nullptr; },
      [] { return Suffers("enemy1") && Person("ben").link.GetSeat(); }},
     {"KitAndAmmunition",
      [](Drill& d) {
@@ -146,7 +146,7 @@ std::string Describe() {
     text += FMT_Text("task %d %d %d, ", ai.main_task.id, ai.main_task.state, Id(ai.main_task.player));
     if (ai.errand.task) text += FMT_Text("errand %d %d %d, ", ai.errand.task, ai.errand.stage, Id(ai.errand.target));
     text += FMT_Text("moves %d to %s %s, door %d, aims at %d\n", !ai.move.IsIdle(), Point(ai.move.way_target),
-                     Place(ai.move.hideout), ai.door.active, Id(ai.vehicle.target));
+                     Place(ai.move.hideout), ai.door.active, Id(ai.gunner.target));
   }
   return text;
 }
