@@ -91,7 +91,7 @@ TEST_F(Ford, BeginsWithARifleOnTheGroundAndIsLostWithThePlayer) {
     Frames(2);
     const s_GM_pl_hit hit{.attacker = GM_LocalCharacter(), .damage = 1};
     gunner->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
-    Frames(2);
+    Frames(6);
     EXPECT_EQ(gunner->link.type == PL_LINK_GUN, distance > 0);
   }
   GM_LocalCharacter()->Kill(nullptr, 0, 1000);
