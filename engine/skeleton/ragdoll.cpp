@@ -46,6 +46,7 @@ constexpr float TOUCH = 0.01f;        // a wall that is only so deep in the fles
 constexpr float SQUEEZE_SPEED = 5;    // radians per second
 constexpr u32 GROUP = 16;             // with the characters: meets the level, never stops anybody, no shot finds it
 constexpr u32 VERSION = 1;
+constexpr u32 RESTS = 1 << 16;  // among the bits that say how it lies
 constexpr u32 SAVED_SIZE = 16 + SKE_RAGDOLL_BODIES * 28;
 
 const u32 BONES[SKE_RAGDOLL_BODIES] = {SKE_PELVIS,    SKE_SPINE1,     SKE_HEAD,      SKE_L_UPPERARM,
@@ -334,7 +335,8 @@ bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_
   r->blend = in.F32();
   const u32 lies = in.U32();
   r->kind = lies & 1;
-  r->way = lies >> 1;
+  r->way = (lies & ~RESTS) >> 1;
+  r->asleep = lies & RESTS;
   for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) {
     places[i] = in.Vec3();
     s_Quat q{in.F32(), in.F32(), in.F32(), in.F32()};
@@ -378,6 +380,7 @@ bool SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push) {
     Start(skelet, sik);
   }
   if (!push) return true;
+  SKE_LoosenLimp(skelet);
   c_Vector3 at;
   skelet->sik->body[0]->pos->GetWorldPos(&at);
   skelet->sik->motion->calm = 0;
@@ -442,7 +445,7 @@ u32 SKE_SIK_Save(c_ske_skelet* skelet, u8* buf, u32 size) {
   out.U32(VERSION);
   out.F32(r.heading);
   out.F32(r.blend);
-  out.U32(r.kind | r.way << 1);
+  out.U32(r.kind | r.way << 1 | (r.asleep ? RESTS : 0));
   for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) {
     c_Vector3 place = skelet->world[BONES[i]].Row(3);
     if (i == 0) skelet->sik->body[0]->pos->GetWorldPos(&place);
@@ -477,6 +480,10 @@ bool SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
   TakePose(*skelet->bones, all, &saved);
   *sik->motion = saved;
   Start(skelet, sik);
+  if (saved.asleep) {  // awake it would slide off a vehicle that drives
+    skelet->flags |= SKE_SETTLED;
+    COM_Tesmor_MakeItStatic(sik->body[0]);
+  }
   RAG_PoseSkeleton(skelet);
   skelet->ready = true;
   return true;
