@@ -39,6 +39,12 @@ TEST_F(Borders, StopWhoeverWantsOut) {
       get_out({c.x0 + 4, y, 1}, {-3, 0, 0});
       get_out({c.x1 - 4, y, 1}, {3, 0, 0});
     }
+    for (const float aside : {-1.0f, 0.0f, 1.0f}) {
+      get_out({c.x0 + 5 + aside, c.y0 + 5 - aside, 1}, {-3, -3, 0});
+      get_out({c.x1 - 5 + aside, c.y0 + 5 + aside, 1}, {3, -3, 0});
+      get_out({c.x1 - 5 + aside, c.y1 - 5 - aside, 1}, {3, 3, 0});
+      get_out({c.x0 + 5 + aside, c.y1 - 5 + aside, 1}, {-3, 3, 0});
+    }
     EXPECT_EQ(Stop(), EXIT_GOOD);
   }
   COL_OBJ_Release(body);
