@@ -5,6 +5,7 @@
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
 #include "game/ai/level_ai.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/players/who_plays.h"
@@ -60,13 +61,13 @@ static void OnBodyTouched(c_GM_player* character, const s_NOD* body, std::span<s
   c_GM_player* driver = nullptr;
   for (s_NOD* const other : group) {
     if (other == body) continue;
-    if (other->gflags & NG_SYNCHRONISED) character->AddTouchedNode(other);
+    if (other->gflags & NG_SYNCHRONISED) character->contacts.AddTouchedNode(other);
     const bool strikes = StrikesHeavily(other);
     heavy |= strikes;
     const c_GM_vehicle* const vehicle = strikes && !driver ? GM_vehicles.FindByNod(other) : nullptr;
     if (vehicle && (driver = vehicle->GetDriver())) character->phys_body.SetIgnoredObject(driver->GetNetID());
   }
-  if (heavy) character->MergeHeavyPush(driver);
+  if (heavy) character->hits->MergeHeavyPush(driver);
 }
 
 void GM_PL_OnTesmorContact(u32 count, s_NOD** nodes) {

@@ -77,8 +77,8 @@ c_GM_player* c_GM_AiGroup::FindNearestMemberInSphere(const s_sphere& sphere, con
 c_GM_player* c_GM_AiGroup::FindNearestMember(const s_sphere& sphere, c_GM_player* const* skip, u32 skip_count,
                                              const u8* voices, u32 voice_count) const {
   return FindNearest(members, sphere, [&](c_GM_player* character) {
-    return character->ai && character->GetSpeechBusyTime() <= 0 && !std::count(skip, skip + skip_count, character) &&
-           (!voice_count || std::count(voices, voices + voice_count, character->GetVoiceSet())) &&
+    return character->ai && character->speech.busy_time <= 0 && !std::count(skip, skip + skip_count, character) &&
+           (!voice_count || std::count(voices, voices + voice_count, character->speech.voice)) &&
            GM_Speech.GetTalkTime(character) <= 0;
   });
 }

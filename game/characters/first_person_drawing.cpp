@@ -47,9 +47,19 @@ void LoadHands(c_GM_fpv::s_Hands* set) {
   ISKE_Init(set->skeleton, nullptr);
 }
 
+float GetHandsViewFactor(const c_GM_player& p) {
+  const c_weap* weapon = p.GetCurWeapon();
+  return weapon ? (1 - p.aim.weight) * weapon->type->hands_zoom + p.aim.weight * weapon->type->hands_aim_zoom : 1;
+}
+
+bool HideHeldWeapon(const c_GM_player& p) {
+  const s_GM_veh_seat* seat = p.link.GetSeat();
+  return p.binoculars.up || p.ladder.ladder || p.link.type == PL_LINK_GUN || (seat && seat->flags & SEAT_NO_WEAPONS);
+}
+
 void SetHandsCamera(const c_GM_player& player) {
   I3D_CameraProp camera = *REN_Get_REN_camera();
-  const float factor = player.GetHandsViewFactor();
+  const float factor = GetHandsViewFactor(player);
   float x, y, width, height;
   I3D_driver->Viewport(&x, &y, &width, &height);
   camera.fov = HANDS_FOV * factor;
@@ -122,7 +132,7 @@ bool c_GM_fpv::IsVisible() const {
   if (character->GetPhase() != e_GM_pl_phase::alive || character->fallen.stand_up_time > 0) return false;
   if (action != FPV_STREAM && !character->GetCurWeapon()) return false;
   if (!current.count || !current.entries[0].stream) return false;
-  if (character->HideHeldWeapon() || character->bar_move.active) return false;
+  if (HideHeldWeapon(*character) || character->bar_move.active) return false;
   const s_GM_veh_seat* const seat = character->link.GetSeat();
   return !seat || seat->kind != SEAT_GUN;  // whoever may shoot there sees what he shoots with
 }

@@ -154,7 +154,7 @@ void c_GM_fpv::FillActionState(s_State* out, const c_weap* weapon) const {
 }
 
 void c_GM_fpv::FillMoveState(s_State* out) const {
-  const s_GM_pl_netstate& move = character->GetMoveInfo();
+  const s_GM_pl_netstate& move = character->net_state;
   u32 slot = FPV_ANIM_STAND;
   if (character->gun_block.IsBlocked())
     slot = FPV_ANIM_WALL;

@@ -42,37 +42,25 @@
 class c_GM_AiGroup;
 class c_GM_pl_ai;
 class c_GNT_player;
-class c_tweap;
 class c_weap;
 struct I3D_CameraProp;
 struct c_BARANIM;
-struct c_SPO_Walker;
 struct s_COM_IFB;
 struct s_GM_AiFakeDanger;
-struct s_GM_RecoilForce;
 struct s_GM_explosion;
-struct s_GM_item;
-struct s_GM_item_state;
 struct s_GM_pl_ai_cornerref;
 struct s_GM_pl_hit;
 struct s_GM_pl_init;
 struct s_GM_pl_input;
 struct s_GM_pl_prompt;
 struct s_GM_pl_spawn;
-struct s_GNT_CrawlState;
-struct s_GNT_LadderState;
-struct s_GNT_PlayerSnapshot;
 struct s_GNT_RemoteState;
-struct s_GNT_SpecialMove;
 struct s_GNT_SrvClient;
 struct s_ISKE_LineQuery;
 struct s_MSG_StartStatus;
 struct s_SAV_Reader;
 struct s_SAV_Writer;
 struct s_SC_PC_Control;
-struct s_SC_P_Interaction;
-struct s_SC_P_PC_MainTask;
-struct s_SC_P_ScriptProps;
 struct s_SC_P_status;
 struct s_SNEAK2_ColInfo;
 
@@ -152,6 +140,7 @@ struct s_GM_pl_of_life {
   bool use_held = false;
 };
 
+// What concerns one part of a character alone is asked of that part; what concerns all of him stands here.
 class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
  public:
   // --- who it is ---
@@ -176,14 +165,14 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   c_GM_pl_stamina stamina;
 
   // --- what it carries and how it holds it ---
-  s_GM_pl_inventory inventory;
-  s_GM_pl_worn worn;
+  s_GM_pl_inventory inventory{this};
+  s_GM_pl_worn worn{this};
 
   // --- what others meet, see and hear of it ---
-  s_GM_pl_collision collision;
+  s_GM_pl_collision collision{this};
   s_GM_pl_physbody phys_body;
   s_GM_pl_model model;
-  s_GM_pl_walkers walkers;
+  s_GM_pl_walkers walkers{this};
   c_GM_pl_anims anims;
   s_GM_pl_face face;
   s_GM_pl_genspeech speech;
@@ -200,10 +189,105 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   c_GM_player(const c_GM_player&) = delete;
   c_GM_player& operator=(const c_GM_player&) = delete;
 
-  // --- life: record/life.cpp, record/tick.cpp, record/save.cpp ---
+  // --- who it is ---
+  bool IsHuman() const { return GM_IsHuman(control); }
+  bool IsLocalHuman() const { return control == e_GM_pl_control::local_human; }
+  bool IsLocalPlayer() const;
+  bool IsRemote() const { return control != e_GM_pl_control::none && !GM_IsLocal(control); }
+  u32 GetNetID() const;
+  u32 GetSide() const;
+  u32 GetGroup() const;
+  u32 GetMember() const;
+  const char* GetName() const;
+  const char16_t* GetNameW() const;
+  bool IsEnemy(const c_GM_player* other) const;
+  c_GM_AiGroup* GetAIGroup() const;
+
+  // --- how it is ---
+  e_GM_pl_phase GetPhase() const;
+  int GetStatus(s_SC_P_status* out) const;  // for scripts; 0 = not in play
+  bool IsFreeToMove() const;                // no gun, seat, ladder or ordered move holds it
+  bool IsAIOnWayObject() const;
+  bool IsLimp() const;  // physics moves its bones
+  bool CanBeHealed() const;
+  c_weap* GetCurWeapon() const;
+  bool HasMedicSupplies(bool idle_only) const;  // for others
+  bool HasAmmoSupplies(bool idle_only) const;
+
+  // --- where it is. The bones answer false when it has none. ---
+  c_Vector3 GetPos() const;  // for everybody who asks
+  void GetBodyPos(c_Vector3* out) const { *out = GetPos(); }
+  bool GetWorldBonePos(u32 bone, c_Vector3* out) const;
+  bool GetWorldHipsPos(c_Vector3* out) const;
+  bool GetWorldNeckPos(c_Vector3* out) const;
+  bool GetWorldHeadPos(c_Vector3* out) const;
+  void GetSightPos(c_Vector3* out) const;
+
+  // --- where it looks ---
+  // The eye; angles: pitch, 0, heading. Null when they don't matter.
+  void GetWorldViewPos(c_Vector3* eye, c_Vector3* angles = nullptr, bool blend = false);
+  void GetEyePos(c_Vector3* out, const c_Vector3& base, u32 in_stance, float aim, float lean, float heading, float move,
+                 float sprint, c_Vector3* angles);
+  void GetViewDir(c_Vector3* out);
+  static void GetDirFromAngles(const c_Vector3& angles, c_Vector3* out);
+  void GetAimSwayOffset(c_Vector3* out) const;
+  bool CanSeePoint(const c_Vector3& point, float range, u32 flags);
+  void GetViewCamera(I3D_CameraProp* camera, bool weapon_sight);
+  float GetViewZoom() const;
+
+  // --- how well others see it, and what hits it ---
+  float GetVisibility(const c_Vector3& from, c_Vector3* seen, const c_Vector3* at, u32 in_stance, bool first_only);
+  bool IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, bool pre_test);
+  bool IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, bool pre_test);
+  bool LineCollide(s_ISKE_LineQuery* query);
+  bool IsHitTestOff();
+
+  // --- what hurts and heals it ---
+  void ApplyDamage(const s_GM_pl_hit* hit, u32 kind);  // e_GM_pl_damage
+  void ApplyExplosion(const s_GM_explosion* explosion);
+  // A death that nothing can prevent or divide away; also tells all machines.
+  void Kill(c_GM_player* attacker, u32 weapon, float damage);
+  void RequestHealth(float value);  // by a script, from the next tick on
+  bool Heal(bool from_coma);        // false = not possible
+
+  // --- where others put it, and what they have it do ---
+  // Ends whatever carries him and leaves him on his own feet where `pos` is. Each change between foot, gun, seat,
+  // ladder, barrier, ordered move, coma and death begins with it.
+  void Settle();
+  void SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading, bool keep_ai_move);
+  bool SetPosKeepBody(const c_Vector3& to, bool place_body);
+  bool CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags);  // e_GM_pl_standflag
+  c_Vector3 FindPlaceBeside(const c_Vector3& place, u32 in_stance);  // the place itself when nobody is there
+  void AttachLadder(c_BES_Ladder* to, bool at_top);
+  // `copy`: the move of another machine, else null.
+  bool StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
+  bool StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,
+                        const c_Vector3& offset);
+  void AddShotKick();  // its weapon has fired
+  void KillRemark(c_GM_player* victim, u32 weapon);
+  void RequestMedic();
+
+  // --- the local player's view and use key ---
+  // Alone what turns the view. False: it can't turn, or not without the body.
+  bool ReadLook(s_GM_pl_input* input) const;
+  float Turn(const s_GM_pl_input& input);                  // answers by how much to the right
+  bool FindUseActions(u32* icon, s_GM_pl_prompt* prompt);  // false = nothing to offer
+
+  // --- what machines tell each other of it ---
+  u32 GetBodyStateCode() const;  // e_GM_pl_movemode
+  bool CanMoveTo(const c_Vector3& from, const c_Vector3& to, float dt, float tolerance, c_Vector3* out);
+  void WriteWeaponState(s_MSG_StartStatus* out) const;
+  void ReadNetInventory(const s_MSG_StartStatus& m);
+  void ApplyWeaponEvent(u32 missile, const c_Vector3& start, bool has_sound, bool first);
+  void TakeRemoteHit(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker, u32 weapon);
+  void ReportKill(u32 killer, u32 weapon, bool no_teamkill, bool headshot, i32 score);
+  void WakeFromComa();
+  void LieDown(bool sinks);  // without a ragdoll; to the ground below, when it was struck in the air
+  void FollowOwnerInComa(const s_GNT_RemoteState& state, float dt);
+
+  // --- its life, which its network player leads ---
   bool Init(const s_GM_pl_init* record);
   void Respawn(const s_GM_pl_spawn* request);
-  c_Vector3 FindPlaceBeside(const c_Vector3& place, u32 in_stance);  // the place itself when nobody is there
   void ReleaseAlive(bool keep_body, bool in_coma);
   void AddRef() { ref_count++; }
   void Release();
@@ -212,283 +296,36 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool DoTick_Coma(float dt);  // true = woke up
   void DoTick_Dead(float dt, u32 flags);
   void DoTick_Remote(s_GNT_RemoteState* state, float dt);
-  void Save(const s_SAV_Writer& out) const;
-  bool Load(const s_SAV_Reader& in);  // false = broken
-
-  // --- identity ---
-  bool IsHuman() const { return GM_IsHuman(control); }
-  bool IsLocalHuman() const { return control == e_GM_pl_control::local_human; }
-  bool IsLocalPlayer() const;
-  bool IsRemote() const { return control != e_GM_pl_control::none && !GM_IsLocal(control); }
-  c_Vector3 GetPos() const;  // where it is, for everybody who asks
-  u32 GetNetID() const;
-  u32 GetSide() const;
-  u32 GetGroup() const;
-  u32 GetMember() const;
-  const char* GetName() const;
-  const char16_t* GetNameW() const;
-  void FormatLabel(char* out, u32 size) const;
-  void SetScriptProps(const s_SC_P_ScriptProps* record);
-  void GetScriptProps(s_SC_P_ScriptProps* out) const;
-  int GetStatus(s_SC_P_status* out) const;
-  bool IsEnemy(const c_GM_player* other) const;
-  c_GM_AiGroup* GetAIGroup() const;
-  bool IsAIOnWayObject() const;
-  // Whatever this character remembers of one that goes away.
-  void ForgetCharacter(const c_GM_player* other);
-  void ForgetObject(const s_GM_AiFakeDanger* object);
-  u32 GetHeadIcon();
-
-  // --- health: damage/ ---
-  e_GM_pl_phase GetPhase() const;
-  void ApplyDamage(const s_GM_pl_hit* hit, u32 kind);  // e_GM_pl_damage
-  // A death that nothing can prevent or divide away; also tells all machines.
-  void Kill(c_GM_player* attacker, u32 weapon, float damage);
-  void SetHealthPending();
-  void RequestHealth(float value);
-  float GetHealableHealth() const { return health.Healable(); }
-  void RestoreHealth();
-  bool Heal(bool from_coma);  // false = not possible
-  void WakeFromComa();
-  void Die(const s_GM_pl_hit* hit, bool from_coma);
-  void TakeRemoteHit(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker, u32 weapon);
-  void AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, bool was_alive, bool phase_changed);
-  void PlayHitReaction(u32 zone, const c_Vector3& dir);
-  void PainReaction(float damage, const c_Vector3& push);
-  void ApplyExplosion(const s_GM_explosion* explosion);
-  void StartFallingBody(const c_Vector3& dir, float strength);
-  void LieDown(bool sinks);  // without a ragdoll; to the ground below, when it was struck in the air
-  void ReportKill(u32 killer, u32 weapon, bool no_teamkill, bool headshot, i32 score);
-  void KillRemark(c_GM_player* victim, u32 weapon);
-  bool CanBeHealed() const;
-  float GetHitDamage(const s_GM_pl_hit* hit) const;
-
-  // --- places of the body ---
-  bool IsLimp() const;  // physics moves its bones
-  bool GetWorldBonePos(u32 bone, c_Vector3* out) const;
-  bool GetWorldHipsPos(c_Vector3* out) const;
-  bool GetWorldNeckPos(c_Vector3* out) const;
-  bool GetWorldHeadPos(c_Vector3* out) const;
-  bool GetWorldLClaviclePos(c_Vector3* out) const;
-  bool GetWorldRClaviclePos(c_Vector3* out) const;
-  void GetBodyPos(c_Vector3* out) const { *out = GetPos(); }
-  void GetSightPos(c_Vector3* out) const;
-  // The eye; angles: pitch, 0, heading. Null when they don't matter.
-  void GetWorldViewPos(c_Vector3* eye, c_Vector3* angles = nullptr, bool blend = false);
-  void GetEyePos(c_Vector3* out, const c_Vector3& base, u32 in_stance, float aim, float lean, float heading, float move,
-                 float sprint, c_Vector3* angles);
-  static void GetDirFromAngles(const c_Vector3& angles, c_Vector3* out);
-  void GetViewDir(c_Vector3* out);
-  bool CanSeePoint(const c_Vector3& point, float range, u32 flags);
-  bool IsPointSeenByWalker(const c_Vector3& point) const;
-
-  // --- how well others see it ---
-  u32 GetVisibilityPointsShort(c_Vector3* out) const;
-  float GetVisibility(const c_Vector3& from, c_Vector3* seen, const c_Vector3* at, u32 in_stance, bool first_only);
-  bool IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, bool pre_test);
-  bool IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, bool pre_test);
-
-  // --- cameras ---
-  void GetViewCamera(I3D_CameraProp* camera, bool weapon_sight);
-  float GetViewZoom() const;
-  float GetHandsViewFactor() const;
-  void GetAimSwayOffset(c_Vector3* out) const;
-
-  // --- controls of the local player ---
-  // Alone what turns the view. False: it can't turn, or not without the body.
-  bool ReadLook(s_GM_pl_input* input) const;
-  void SetMainTask(const s_SC_P_PC_MainTask* record);
-  void SetBusyAction(u32 kind, float seconds);
-
-  // --- use actions: commands/use_actions.cpp ---
-  bool FindUseActions(u32* icon, s_GM_pl_prompt* prompt);  // false = nothing to offer
-  void SetInteraction(const s_SC_P_Interaction* record);
-
-  // --- looking, aiming, leaning ---
-  float Turn(const s_GM_pl_input& input);  // answers by how much to the right
-  void TurnOnTheSpot(float dt, float angle);
-  static u32 GetDirectionCode(const c_Vector3& dir, float heading, bool strict);  // e_GM_pl_key bits
-  const s_GM_pl_netstate& GetMoveInfo() const { return net_state; }
-  u32 GetBodyStateCode() const;  // e_GM_pl_movemode
-  bool PackProneNormals(s_GNT_CrawlState* out) const;
-  bool PackReplicatedNormals(s_GNT_CrawlState* out) const;
-  void UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b, float weight_a, float weight_b);
-  void CopyNetWords(s_GNT_SpecialMove* out) const;
-  void StartWeaponKick(const s_GM_RecoilForce* kick);
-  void AddShotKick();
-  float GetSpread() const;
-  void AddSpread(float value) { recoil.spread += value; }
-  void DrawScreenFlash();
-  float GetLadderWeight() const;
-  float GetWeaponPoseWeight() const;
-  bool GetLeanBoneAngles(c_Vector3* spine, c_Vector3* neck) const;  // false = the stance has no lean
-  static void AddBoneAngles(c_Vector3* bone, const c_Vector3& angles, float amount);
-
-  // --- moving: walking.cpp, stance.cpp, water.cpp, crawling.cpp and remote_move.cpp in moving/ ---
-  // Ends whatever carries him and leaves him on his own feet where `pos` is. Each change between foot, gun, seat,
-  // ladder, barrier, ordered move, coma and death begins with it.
-  void Settle();
-  void SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading, bool keep_ai_move);
-  void FollowOwnerInComa(const s_GNT_RemoteState& state, float dt);
-  bool SetPosKeepBody(const c_Vector3& to, bool place_body);
-  bool IsFreeToMove() const;
-  bool CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags);  // e_GM_pl_standflag
-  bool CanMoveTo(const c_Vector3& from, const c_Vector3& to, float dt, float tolerance, c_Vector3* out);
-  void QueuePush(const c_Vector3& push);
-  void MergeHeavyPush(c_GM_player* responsible);
-  void AddTouchedNode(s_NOD* node);
-  void ReportTouchedNodes();
-  void DrainStamina(float damage);
-  bool UseJumpStamina();
-
-  // --- ladders, barriers, ordered moves: ladder.cpp, barrier_move.cpp and special_move.cpp in moving/ ---
-  void AttachLadder(c_BES_Ladder* to, bool at_top);
-  bool TryLadderExit();
-  void SetLadderPhaseDuration();
-  void GetLadderRecord(s_GNT_LadderState* out) const;
-  void FillLadderAnimState(s_GM_pl_animstate* out) const;
-  // `copy`: the move of another machine, else null.
-  bool StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
-  bool FillBarrierAnimState(s_GM_pl_animstate* out) const;  // false = crosses none
-  c_ske_stream* GetLinkAnim(const s_GM_pl_animref& ref) const;
-  bool StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,
-                        const c_Vector3& offset);
-  void SetSpecialMovePos();
-  bool DoTick_SpecialMove(float dt);
-
-  // --- collision bodies ---
-  void CreateColData();
-  void UpdateColObject();
-  void MoveColBody(const c_Vector3& to, u32 in_stance);
-  void LoadColSpheres(u32 in_stance);  // into colObj; a lying body keeps the last ones
-  void EndCollisions();                // for a body that an animation moves
-  void RestorePhysBody(const c_Vector3* at);
-  void ReleaseExtraColObject();
-  bool LineHitsBody(const c_Vector3& a, const c_Vector3& b) const;
-  int BodySpheresChanged(s_sphere before[3], s_sphere now[3]) const;
-  bool LineCollide(s_ISKE_LineQuery* query);
-  bool IsHitTestOff();
-
-  // --- sectors ---
-  void UpdateSpoWalker(bool teleport);
-  c_SPO_Walker* ReleaseWalker();  // taken out of all nodes; the caller frees it
-  void TeleportWalker(const c_Vector3& to, u32 in_stance);
-  void RestoreWalker();
-  void TickVisibilityWeight(float dt);
-
-  // --- guns and vehicles ---
-  void StoreVehicleCamera(s_NOD* node);
-
-  // --- weapons ---
-  // Null = no room, unknown type.
-  c_weap* AddWeapon(u32 type, const s_GM_item_state* state = nullptr, u32 script_flag = 1);
-  bool RemoveWeapon(u32 type);
-  void RemoveAllWeapons();
-  bool HasWeapon(u32 type) const;
-  c_weap* GetWeapon(u32 type) const;
-  c_weap* GetCurWeapon() const;
-  bool FindWeaponSlot(u32 type, u8* slot, u8* index) const;
-  u32 ListWeaponIds(u32* out, u32 max) const;
-  u32 ListSelectableWeaponIds(u32* out, u32 max) const;
-  c_weap* GiveWeapon(u32 type, bool take);
-  void GiveStartWeapons();
-  void GiveRespawnKit();
-  void PreloadWeapons();
-  void StartWeaponTake(s_GM_pl_weapsel place);
-  u32 SelectWeapon(u32 type);
-  bool SelectWeaponOfType(u32 type, bool at_once);
-  void SelectBestWeapon(bool no_animation, bool only_idle);
-  void SelectLastWeapon(bool no_animation = false, bool only_idle = true);
-  void NextWeaponInSlot(u32 slot);
-  void TellWeapon(u32 type) const;  // in his hand, or soon: others see only what they are told
-  void HolsterWeapon(bool no_animation, bool only_idle);
-  // Null place: puts the weapon away; `release` is the type that goes, 0 = the one in hand.
-  void ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idle, bool animate, u32 release);
-  void ApplyWeaponEvent(u32 missile, const c_Vector3& start, bool has_sound, bool first);
-  s_NOD* GetWeaponModelPos(u32 type) const;
-  bool HideHeldWeapon() const;
-  bool DropWeapon(u32 type);  // 0 = the one in hand; answers true when it goes
-  void DropWeaponsOnDeath(bool in_coma);
-  void WriteWeaponState(s_MSG_StartStatus* out) const;
-  void ReadNetInventory(const s_MSG_StartStatus& m);
-
-  // --- ammunition and items ---
-  u32 GetAmmo(u32 type) const;  // 0 for unknown types
-  // `take`: a weapon that comes with the ammunition goes into the hands.
-  bool SetAmmo(u32 type, i32 count, bool take);
-  bool AddAmmo(u32 type, i32 amount, bool take);
-  bool TakeAmmo(u32 type, i32 amount, bool report);
-  void AddAllAmmo(bool only_for_carried);  // weapons; else of every kind
-  void RefillAmmo();
-  bool CouldAmmoBeRefilled() const;
-  float GetMissingAmmo() const;
-  bool CarriesAmmoUser(u32 type) const;
-  void SendAmmoCount(u32 type);
-  bool CanPickupWeapon(u32 type, u32* swap) const;
-  bool CanPickupAmmo(u32 type, u32 count, u32* swap) const;
-  u32 CanUseItem(s_GM_item* item, u32* swap);  // e_GM_pl_itemuse
-  void ApplyItem(s_GM_item* item, u32 use, bool request_list);
-  void PickupItem(u32 item, u32 use, bool request_list);  // its network id
-  void RequestItem(s_GM_item* item, u32 use, bool request_list);
-  bool HasMedicSupplies(bool idle_only) const;
-  bool HasAmmoSupplies(bool idle_only) const;
-  void CallMedic();
-  void RequestMedic();
-  void AskNearestForAmmo();
-
-  // --- equipment ---
-  void AddEquipmentList(const char* list, const char* head, bool preload_only);
-  bool SetEquipment(u32 slot, u32 model, const char* eqp);
-  void RemoveEquipment(u32 slot);
-  void ReleaseEquipment();
-  bool GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* angles) const;
-
-  // --- talking and face ---
-  u32 GetVoiceSet() const { return speech.voice; }
-  float GetSpeechBusyTime() const { return speech.busy_time; }
-  void SetSpeechBusyTime(float seconds) { speech.busy_time = seconds; }
-  u32 GetGenSpeechMask() const { return speech.mask; }
-  void SetGenSpeechMask(u32 mask) { speech.mask = mask; }
-  void LoadFaceXtl(int number);
-  void LoadFaceXtl(const char* file);
-  void ResetFaceXtl();
-  bool SetExpression(const char* expression, float hold, float seconds);
-
-  // --- drawing ---
+  void SetHealthPending();  // what a script has requested
   void UpdateSkeleton();
   void Render(bool always, bool buffered);
   void RenderShadow();
-  bool CreateCorpseBody(const c_Vector3& at, float heading);
+  void Save(const s_SAV_Writer& out) const;
+  bool Load(const s_SAV_Reader& in);  // false = broken
+  // Whatever this character remembers of one that goes away.
+  void ForgetCharacter(const c_GM_player* other);
+  void ForgetObject(const s_GM_AiFakeDanger* object);
 
  private:
   struct s_Tick;  // the steps of its frame
+  struct s_Blow;  // what hurts it
 
   // --- life: record/life.cpp, record/tick.cpp, record/save.cpp ---
   void DoTick_Timers(float dt);
+  void LeaveStance(bool keep_body);
+  void RestoreBody(bool in_world);
   void FinishLoad();
   bool ReadProperties(const s_COM_IFB* ini);
 
   // --- health: damage/ ---
-  void AddKeptDamage(float value);
+  void PainReaction(float damage, const c_Vector3& push);
+  void PlayHitReaction(u32 zone, const c_Vector3& dir);
+  void Die(const s_GM_pl_hit* hit, bool from_coma);
   void FlushPendingHit(bool excused);
   void ApplyImpactDamage(float scale, const c_Vector3& change);  // velocity before minus velocity after
   void TwitchInComa(float dt);
   void DoTick_FlyAway(float dt);
   bool CheckFatalFall();
-
-  // --- places of the body ---
-  void GetSoundPos(c_Vector3* out) const;
-
-  // --- how well others see it ---
-  u32 GetVisibilityPoints(c_Vector3* out) const;
-  u32 GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, const c_Vector3* at, u32 in_stance);
-  u32 GetLinkVisibilityPoints(c_Vector3* out, u32 max) const;
-
-  // --- cameras ---
-  void GetHeadCamera(I3D_CameraProp* camera) const;
-  bool GetBarrierCamera(I3D_CameraProp* camera) const;  // false = not in that state
-  bool GetLadderCamera(I3D_CameraProp* camera) const;
-  bool GetSpecialMoveCamera(I3D_CameraProp* camera) const;
 
   // --- controls of the local player ---
   void FillInputFromControls(s_GM_pl_input* input);
@@ -497,18 +334,18 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void ResetIdleKick(const s_GM_pl_input* input);
   void UpdateBinoculars(float dt, s_GM_pl_input* input);
   void DoTick_CommandMenu(s_GM_pl_input* input);
+  void ChooseCommand(u32 choice);
   void DoTick_MedicRequest(const s_GM_pl_input& input);
   void DoTick_IdleRemark(float dt, const s_GM_pl_input& input);
-  void DoTick_PcMainTask(float dt);
   void DoTick_RadioCall(float dt, s_GM_pl_input* input);
   void UpdateWatchedTarget();
-  void RequestGunnerAI();
 
   // --- use actions: commands/use_actions.cpp ---
   void DoTick_UsePrompt(bool pressed, bool held);
   void DoUse(const s_GM_pl_prompt& prompt, i32 choice);
 
   // --- looking, aiming, leaning ---
+  void TurnOnTheSpot(float dt, float angle);
   void TickLook(float dt, const s_GM_pl_input& input);
   void TickAimAndLean(float dt, const s_GM_pl_input& input);
   void TickSprintWeights(float dt, bool moving, bool sprinting);
@@ -531,8 +368,6 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void CatchUpWithOwner();
   void DoTick_StanceInput(float dt, s_GM_pl_input* input);
   void ChangeStance(float dt, u32 wanted, bool forced);
-  static float _PhaseChangeGetTime(u32 change);
-  float _Get_CurPhaseFloat() const;
   bool DoTick_Water(float dt, bool remote);
   bool IsHeadInWater(float dt);
   void DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity);
@@ -549,69 +384,36 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   u32 HandlePhysicsContacts(float dt, const s_COL_past_info& contacts);
   void UpdateLoad();
   void TickStamina(float dt);
-  bool CanCarry(const c_tweap* type) const;
 
   // --- ladders, barriers, ordered moves: ladder.cpp, barrier_move.cpp and special_move.cpp in moving/ ---
+  bool DoTick_SpecialMove(float dt);
+  void SetSpecialMovePos();
+  bool TryLadderExit();
   void AttachLadderAt(c_BES_Ladder* to, float rung);
   void DoTick_LadderEnter(const s_GM_pl_input& input, const c_Vector3& before);
   bool DoTick_Ladder(float dt, const s_GM_pl_input* input);
   void LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity);
-  u32 GetLadderAnimId() const;
-  void GetLadderPose(c_Vector3* out, c_Vector3* angles) const;
   bool DoTick_BarMove(float dt, const s_GM_pl_input* input);
-  void SaveBarrierAnim(const s_SAV_Writer& out) const;
-  void LoadBarrierAnim(const s_SAV_Reader& in);
 
   // --- collision bodies ---
-  void ReleaseColObject();
   void CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch);
   void ReleaseCrawlBody(bool keep_pitch);
-  float GetPronePitch() const;
-  void SmoothGroundNormal(float dt, const s_SNEAK2_ColInfo& contacts);
   void SettlePhysicsSkeleton();
-  bool GetBodySphere(u32 index, s_sphere* out) const;
-  void CacheBodySpheres();
-
-  // --- sectors ---
-  void UpdateSoundWalker(bool teleport);
 
   // --- guns and vehicles ---
   void DriveMountedWeapon(c_GM_mwp* gun, float dt, const s_GM_pl_input& input);
   void DriveVehicleGun(float dt, const s_GM_pl_input& input);
-  void ToggleSeatView();
 
   // --- weapons ---
-  void DoTick_WeaponKeys(float dt, s_GM_pl_input* input);
   void ApplyWeaponKeys(const s_GM_pl_input& input);
-  void TickWeapons(float dt, const s_GM_pl_input* input);
-  void DoTick_GunBlock(float dt);
-  void AttachWeaponModel(bool none);
-  bool HideWeaponModel() const;
-  void DropInventory(c_weap* weapon);
 
   // --- ammunition and items ---
-  void CheckPickups(float dt);
-  bool AddPendingItem(s_GM_item* item, u32 type);
-  void RemovePendingItem(const s_GM_item* item);
-  u32 GetPendingAmmo(u32 type) const;
+  void AskNearestForAmmo();
+  void CallMedic();
   void CallForAmmo();
-
-  // --- equipment ---
-  void WearEquipment(bool preload_only);  // what its network player names
-  void AddEquipmentFile(const std::string& entry, const char* head, bool preload_only);
-  void AddHeadGear(const std::string& model, const char* head, bool preload_only);
-  void AddEquipmentIni(const std::string& path, const char* head, bool preload_only);
-  void UpdateBeltModels();
-
-  // --- talking and face ---
-  void TickDelayedSpeech(float dt);
-
-  // --- drawing ---
-  bool SelectFarModel(s_NOD** out);
 
   // --- hideouts ---
   void UpdateHideoutOccupation(float dt);
-  void LoadHideout(const s_SAV_Reader& in);
 };
 
 // The engine takes (1) and gives back (0) references.

@@ -89,7 +89,7 @@ void HudPass() {
     DrawDownload();
     GM_Speech.DrawSubtitles(GAM_screen_height * SUBTITLES);
     GM_MP_main.mode_script._Call_Render();
-    if (player) player->DrawScreenFlash();
+    if (player) player->view.flash.DrawScreenFlash();
   });
 }
 

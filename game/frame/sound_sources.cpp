@@ -207,17 +207,17 @@ void MoveLips(const s_SndCtrl& c, bool start) {
     const s_SND_SpeechSrc* const speech = Source<s_SND_SpeechSrc>(c);
     if (!speech->speaker) return;
     if (start)
-      speech->speaker->LoadFaceXtl(speech->xtl);
+      speech->speaker->model.LoadFaceXtl(speech->xtl);
     else
-      speech->speaker->ResetFaceXtl();
+      speech->speaker->model.ResetFaceXtl();
   } else if (c.kind == SND_CTRL_SPEECH) {
     const u32 id = static_cast<u32>(c.src);
     c_GM_player* const speaker = GM_Speech.GetVoiceAuthor(id);
     if (!speaker) return;
     if (start)
-      speaker->LoadFaceXtl(static_cast<int>(GM_Speech.GetVoiceText(id)));
+      speaker->model.LoadFaceXtl(static_cast<int>(GM_Speech.GetVoiceText(id)));
     else
-      speaker->ResetFaceXtl();
+      speaker->model.ResetFaceXtl();
   }
 }
 

@@ -29,7 +29,7 @@ static void Give(u32 type) {
   if (!weapon) return Show(Text(u"Weapon cheat, invalid weapon type: %d", type));
   const c_GNT_player* player = GNT_players->GetLocalNetPlayer();
   if (!player || !player->character || !player->IsInPlay()) return Show(u"Weapon cheat, no valid player found");
-  player->character->GiveWeapon(type, true);
+  player->character->inventory.GiveWeapon(type, true);
   Show(Text(u"Weapon cheat, weapon %s [nr: %d] added", weapon->GetUserName(), type));
 }
 

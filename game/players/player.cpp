@@ -173,8 +173,8 @@ void c_GNT_player::DoTick(float dt, u32 flags) {
   s_GM_pl_ai_scriptmove::DeliverAnswers(this);
   if (!IsInPlay() || !character) return;  // scripts may end it in its own tick
   character->UpdateSkeleton();
-  character->UpdateSpoWalker(false);
-  character->TickVisibilityWeight(dt);
+  character->walkers.UpdateSpoWalker(false);
+  character->walkers.TickVisibilityWeight(dt);
 }
 
 void c_GNT_player::TickLocal(float dt, u32 flags) {
@@ -231,7 +231,7 @@ u32 c_GNT_player::GetSelectedWeapon() const {
 
 bool c_GNT_player::SelectWeapon(u32 type, bool at_once) {
   info.preferred_weapon = type;
-  if (!IsInPlay() || !character || !character->SelectWeaponOfType(type, at_once)) return false;
-  if (at_once && (IsLocal() || GNT_game.IsServer())) character->TellWeapon(type);
+  if (!IsInPlay() || !character || !character->inventory.SelectWeaponOfType(type, at_once)) return false;
+  if (at_once && (IsLocal() || GNT_game.IsServer())) character->inventory.TellWeapon(type);
   return true;
 }

@@ -91,7 +91,7 @@ void c_GNT_player::FollowRemoteWalk(bool may_run) {
   const float distance = way.Length();
   if (r.elapsed >= r.length || distance <= 0.001f) return;
   way.Normalize();
-  const u32 keys = c_GM_player::GetDirectionCode(way, r.later.yaw, false);
+  const u32 keys = s_GM_pl_gait::GetDirectionCode(way, r.later.yaw, false);
   const float needed = distance / r.length;
   const c_weap* const weapon = character->GetCurWeapon();
   const auto factor = [&](int running) {

@@ -35,13 +35,13 @@ void s_GNT_PlayerSnapshot::Capture(const c_GM_player* c) {
       seat = SeatAngles(c->link);
       break;
     case PL_MODE_LADDER:
-      c->GetLadderRecord(&ladder);
+      c->ladder.GetLadderRecord(&ladder);
       break;
     case PL_MODE_SPECIAL:
-      c->CopyNetWords(&special);
+      c->spec_move.CopyNetWords(&special);
       break;
     case PL_MODE_PRONE:
-      if (!(c->lying.body ? c->PackProneNormals(&crawl) : c->PackReplicatedNormals(&crawl))) mode = PL_MODE_FOOT;
+      if (!(c->lying.PackProneNormals(&crawl) || c->lying.PackReplicatedNormals(&crawl))) mode = PL_MODE_FOOT;
       break;
   }
   position = c->pos;

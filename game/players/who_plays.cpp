@@ -160,7 +160,7 @@ bool c_GNT_Players::IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector
   const u32 found = GetPlayersNearLine(near, std::size(near), GNT_F_IN_PLAY, from, &way, distance * distance);
   for (u32 i = 0; i < found; i++)
     for (u32 j = 0; near[i] != excluded && j < count; j++)
-      if (near[i]->LineHitsBody(from[j], to[j])) return true;
+      if (near[i]->collision.LineHitsBody(from[j], to[j])) return true;
   return false;
 }
 

@@ -149,9 +149,9 @@ bool c_GM_mwp::UseTest(const c_Vector3& eye, const c_Vector3& direction, c_GM_pl
 
 bool c_GM_mwp::CanUseFrom(c_GM_player* character) {
   if (!character->collision.shape || !entry_nod) return true;
-  character->MoveColBody(GM_PartPos(entry_nod), PL_STAND);
+  character->collision.MoveColBody(GM_PartPos(entry_nod), PL_STAND);
   const bool blocked = COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES);
-  character->UpdateColObject();
+  character->collision.UpdateColObject();
   return !blocked;
 }
 

@@ -70,9 +70,10 @@ void TakeUserOff(const c_GM_mwp& gun) {
   user->link.UnlinkMwp(false);
   user->anims.ResetState();
   if (!gun.placed_weapon) return;
-  user->AddWeapon(gun.placed_weapon);
+  user->inventory.AddWeapon(gun.placed_weapon);
   s_GM_pl_weapsel place;
-  if (user->FindWeaponSlot(gun.placed_weapon, &place.slot, &place.index)) user->ChangeWeapon(&place, false, true, 0);
+  if (user->inventory.FindWeaponSlot(gun.placed_weapon, &place.slot, &place.index))
+    user->inventory.ChangeWeapon(&place, false, true, 0);
 }
 
 }  // namespace

@@ -106,7 +106,7 @@ u32 c_weap::CanShoot() const {
     const u32 needed = wanted ? wanted->rounds : current->rounds;
     const s_GM_Magazine& magazine = type->magazines[current->magazine];
     const bool empty = magazine.capacity ? rounds[current->magazine] < needed
-                                         : owner->GetAmmo(magazine.ammo) < needed &&
+                                         : owner->inventory.GetAmmo(magazine.ammo) < needed &&
                                                GM_weapons.GetAmmoMax(magazine.ammo, owner->gnt_player) != 0;
     if (empty) return WEAP_CANNOT;
   }

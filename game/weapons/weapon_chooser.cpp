@@ -46,7 +46,7 @@ void GM_ChoosePlayerWeapon() {
   if (!local) return COM_message("No active player");
   const iptr id = DialogBoxParam(GAM_instance, "IDD_WEAPONS", I3D_driver->MainWindow(), GM_WEAP_ChooseDialogProc, 0);
   if (!id) return;
-  local->RemoveAllWeapons();
-  local->AddWeapon(static_cast<u32>(id), nullptr, 0);
-  local->AddAllAmmo(true);
+  local->inventory.RemoveAllWeapons();
+  local->inventory.AddWeapon(static_cast<u32>(id), nullptr, 0);
+  local->inventory.AddAllAmmo(true);
 }

@@ -95,7 +95,7 @@ void c_weap::FillFpvInfo(s_SC_Fpvscr_info* out) const {
   out->rounds[0] = rounds[0];
   out->rounds[1] = rounds[1];
   out->bayonet = bayonet;
-  out->reserve = owner ? owner->GetAmmo(type->magazines[out->magazine].ammo) : 0;
+  out->reserve = owner ? owner->inventory.GetAmmo(type->magazines[out->magazine].ammo) : 0;
   out->script_value = script_value;
 }
 

@@ -101,7 +101,7 @@ bool c_weap::TickPutAway(float dt) {
   if (put_away_hold) {
     put_away = PUT_AWAY_HELD;
   } else if (owner) {
-    owner->RemoveWeapon(type->id);
+    owner->inventory.RemoveWeapon(type->id);
   }
   return true;
 }
@@ -135,7 +135,7 @@ void c_weap::TickAutoReload(bool in_hand) {
   u32& loaded = rounds[current.magazine];
   if (loaded > magazine.capacity) loaded = 0;
   if (owner && in_hand && magazine.capacity && !IsOwnerChanging() && readiness >= 1 && reload_left <= 0 &&
-      loaded < current.rounds && owner->GetAmmo(magazine.ammo))
+      loaded < current.rounds && owner->inventory.GetAmmo(magazine.ammo))
     Reload(true, true);
 }
 
@@ -259,7 +259,7 @@ bool c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
 }
 
 bool c_weap::AimByLink(s_Aim* aim) const {
-  float spread = owner->GetSpread() * 0.5f;
+  float spread = owner->recoil.GetSpread() * 0.5f;
   if (GNT_game.IsMultiplayer() && owner->IsLocalHuman() && owner->aim.weight < 1 && OPT_IsOn("srv.vietnammode"))
     spread *= 4;
   const float pitch = spread > 0 ? GAM_FRandSym(spread) : 0, yaw = spread > 0 ? GAM_FRandSym(spread) : 0;
@@ -321,8 +321,8 @@ void c_weap::AddMuzzleLight(const s_GM_ShotEvent& event, const c_Vector3& start,
 void c_weap::ApplyRecoil(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired) {
   const bool moves = owner->stance.now != PL_PRONE && owner->vel.Length2() > 0.5f * 0.5f;
   const u32 stance = moves ? u32{RECOIL_MOVE} : std::min<u32>(owner->stance.now, PL_PRONE) * 2;
-  owner->StartWeaponKick(&event.recoil[stance + (owner->aim.weight >= 1)]);
-  owner->AddSpread(fired.shot_spread);
+  owner->recoil.StartWeaponKick(&event.recoil[stance + (owner->aim.weight >= 1)]);
+  owner->recoil.spread += fired.shot_spread;
 }
 
 void c_weap::Play3pvShotAnim() {

@@ -80,7 +80,7 @@ void c_weap::CancelReload() {
 void c_weap::FireFromMagazine(const s_GM_WeapBatch& fired, u32 keys) {
   const u32 magazine = fired.magazine;
   if (rounds[magazine] < fired.rounds) {
-    if (owner->GetAmmo(type->magazines[magazine].ammo)) {
+    if (owner->inventory.GetAmmo(type->magazines[magazine].ammo)) {
       Reload(true, true);
     } else if (owner->IsHuman() && (keys & WKEY_PRESSED)) {
       GAM_HUD_PlaySound(SOUND_EMPTY);
@@ -93,10 +93,10 @@ void c_weap::FireFromMagazine(const s_GM_WeapBatch& fired, u32 keys) {
 
 void c_weap::FireFromReserve(const s_GM_WeapBatch& fired) {
   const u32 ammo = type->magazines[fired.magazine].ammo;
-  const bool enough = owner->GetAmmo(ammo) >= fired.rounds;
+  const bool enough = owner->inventory.GetAmmo(ammo) >= fired.rounds;
   if (!enough && GM_weapons.GetAmmoMax(ammo, owner->gnt_player)) return;
   Shoot(false);
-  if (enough && fired.rounds) owner->TakeAmmo(ammo, fired.rounds, true);
+  if (enough && fired.rounds) owner->inventory.TakeAmmo(ammo, fired.rounds, true);
 }
 
 void c_weap::Shoot(bool remote) {
@@ -137,7 +137,7 @@ void c_weap::PlayBurst(c_GM_player* shooter, bool remote) {
   u32 shots = static_cast<u32>(std::min(seconds * rate, 15.0f));
   if (shooter->ai) {
     const s_GM_Magazine& magazine = type->magazines[fired.magazine];
-    shots = std::min(shots, magazine.capacity ? rounds[fired.magazine] : shooter->GetAmmo(magazine.ammo));
+    shots = std::min(shots, magazine.capacity ? rounds[fired.magazine] : shooter->inventory.GetAmmo(magazine.ammo));
   }
   if (!shots) return;
   (shooter->ai ? shooter->ai->burst_sound_timer : burst_time) = static_cast<float>(shots) / rate;
@@ -159,7 +159,7 @@ void c_weap::Reload(bool by_key, bool send) {
   if (rounds[index] >= magazine.capacity) return;
   if (by_key) {
     if ((type->flags & WTF_RELOAD_EMPTY) && rounds[index]) return;
-    if (!owner->GetAmmo(magazine.ammo)) return;
+    if (!owner->inventory.GetAmmo(magazine.ammo)) return;
     StartReload3pv();
     const bool shown = GM_fpv.GetAction(owner) == FPV_RELOAD;
     reload_left = std::max(shown ? GM_fpv.action_length : magazine.reload_time, SHORTEST_RELOAD);
@@ -178,8 +178,8 @@ void c_weap::FillMagazine(u32 index, u32 count, bool from_reserve) {
   u32 added = magazine.capacity - std::min(rounds[index], magazine.capacity);
   if (count) added = std::min(added, count);
   if (from_reserve && owner && !owner->ai) {
-    added = std::min(added, owner->GetAmmo(magazine.ammo));
-    if (added) owner->TakeAmmo(magazine.ammo, static_cast<i32>(added), true);
+    added = std::min(added, owner->inventory.GetAmmo(magazine.ammo));
+    if (added) owner->inventory.TakeAmmo(magazine.ammo, static_cast<i32>(added), true);
   }
   rounds[index] += added;
 }
@@ -209,7 +209,7 @@ void c_weap::SwitchBatch(u32 keys) {
   if (mwp) {  // a gun that was set down is taken up again
     c_GM_player* const user = mwp->GetUser();
     u32 swap = 0;
-    mwp->taken_up = user && mwp->placed_weapon && user->CanPickupWeapon(mwp->placed_weapon, &swap);
+    mwp->taken_up = user && mwp->placed_weapon && user->inventory.CanPickupWeapon(mwp->placed_weapon, &swap);
     return;
   }
   if ((flags & WF_NO_MODE_CHANGE) || reload_left > 0 || IsAnimating() || type->batches.size() < 2) return;

@@ -21,7 +21,7 @@ float GetReach(const c_tweap& type) {
 bool IsSpent(const c_weap& weapon) {
   const s_GM_WeapBatch* const batch = weapon.GetCurBatch();
   return !batch || (weapon.CanShoot() == WEAP_CANNOT && weapon.reload_left <= 0 &&
-                    !weapon.owner->GetAmmo(weapon.type->magazines[batch->magazine].ammo));
+                    !weapon.owner->inventory.GetAmmo(weapon.type->magazines[batch->magazine].ammo));
 }
 
 s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, const c_tweap& type, bool covered) {
@@ -225,8 +225,8 @@ void s_GM_pl_ai_weaponchoice::DoTick(float dt) {
   const c_GM_AiGroup* const group = owner->player->GetAIGroup();
   u32 ids[64], best = 0;
   float best_score = 0;
-  for (const u32 id : std::span(ids, owner->player->ListSelectableWeaponIds(ids, std::size(ids)))) {
-    const c_weap* const weapon = owner->player->GetWeapon(id);
+  for (const u32 id : std::span(ids, owner->player->inventory.ListSelectableWeaponIds(ids, std::size(ids)))) {
+    const c_weap* const weapon = owner->player->inventory.GetWeapon(id);
     if (!weapon || IsSpent(*weapon)) continue;
     const float score = RateWeapon(*weapon->type, distance, group && group->stealth_mode);
     if (score > best_score) {
@@ -240,8 +240,8 @@ void s_GM_pl_ai_weaponchoice::DoTick(float dt) {
 u32 s_GM_pl_ai_weaponchoice::TakeItemInHand(u32 type) {
   c_GM_player* const player = owner->player;
   s_GM_pl_weapsel place;
-  if (!player->FindWeaponSlot(type, &place.slot, &place.index)) return AI_ITEM_MISSING;
+  if (!player->inventory.FindWeaponSlot(type, &place.slot, &place.index)) return AI_ITEM_MISSING;
   if (place.Equals({player->inventory.held.slot, player->inventory.held.index})) return AI_ITEM_HELD;
-  player->ChangeWeapon(&place, true, true, 0);
+  player->inventory.ChangeWeapon(&place, true, true, 0);
   return AI_ITEM_TAKEN;
 }

@@ -38,11 +38,11 @@ bool c_GM_pl_ai_spots::IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_p
   }
   bool seen = false;
   if (!to.threats.empty()) {
-    player->TeleportWalker(spot, stance);
+    player->walkers.TeleportWalker(spot, stance);
     for (u32 i = 0; i < to.threats.size() && !seen; i++)
       seen = to.Counts(i, spot) && (corner ? player->IsVisibleFromPoint(to.threats[i], corner, true)
                                            : player->IsVisibleFromPointEx(to.threats[i], spot, stance, true));
-    player->RestoreWalker();
+    player->walkers.RestoreWalker();
   }
   return !seen && std::ranges::none_of(
                       to.perils, [&](const s_GM_AiPeril& one) { return one.Threatens(player, spot, stance, corner); });

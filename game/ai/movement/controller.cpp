@@ -234,7 +234,7 @@ void c_GM_pl_ai_move::OnPointReached() {
     blend_left = blend_time = BLEND_TIME;
     blend_target = way_target;
     blend_start = player.pos;
-    player.MoveColBody(way_target, player.stance.now);
+    player.collision.MoveColBody(way_target, player.stance.now);
     player.phys_body.Update(&way_target, player.stance.now);
   }
   const c_Vector3 arrived = player.pos;

@@ -20,7 +20,7 @@ struct s_Supply {
 };
 
 float GetHealthShare(const c_GM_player& character) {
-  return Ratio(character.health.Now(), character.GetHealableHealth(), 1);
+  return Ratio(character.health.Now(), character.health.Healable(), 1);
 }
 
 constexpr s_Supply HEALING{
@@ -34,7 +34,7 @@ constexpr s_Supply HEALING{
     "SpecTask_GotoHeal A",
     "SpecTask_GotoHeal B"};
 constexpr s_Supply AMMUNITION{
-    [](const c_GM_player& by) { return by.CouldAmmoBeRefilled() && by.GetPhase() == e_GM_pl_phase::alive; },
+    [](const c_GM_player& by) { return by.inventory.CouldAmmoBeRefilled() && by.GetPhase() == e_GM_pl_phase::alive; },
     61,
     2,
     AI_SAY_AMMO_COMING,
@@ -90,7 +90,7 @@ void s_GM_pl_ai_errand::BeginHandOver() {
     return;
   }
   if (task == AI_TASK_HEAL)
-    for (c_GM_player* const one : {owner->player, target}) one->SetBusyAction(PL_BUSY_MOVE, 1.5f);
+    for (c_GM_player* const one : {owner->player, target}) one->busy.Start(PL_BUSY_MOVE, 1.5f);
   stage = AI_STAGE_PREPARING;
   timer = taken == AI_ITEM_TAKEN ? 0.5f : 0.01f;
 }

@@ -100,7 +100,7 @@ void c_GM_CedMovie::BeginMovie() {
     if (c_GM_player* const character = GM_CharacterInPlay(player)) {
       // The weapon is put away already when he points at something.
       if (const u32 stored = std::exchange(character->team_cmd.stored_weapon, 0)) saved_weapon = stored;
-      character->HolsterWeapon(true, false);
+      character->inventory.HolsterWeapon(true, false);
     }
   }
   for (const s_GM_CedActor& actor : actors)

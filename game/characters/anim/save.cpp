@@ -56,7 +56,7 @@ void c_GM_pl_anims::LoadStateItem(s_GM_pl_animitem* out, const s_SAV_Reader& in)
   LayoutItem(in, *out);
   out->prev_phase = out->phase;
   out->weight = std::clamp(out->weight, 0.0f, 1.0f);
-  out->stream = owner->GetLinkAnim(out->ref);
+  out->stream = GetLinkAnim(out->ref);
 }
 
 bool c_GM_pl_anims::LoadAnimState(s_GM_pl_animstate* out, const s_SAV_Reader& in) {

@@ -228,9 +228,9 @@ bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animi
       break;
   }
   if (owner->fallen.stand_up_time > 0) return show(ANIM_STAND_UP, PL_ITEM_WHOLE);
-  if (owner->FillBarrierAnimState(out)) return whole_body();
+  if (FillBarrierAnimState(out)) return whole_body();
   if (owner->ladder.ladder) {
-    owner->FillLadderAnimState(out);
+    FillLadderAnimState(out);
     return whole_body();
   }
   if (owner->water.swim_time > 0) return show(GetWaterAnim(*owner, !input.airborne), 0);

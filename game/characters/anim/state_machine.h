@@ -246,7 +246,10 @@ class c_GM_pl_anims {
   bool FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input);
   void FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input);
   void FillSpecialMoveState(s_GM_pl_animstate* out) const;
+  void FillLadderAnimState(s_GM_pl_animstate* out) const;
+  bool FillBarrierAnimState(s_GM_pl_animstate* out) const;  // false = crosses none
   void FillSeatState(s_GM_pl_animstate* out) const;
+  c_ske_stream* GetLinkAnim(const s_GM_pl_animref& ref) const;
   u32 GetWalkVariant(u32 number) const;
   void DoTick_WalkVariation(float dt);
   u32 GetComaAnim();

@@ -1,17 +1,10 @@
 // Places of the body, taken from its bones.
 #include "engine/core/messages.h"
-#include "engine/render/i3d_driver.h"
-#include "engine/render/scene_draw.h"
-#include "engine/render/sectors.h"
-#include "engine/skeleton/faces.h"
 #include "engine/skeleton/pose.h"
 #include "game/characters/player.h"
-#include "game/core/view.h"
 #include "game/weapons/vehicles/seat.h"
 
 namespace {
-constexpr float HEAD_FOV = 1.3089969f;
-
 // Inside a closed vehicle nothing poses the bones: they would stay where he got in.
 const s_GM_veh_seat* GetClosedSeat(const c_GM_player& player) {
   const s_GM_veh_seat* const seat = player.link.GetSeat();
@@ -46,48 +39,7 @@ bool c_GM_player::GetWorldNeckPos(c_Vector3* out) const {
 bool c_GM_player::GetWorldHeadPos(c_Vector3* out) const {
   return GetBone(*this, SKE_HEAD, out, "c_GM_player::GetWorldHeadPos() failed");
 }
-bool c_GM_player::GetWorldLClaviclePos(c_Vector3* out) const {
-  return GetBone(*this, SKE_L_CLAVICLE, out, "c_GM_player::GetWorldLClaviclePos() failed");
-}
-bool c_GM_player::GetWorldRClaviclePos(c_Vector3* out) const {
-  return GetBone(*this, SKE_R_CLAVICLE, out, "c_GM_player::GetWorldRClaviclePos() failed");
-}
-
 void c_GM_player::GetDirFromAngles(const c_Vector3& angles, c_Vector3* out) {
   const float flat = std::cos(angles.x);
   *out = {std::sin(angles.z) * flat, std::cos(angles.z) * flat, -std::sin(angles.x)};
 }
-
-void c_GM_player::GetHeadCamera(I3D_CameraProp* camera) const {
-  *camera = *REN_Get_REN_camera();
-  camera->fov = HEAD_FOV;
-  c_Vector3 head, nub;
-  if (!GetWorldBonePos(SKE_HEAD, &head) || !GetWorldBonePos(SKE_HEAD_NUB, &nub)) return;
-  camera->pos = (head + nub) * 0.5f;
-  const c_Matrix& bone = model.skel->skelet->world[SKE_HEAD];
-  camera->dir = GAM_MAT_TransformVector({0, -1, 0}, bone);
-  camera->up = GAM_MAT_TransformVector({0, 0, 1}, bone);
-  camera->dir.Normalize();
-  camera->up.Normalize();
-}
-
-bool c_GM_player::IsPointSeenByWalker(const c_Vector3& point) const {
-  if (!walkers.seen) return true;
-  I3D_CameraProp camera = *REN_Get_REN_camera();
-  camera.pos = point;
-  camera.dir = walkers.seen->pos - point;
-  camera.dir.Normalize();
-  camera.up = {0, 0, 1};
-  camera.fov = 1.5707964f;
-  camera.near_ = 0.1f;
-  camera.far_ = GAM_GetViewLimit();
-  return COM_SPO_AreVisibleInCameraOccludingData(walkers.seen, &camera);
-}
-
-void c_GM_player::LoadFaceXtl(int number) {
-  if (model.skel) ISKE_LoadXTL(model.skel, number);
-}
-void c_GM_player::LoadFaceXtl(const char* file) {
-  if (model.skel) ISKE_LoadXTL(model.skel, file);
-}
-void c_GM_player::ResetFaceXtl() { LoadFaceXtl(-1); }

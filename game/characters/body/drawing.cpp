@@ -60,8 +60,25 @@ s_Shadow ChooseShadow(const c_GM_player& p) {
 // True when he sees his own body: his hands have something else to do than to hold a weapon.
 bool SeesHimself(const c_GM_player& p) {
   if (const s_GM_veh_seat* const seat = p.link.GetSeat()) return seat->flags & SEAT_SHOWS_OCCUPANT;
-  if (p.ladder.ladder) return p.GetLadderWeight() >= 0.5f;  // before that he turns round, and his back is in the way
+  if (p.ladder.ladder)
+    return p.ladder.GetLadderWeight() >= 0.5f;  // before that he turns round, and his back is in the way
   return p.bar_move.active || p.link.type == PL_LINK_GUN;
+}
+
+bool SelectFarModel(const c_GM_player& p, s_NOD** out) {
+  static constexpr float DISTANCES[3][2] = {{60, 80}, {55, 70}, {120, 120}};  // by stance; standing still, moving
+  *out = nullptr;
+  if (!p.IsFreeToMove()) return true;
+  const u32 posture = std::min<u32>(p.stance.now, PL_PRONE);
+  if (posture != PL_PRONE && !p.model.far[posture]) return true;
+  const I3D_CameraProp& camera = *REN_Get_REN_camera();
+  if (camera.pos.Dist(p.pos) * camera.dist_scale < DISTANCES[posture][p.vel.Length2() > 1]) return true;
+  if (posture == PL_PRONE || p.GetPhase() != e_GM_pl_phase::alive) return false;
+  s_NOD* const far = p.model.far[posture];
+  far->pos->SetPos(p.pos.x, p.pos.y, p.pos.z);
+  far->pos->SetRot(0, 0, p.gait.body_yaw);
+  *out = far;
+  return true;
 }
 }  // namespace
 
@@ -79,7 +96,7 @@ void c_GM_player::Render(bool always, bool buffered) {
     return;
   }
   model.skel->replace_nod = nullptr;
-  if (SelectFarModel(&model.skel->replace_nod))
+  if (SelectFarModel(*this, &model.skel->replace_nod))
     BES_RenderNOD_iske(model.body, model.skel, model.head, model.head_skel, &hands);
 }
 
@@ -92,7 +109,7 @@ void c_GM_player::RenderShadow() {
   const s_Shadow wanted = ChooseShadow(*this);
   s_sphere around{{}, 5};
   if (wanted.kind == SHADOW_NONE || !GetWorldHipsPos(&around.center) || !REN_sphere_visible(&around)) return;
-  const float lying = _Get_CurPhaseFloat();
+  const float lying = stance._Get_CurPhaseFloat();
   const float size = lying > 1 ? 1.2f : (1 - lying) * 0.6f + 1.2f;
   const c_CameraSectorFog fog;
   if (wanted.kind == SHADOW_SIMPLE)

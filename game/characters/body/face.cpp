@@ -22,12 +22,6 @@ const char* GAM_PL_ExpressionName(u32 expression) {
   return NAMES[expression < std::size(NAMES) ? expression : u32{PL_FACE_NORMAL}];
 }
 
-bool c_GM_player::SetExpression(const char* expression, float hold, float seconds) {
-  if (!face.owner) return true;
-  face.hold_time = hold;
-  return COM_XICHT_SetXicht(model.skel->xic, expression, seconds);
-}
-
 void s_GM_pl_face::SetLookRequest(c_GM_player* at, const c_Vector3* point, float seconds, u32 looking) {
   if (!owner) return;
   eyes.look_at = at;
@@ -51,6 +45,12 @@ void s_GM_pl_face::SetExpression(u32 expression, float hold, float blend) {
   if (!owner) return;
   hold_time = hold;
   COM_XICHT_SetXicht(owner->model.skel->xic, GAM_PL_ExpressionName(expression), blend);
+}
+
+bool s_GM_pl_face::SetExpression(const char* expression, float hold, float blend) {
+  if (!owner) return true;
+  hold_time = hold;
+  return COM_XICHT_SetXicht(owner->model.skel->xic, expression, blend);
 }
 
 void s_GM_pl_face::DoTick(float dt) {
@@ -165,3 +165,15 @@ void s_GM_pl_eyes::DoTick(float dt) {
     PickRandomTarget();
   }
 }
+
+// --- lips ---
+
+void s_GM_pl_model::LoadFaceXtl(int number) const {
+  if (skel) ISKE_LoadXTL(skel, number);
+}
+
+void s_GM_pl_model::LoadFaceXtl(const char* file) const {
+  if (skel) ISKE_LoadXTL(skel, file);
+}
+
+void s_GM_pl_model::ResetFaceXtl() const { LoadFaceXtl(-1); }

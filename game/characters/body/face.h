@@ -56,6 +56,7 @@ struct s_GM_pl_face {
   void Init(c_GM_player* player);
   void DoTick(float dt);
   void SetExpression(u32 expression, float hold, float blend);
+  bool SetExpression(const char* expression, float hold, float blend);  // false = the face doesn't know it
   void UpdateEyelids();
   // The eyes follow a character or, without one, stay on a point.
   void SetLookRequest(c_GM_player* at, const c_Vector3* point, float seconds, u32 looking);

@@ -21,4 +21,9 @@ struct s_GM_pl_model {
   bool icon_asked = false;  // the icon was looked for already
   s_GM_pl_shadows* shadow = nullptr;
   s_NOD* weapon = nullptr;  // carried by the skeleton, belongs to its weapon
+
+  // Lip movements: of a text, of a file, none.
+  void LoadFaceXtl(int number) const;
+  void LoadFaceXtl(const char* file) const;
+  void ResetFaceXtl() const;
 };

@@ -4,12 +4,10 @@
 #include "base/numbers.h"
 #include "engine/core/packed_values.h"
 #include "engine/physics/prone_body.h"
-#include "engine/render/sectors.h"
-#include "engine/skeleton/attachments.h"
 #include "game/characters/player.h"
 #include "game/players/remote_state.h"
 
-u32 c_GM_player::GetDirectionCode(const c_Vector3& dir, float heading, bool strict) {
+u32 s_GM_pl_gait::GetDirectionCode(const c_Vector3& dir, float heading, bool strict) {
   const float sine = std::sin(heading), cosine = std::cos(heading);
   const float ahead = dir.x * sine + dir.y * cosine;
   const float left = dir.y * sine - dir.x * cosine;
@@ -56,7 +54,7 @@ void c_GM_player::FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState&
   way.z = 0;
   if (way.Length2() > 0.02f * 0.02f) {
     way.Normalize();
-    gait.remote_keys = GetDirectionCode(way, view.yaw, state.later.diagonal);
+    gait.remote_keys = s_GM_pl_gait::GetDirectionCode(way, view.yaw, state.later.diagonal);
     gait.remote_keys_time = std::min(gait.remote_keys_time + dt, 0.1f);
   } else if (gait.remote_keys_time > 0) {
     gait.remote_keys_time -= dt;
@@ -96,22 +94,22 @@ void Pack(const c_Vector3& middle, const c_Vector3& head, const c_Vector3& feet,
 }
 }  // namespace
 
-bool c_GM_player::PackProneNormals(s_GNT_CrawlState* out) const {
-  if (!lying.body) return false;
-  s_sphere body[3];
-  for (u32 i = 0; i < 3; i++) COM_SNEAK2_GetSphere(lying.body, i, &body[i]);
-  Pack(body[1].center, body[0].center, body[2].center, lying.normal, out);
+bool s_GM_pl_lying::PackProneNormals(s_GNT_CrawlState* out) const {
+  if (!body) return false;
+  s_sphere parts[3];
+  for (u32 i = 0; i < 3; i++) COM_SNEAK2_GetSphere(body, i, &parts[i]);
+  Pack(parts[1].center, parts[0].center, parts[2].center, normal, out);
   return true;
 }
 
-bool c_GM_player::PackReplicatedNormals(s_GNT_CrawlState* out) const {
-  if (!lying.remote) return false;
-  Pack(lying.remote_pos[0], lying.remote_pos[1], lying.remote_pos[2], lying.normal, out);
+bool s_GM_pl_lying::PackReplicatedNormals(s_GNT_CrawlState* out) const {
+  if (!remote) return false;
+  Pack(remote_pos[0], remote_pos[1], remote_pos[2], normal, out);
   return true;
 }
 
-void c_GM_player::UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b, float weight_a,
-                                     float weight_b) {
+void s_GM_pl_lying::UnpackProneNormals(const c_Vector3& at, const s_GNT_PlayerSnapshot& a,
+                                       const s_GNT_PlayerSnapshot& b, float weight_a, float weight_b) {
   if (b.mode != PL_MODE_PRONE) {
     weight_a = 1;
     weight_b = 0;
@@ -127,32 +125,11 @@ void c_GM_player::UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_
     COM_NormalChar3tocVec3(reinterpret_cast<const i8*>(&b.crawl.direction[i * 3]), &to);
     blended[i] = from * weight_a + to * weight_b;
   }
-  const c_Vector3 middle = pos + c_Vector3{0, 0, PL_LYING_RADIUS};  // the position is the ground below it
-  lying.remote_pos[0] = middle;
-  lying.remote_pos[1] = middle + blended[0];
-  lying.remote_pos[2] = middle + blended[1];
-  lying.normal = blended[2];
-  lying.normal.Normalize();
-  lying.remote = true;
-}
-
-c_SPO_Walker* c_GM_player::ReleaseWalker() {
-  c_SPO_Walker* walker = walkers.seen;
-  if (!walker) return nullptr;
-  walkers.seen = nullptr;
-  for (s_NOD* nod : {model.body, model.head, model.far[0], model.far[1]})
-    if (nod) SPO_UpdateNodSPOWalker(nod, nullptr);
-  if (model.skel) ISKE_SetWalkerAttObjs(model.skel, nullptr);
-  return walker;
-}
-
-void c_GM_player::TeleportWalker(const c_Vector3& to, u32 in_stance) {
-  if (!walkers.seen) return;
-  walkers.seen_pos = walkers.seen->pos;
-  const c_Vector3 middle = to + c_Vector3(0, 0, in_stance == PL_STAND ? 0.9f : 0.6f);
-  SPO_WALKER_Teleport(walkers.seen, &middle);
-}
-
-void c_GM_player::RestoreWalker() {
-  if (walkers.seen) SPO_WALKER_Teleport(walkers.seen, &walkers.seen_pos);
+  const c_Vector3 middle = at + c_Vector3{0, 0, PL_LYING_RADIUS};
+  remote_pos[0] = middle;
+  remote_pos[1] = middle + blended[0];
+  remote_pos[2] = middle + blended[1];
+  normal = blended[2];
+  normal.Normalize();
+  remote = true;
 }

@@ -1,87 +1,54 @@
-// How a body looks that climbs a ladder, crosses a barrier or makes an ordered move, and what its eyes see then.
+// How a body looks that climbs a ladder, crosses a barrier or makes an ordered move.
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "engine/files/block_fields.h"
-#include "engine/render/scene_draw.h"
 #include "engine/scene/ladders.h"
-#include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
 #include "game/players/snapshot.h"
 
 namespace {
-constexpr float FOV = 1.309f;
-
-c_Vector3 GetBetween(const c_GM_player& player, u32 a, u32 b) {
-  c_Vector3 first = player.pos, second = player.pos;
-  player.GetWorldBonePos(a, &first);
-  player.GetWorldBonePos(b, &second);
-  return (first + second) * 0.5f;
-}
-
 // The direction to the ladder, where the climber looks.
 c_Vector3 GetDirection(const c_BES_Ladder& ladder) { return ladder.normal * -1; }
 }  // namespace
 
-// ---- cameras ----
-
-bool c_GM_player::GetBarrierCamera(I3D_CameraProp* camera) const {
-  if (!bar_move.active) return false;
-  *camera = *REN_Get_REN_camera();
-  camera->fov = FOV;
-  camera->pos = GetBetween(*this, SKE_NECK, SKE_HEAD);
-  COM_I3DCamera_DirUp_From_RXYZ(bar_move.free_pitch, 0, -bar_move.free_yaw, &camera->dir, &camera->up);
-  return true;
-}
-
-bool c_GM_player::GetLadderCamera(I3D_CameraProp* camera) const {
-  if (!ladder.ladder) return false;
-  *camera = *REN_Get_REN_camera();
-  camera->fov = FOV;
-  camera->pos = GetBetween(*this, SKE_NECK, SKE_HEAD);
-  COM_I3DCamera_DirUp_From_RXYZ(ladder.pitch, 0, PI - ladder.ladder->heading - ladder.heading, &camera->dir,
-                                &camera->up);
-  return true;
-}
-
-bool c_GM_player::GetSpecialMoveCamera(I3D_CameraProp* camera) const {
-  if (!spec_move.active) return false;
-  GetHeadCamera(camera);
-  camera->fov = FOV;
-  return true;
-}
-
 // ---- ladders ----
 
-u32 c_GM_player::GetLadderAnimId() const {
+u32 s_GM_pl_ladder::GetLadderAnimId() const {
   static constexpr u32 NUMBERS[] = {0, 630, 631, 634, 635, 633, 632, 636, 639, 638};
-  return ladder.phase < std::size(NUMBERS) ? NUMBERS[ladder.phase] : 0;
+  return phase < std::size(NUMBERS) ? NUMBERS[phase] : 0;
 }
 
-void c_GM_player::SetLadderPhaseDuration() { ladder.length = GAM_ANIM_PlayLength(anims.GetAnim(0, GetLadderAnimId())); }
+void s_GM_pl_ladder::SetLadderPhaseDuration(const c_GM_pl_anims& anims) {
+  length = GAM_ANIM_PlayLength(anims.GetAnim(0, GetLadderAnimId()));
+}
 
-void c_GM_player::GetLadderPose(c_Vector3* out, c_Vector3* angles) const {
+void s_GM_pl_ladder::GetLadderPose(c_Vector3* out, c_Vector3* angles) const {
   *out = *angles = {};
-  if (!ladder.ladder || ladder.phase < PL_LADDER_ON_BOTTOM || ladder.phase > PL_LADDER_DOWN) return;
-  const c_BES_Ladder& at = *ladder.ladder;
-  const float done = Ratio(ladder.time, ladder.length, 1);
+  if (!ladder || phase < PL_LADDER_ON_BOTTOM || phase > PL_LADDER_DOWN) return;
+  const c_BES_Ladder& at = *ladder;
+  const float done = Ratio(time, length, 1);
   float weight = 1;
-  if (ladder.phase >= PL_LADDER_IDLE) {
-    *out = at.bottom + at.step * static_cast<float>(ladder.rung);
+  if (phase >= PL_LADDER_IDLE) {
+    *out = at.bottom + at.step * static_cast<float>(rung);
   } else {
-    *out = ladder.phase <= PL_LADDER_OFF_BOTTOM ? at.bottom : at.top;
-    weight = ladder.phase % 2 ? done : 1 - done;
+    *out = phase <= PL_LADDER_OFF_BOTTOM ? at.bottom : at.top;
+    weight = phase % 2 ? done : 1 - done;
   }
   const c_Vector3 dir = GetDirection(at);
   *angles = {-weight * std::atan2(dir.z, std::hypot(dir.x, dir.y)), 0, std::atan2(dir.x, dir.y)};
 }
 
-void c_GM_player::GetLadderRecord(s_GNT_LadderState* out) const {
-  out->ladder = ladder.ladder ? static_cast<u32>(ladder.ladder->list_index) : 0;
-  out->rung = ladder.rung;
-  out->phase = ladder.phase;
-  out->pitch = ladder.pitch;
-  out->yaw = ladder.heading;
+float s_GM_pl_ladder::GetLadderWeight() const {
+  if (phase != PL_LADDER_ON_BOTTOM && phase != PL_LADDER_ON_TOP && phase != PL_LADDER_ON_EXIT) return 1;
+  return std::min(1.0f, 2 * Ratio(time, length, 1));
+}
+
+void s_GM_pl_ladder::GetLadderRecord(s_GNT_LadderState* out) const {
+  out->ladder = ladder ? static_cast<u32>(ladder->list_index) : 0;
+  out->rung = rung;
+  out->phase = phase;
+  out->pitch = pitch;
+  out->yaw = heading;
 }
 
 static s_GM_pl_animitem& StartState(s_GM_pl_animstate* out, u32 kind) {
@@ -94,56 +61,30 @@ static s_GM_pl_animitem& StartState(s_GM_pl_animstate* out, u32 kind) {
   return item;
 }
 
-void c_GM_player::FillLadderAnimState(s_GM_pl_animstate* out) const {
+void c_GM_pl_anims::FillLadderAnimState(s_GM_pl_animstate* out) const {
   s_GM_pl_animitem& item = StartState(out, PL_ANIM_INDEX);
-  item.ref.a = GetLadderAnimId();
-  item.stream = anims.GetAnim(0, item.ref.a);
-  item.phase = ladder.time;
-  GetLadderPose(&item.place_pos, &item.place_rot);
+  item.ref.a = owner->ladder.GetLadderAnimId();
+  item.stream = GetAnim(0, item.ref.a);
+  item.phase = owner->ladder.time;
+  owner->ladder.GetLadderPose(&item.place_pos, &item.place_rot);
 }
 
 // ---- barriers and ordered moves ----
 
-bool c_GM_player::FillBarrierAnimState(s_GM_pl_animstate* out) const {
-  if (!bar_move.active) return false;
+bool c_GM_pl_anims::FillBarrierAnimState(s_GM_pl_animstate* out) const {
+  if (!owner->bar_move.active) return false;
   s_GM_pl_animitem& item = StartState(out, PL_ANIM_BARRIER);
-  item.ref.a = bar_move.type;
-  item.ref.b = bar_move.variant;
-  item.stream = bar_move.stream;
-  item.phase = bar_move.time;
-  item.place_pos = pos;
-  item.place_rot = {0, 0, view.yaw};
+  item.ref.a = owner->bar_move.type;
+  item.ref.b = owner->bar_move.variant;
+  item.stream = owner->bar_move.stream;
+  item.phase = owner->bar_move.time;
+  item.place_pos = owner->pos;
+  item.place_rot = {0, 0, owner->view.yaw};
   return true;
 }
 
-void c_GM_player::CopyNetWords(s_GNT_SpecialMove* out) const {
+void s_GM_pl_specmove::CopyNetWords(s_GNT_SpecialMove* out) const {
   // Seven bits travel: in place of a crouched move, others show the upright one.
   constexpr u32 CROUCHED = 200;
-  *out = {spec_move.start, spec_move.anim % CROUCHED, spec_move.heading,
-          spec_move.time,  spec_move.target,          spec_move.way};
-}
-
-template <class IO, class T>
-static void Layout(const IO& io, T& move) {
-  io(move.active);
-  if (!move.active) return;
-  io(move.phase, move.time, move.start_heading, move.move_heading);
-  io(move.saved_yaw, move.saved_pitch, move.free_pitch, move.free_yaw);
-  io(move.length, move.ref_stance, move.end_stance);
-  io(move.start_pos, move.target, move.end_pos, move.correction, move.type, move.variant);
-}
-
-void c_GM_player::SaveBarrierAnim(const s_SAV_Writer& out) const { Layout(out, bar_move); }
-
-void c_GM_player::LoadBarrierAnim(const s_SAV_Reader& in) {
-  bar_move = {};
-  Layout(in, bar_move);
-  if (!bar_move.active) return;
-  const auto& variants = GM_BarAnimTypes.Get(bar_move.type).variants;
-  if (variants.empty()) {
-    bar_move.active = 0;
-    return;
-  }
-  if (bar_move.variant >= variants.size()) bar_move.variant = 0;
-  bar_move.stream = variants[bar_move.variant].stream;
+  *out = {start, anim % CROUCHED, heading, time, target, way};
 }

@@ -32,18 +32,18 @@ bool UseQuickKeys(c_GM_player* player) {
   return false;
 }
 
-void Choose(c_GM_player* player, u32 choice) {
-  if (GNT_game.IsMultiplayer()) return GM_level.ChooseCommandMenuItem(player, choice);
+}  // namespace
+
+void c_GM_player::ChooseCommand(u32 choice) {
+  if (GNT_game.IsMultiplayer()) return GM_level.ChooseCommandMenuItem(this, choice);
   GM_hud.CloseCommandMenu();
   if (choice == CHOICE_MEDIC)
-    player->CallMedic();
+    CallMedic();
   else if (choice == CHOICE_AMMO)
-    player->AskNearestForAmmo();
+    AskNearestForAmmo();
   else
     GM_level_script.RaiseCommandEvent(choice);
 }
-
-}  // namespace
 
 void c_GM_player::DoTick_CommandMenu(s_GM_pl_input* input) {
   // A record that nobody filled means that the keys belong to a game menu.
@@ -57,7 +57,7 @@ void c_GM_player::DoTick_CommandMenu(s_GM_pl_input* input) {
     GM_hud.CloseCommandMenu();
     pl_flags |= PL_AIM_LATCH;
   } else if (GM_hud.menus[HUD_MENU_COMMANDS].GetChosen(&index, &choice)) {
-    Choose(this, choice);
+    ChooseCommand(choice);
     pl_flags |= PL_FIRE_LATCH;
   } else {
     GM_hud.OpenCommandMenu(this, true);
@@ -68,7 +68,7 @@ void c_GM_player::DoTick_CommandMenu(s_GM_pl_input* input) {
 void c_GM_player::DoTick_MedicRequest(const s_GM_pl_input& input) {
   if (input.call_medic && CanBeHealed())
     RequestMedic();
-  else if (input.call_medic && link.type != PL_LINK_NONE && health.Now() < 0.99f * GetHealableHealth())
+  else if (input.call_medic && link.type != PL_LINK_NONE && health.Now() < 0.99f * health.Healable())
     GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(TEXT_LEAVE_FIRST), 5, 0xFFFFFFFF);
-  if (input.call_ammo && CouldAmmoBeRefilled()) CallForAmmo();
+  if (input.call_ammo && inventory.CouldAmmoBeRefilled()) CallForAmmo();
 }

@@ -174,7 +174,7 @@ void FreeHand(c_GM_player_pc_teamcmd* orders) {
   if (orders->stored_weapon) return;
   if (const c_weap* const weapon = orders->owner->GetCurWeapon()) {
     orders->stored_weapon = weapon->type->id;
-    orders->owner->HolsterWeapon(false, false);
+    orders->owner->inventory.HolsterWeapon(false, false);
   }
   GM_hud.squad.SetFade(true, 0.2f);
 }
@@ -261,8 +261,8 @@ void c_GM_player_pc_teamcmd::RestoreWeapon() {
   hold_time = 0;
   if (gesture_time > 0) return;
   s_GM_pl_weapsel place;
-  if (stored_weapon && owner->FindWeaponSlot(stored_weapon, &place.slot, &place.index))
-    owner->ChangeWeapon(&place, false, false, 0);
+  if (stored_weapon && owner->inventory.FindWeaponSlot(stored_weapon, &place.slot, &place.index))
+    owner->inventory.ChangeWeapon(&place, false, false, 0);
   stored_weapon = 0;
   if (overlay_time == 0) GM_hud.squad.SetFade(false, 0.2f);
 }

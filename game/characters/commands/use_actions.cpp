@@ -86,7 +86,7 @@ bool OfferHelp(c_GM_player* p, const c_GM_player& other, u32* icon, s_GM_pl_prom
     *icon = PL_ICON_MEDIC;
     return Offer(prompt, PL_USE_MEDIC, 0, WTXT_Get(TEXT_MEDIC));
   }
-  if (CanBeAsked(other, AMMO_REQUEST) && other.HasAmmoSupplies(true) && p->CouldAmmoBeRefilled()) {
+  if (CanBeAsked(other, AMMO_REQUEST) && other.HasAmmoSupplies(true) && p->inventory.CouldAmmoBeRefilled()) {
     *icon = PL_ICON_AMMO;
     return Offer(prompt, PL_USE_AMMO, 0, WTXT_Get(TEXT_AMMO));
   }
@@ -130,7 +130,7 @@ bool OfferItem(c_GM_player* p, const c_Vector3& eye, const c_Vector3& dir, u32* 
   if (p->pickups.IsWaiting()) return true;
   u32 swap = 0;
   const uptr object = reinterpret_cast<uptr>(item);
-  switch (p->CanUseItem(item, &swap)) {
+  switch (p->inventory.CanUseItem(item, &swap)) {
     case PL_ITEM_UNUSABLE:
       return false;
     case PL_ITEM_NOTHING:
@@ -215,10 +215,10 @@ bool c_GM_player::FindUseActions(u32* icon, s_GM_pl_prompt* prompt) {
   return OfferOnFoot(this, icon, prompt);
 }
 
-void c_GM_player::SetInteraction(const s_SC_P_Interaction* record) {
-  interaction.count = 0;
+void s_GM_pl_interaction::SetInteraction(const s_SC_P_Interaction* record) {
+  count = 0;
   if (!record) return;
-  interaction.range = record->range == 0 ? 4 : record->range;
-  interaction.count = std::min<u32>(record->count, std::size(interaction.text));
-  std::copy_n(record->texts, std::size(interaction.text), interaction.text);
+  range = record->range == 0 ? 4 : record->range;
+  count = std::min<u32>(record->count, std::size(text));
+  std::copy_n(record->texts, std::size(text), text);
 }

@@ -4,6 +4,7 @@
 
 #include "base/format.h"
 #include "engine/core/texts.h"
+#include "game/ai/agent.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
@@ -128,10 +129,10 @@ void c_GM_player::DoTick_UsePrompt(bool pressed, bool held) {
 
 static void TakeItem(c_GM_player* p, s_GM_item* item) {
   u32 swap = 0;
-  const u32 use = p->CanUseItem(item, &swap);
+  const u32 use = p->inventory.CanUseItem(item, &swap);
   if (use <= PL_ITEM_NOTHING) return;
-  if ((use == PL_ITEM_SWAP_WEAPON || use == PL_ITEM_SWAP_AMMO) && !p->DropWeapon(swap)) return;
-  p->RequestItem(item, use, false);
+  if ((use == PL_ITEM_SWAP_WEAPON || use == PL_ITEM_SWAP_AMMO) && !p->inventory.DropWeapon(swap)) return;
+  p->inventory.RequestItem(item, use, false);
 }
 
 static void UseDoor(c_GM_player* p, float strength) {
@@ -146,6 +147,13 @@ static void GiveUp(c_GM_player* p) {
   p->pl_flags |= PL_COMA_ACTION_USED;
   GNT_SendToServer(CLN_COMA_DOEND, s_MSG_Player{u16(p->GetNetID())});
   GNT_main.client->local.press_fire_timer = GIVE_UP_TIME;
+}
+
+static void RequestGunnerAI() {
+  c_GM_player* const gunner = GM_hud.GetWatchedPlayer();
+  if (gunner && gunner->ai && gunner->GetPhase() == e_GM_pl_phase::alive && gunner->link.type == PL_LINK_GUN &&
+      gunner->ai->props.mwpRange > 0)
+    gunner->ai->gunner.GiveUpGun();
 }
 
 void c_GM_player::DoUse(const s_GM_pl_prompt& prompt, i32 choice) {

@@ -38,41 +38,8 @@ namespace {
 constexpr u32 SPEECH_BLAST = 3, SPEECH_SHOT_BY_PLAYER = 55;
 constexpr u32 GOD_MODE_SOUND = 506;
 
-// One blow on its way through the rules.
-struct s_Blow {
-  s_GM_pl_hit hit;
-  u32 kind = 0;
-  float damage = 0;
-  e_GM_pl_phase before{};
-  bool forced = false;     // a death that has been decided
-  bool by_friend = false;  // the player's own fire on a soldier of his side
-  i32 score = 0;
-};
-
 bool IsPlayersFriendlyFire(const c_GM_player& victim, const c_GM_player* attacker) {
   return !GNT_game.IsMultiplayer() && victim.ai && attacker && attacker->IsLocalHuman() && !victim.IsEnemy(attacker);
-}
-
-// What is left of the damage when it reaches the body; 0: nothing happens.
-float ApplyFactors(c_GM_player* victim, s_Blow* blow) {
-  c_GM_player* const attacker = blow->hit.attacker;
-  const bool own = attacker == victim;
-  float d = blow->damage;
-  // Falls and drowning have their victim as attacker: no setting protects from them.
-  if (!blow->forced && attacker && !victim->IsEnemy(attacker) && (!own || blow->kind == PL_DAMAGE_WEAPON))
-    d *= GNT_GetFriendlyFireFactor();
-  if (IsPlayersFriendlyFire(*victim, attacker) && d > 0) {
-    blow->by_friend = true;
-    GM_flow->AddFriendlyFire(d / victim->health.Full(), victim);
-  }
-  if (attacker && !blow->forced) d *= attacker->health.GetDealtFactor();
-  const u32 part = std::min(blow->hit.part, PL_PARTS - 1);
-  if (!blow->forced) {
-    const bool careless = blow->by_friend && (victim->ai->mode == AI_PEACE || victim->ai->mode == AI_SCRIPT);
-    if (!careless) d *= victim->health.GetTakenFactor();
-    d = victim->health.Wound(part, d);
-  }
-  return d > 0 ? d : 0;
 }
 
 // Shows on the squad's list that one of the player's own men is down.
@@ -92,15 +59,6 @@ bool IsSavedByGodMode(c_GM_player* victim) {
   return true;
 }
 
-void React(c_GM_player* victim, const s_Blow& blow, float health_before) {
-  const auto crosses = [&](float share) {
-    const float limit = victim->health.Full() * share;
-    return health_before >= limit && victim->health.Now() < limit;
-  };
-  if (blow.damage > victim->health.Full() * 0.1f || crosses(0.99f) || crosses(0.4f))
-    victim->PlayHitReaction(blow.hit.zone, blow.hit.dir);
-}
-
 // Ends a coma at once after a hit that leaves nothing to save.
 void EndHopelessComa(c_GM_player* victim, const s_GM_pl_hit& hit) {
   if (victim->GetPhase() != e_GM_pl_phase::coma) return;
@@ -109,128 +67,117 @@ void EndHopelessComa(c_GM_player* victim, const s_GM_pl_hit& hit) {
     victim->health.Set(-(victim->health.Full() + 1));
 }
 
-void CryOut(c_GM_player* victim, const s_Blow& blow) {
-  if (!blow.hit.silent || victim->health.Now() < 0) GAM_CryOut(victim, blow.damage);
-  c_GM_player* const attacker = blow.hit.attacker;
-  if (attacker && attacker->IsLocalHuman() && victim->IsEnemy(attacker))
-    GM_GenSpeech.PlayLater(SPEECH_SHOT_BY_PLAYER, victim, 0.6f + GAM_FRandSym(0.2f), attacker);
-}
-
 c_GM_PL_script* GetScript(const c_GM_player& player) {
   return player.gnt_player ? player.gnt_player->info.script : nullptr;
 }
 c_GNT_player* GetNetPlayer(const c_GM_player* player) { return player ? player->gnt_player : nullptr; }
 
-// Points, statistics and the line that everybody reads. Answers whether it was the kill of a friend.
-bool CreditKill(c_GM_player* victim, s_Blow* blow, bool in_coma) {
-  c_GM_player* const killer = blow->hit.attacker;
-  const s_GM_pl_hit& hit = blow->hit;
-  if (killer && (victim->IsEnemy(killer) || (GNT_game.IsMultiplayer() && hit.excused))) {
-    killer->KillRemark(victim, hit.weapon);
-    if (c_GM_AiGroup* const group = killer->GetAIGroup()) group->OnMemberKill(victim);
-  }
-  if (!GNT_game.IsMpServer()) return false;
+}  // namespace
 
-  const u32 killer_id = killer ? killer->GetNetID() : 0;
-  blow->score = victim->hits->pending.score = GNT_ScoreKill(*victim, hit, blow->kind, in_coma);
-  if (!hit.excused) GM_hud.ShowTeamKillPrompt(victim->GetNetID(), killer_id);
-  victim->ReportKill(killer_id, hit.weapon, hit.excused, hit.part == PL_PART_HEAD && !hit.silent, blow->score);
+// One blow on its way through the rules.
+struct c_GM_player::s_Blow {
+  c_GM_player* victim;
+  s_GM_pl_hit hit;
+  u32 kind = 0;
+  bool forced = false;  // a death that has been decided
 
-  return GNT_CountKill(*victim, hit);
-}
+  void Strike();
+  float ApplyFactors();
+  void React(float health_before) const;
+  void CryOut() const;
+  void Collect(bool was_alive, bool phase_changed) const;
+  void ChangePhase();
+  bool CreditKill(bool in_coma);
 
-void ChangePhase(c_GM_player* victim, s_Blow* blow) {
-  c_GM_player* const attacker = blow->hit.attacker;
-  if (blow->by_friend) GM_flow->OnFriendLost(victim);
-  const bool dead = victim->GetPhase() == e_GM_pl_phase::dead;
-  if (dead) GNT_CountDeath(*victim);
-  if (blow->before == e_GM_pl_phase::coma) {
-    victim->Die(&blow->hit, true);
-    return GNT_OnDeathInComa(*victim);
-  }
-  const bool team_kill = CreditKill(victim, blow, !dead);
-  if (victim->link.type == PL_LINK_NONE && !team_kill) victim->DropWeaponsOnDeath(!dead);
-  c_Vector3 from;
-  if (attacker && attacker->GetWorldHeadPos(&from)) AlertNearPlayerHit(victim, attacker, &from);
-  victim->Die(&blow->hit, false);
-  if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Killed(GetNetPlayer(attacker));
-}
+  float damage = 0;
+  e_GM_pl_phase before{};
+  bool by_friend = false;  // the player's own fire on a soldier of his side
+  i32 score = 0;
+};
 
-void Strike(c_GM_player* victim, s_Blow* blow) {
-  s_GM_pl_hit& hit = blow->hit;
-  blow->before = victim->GetPhase();
-  if (blow->before == e_GM_pl_phase::dead) return;
-  blow->damage = victim->GetHitDamage(&hit);
-  if (blow->before == e_GM_pl_phase::coma && victim->pl_flags & PL_NO_BLEEDING && !blow->forced) {
-    if (IsPlayersFriendlyFire(*victim, hit.attacker) && blow->damage > 0)
-      GM_flow->AddFriendlyFire(blow->damage / victim->health.Full() * 0.3f, victim);
+void c_GM_player::s_Blow::Strike() {
+  before = victim->GetPhase();
+  if (before == e_GM_pl_phase::dead) return;
+  damage = hit.use_alt ? hit.alt_damage : hit.damage;
+  if (before == e_GM_pl_phase::coma && victim->pl_flags & PL_NO_BLEEDING && !forced) {
+    if (IsPlayersFriendlyFire(*victim, hit.attacker) && damage > 0)
+      GM_flow->AddFriendlyFire(damage / victim->health.Full() * 0.3f, victim);
     return;
   }
-  if (blow->kind != PL_DAMAGE_FORCED && GNT_IsProtected(*victim)) return;
-  blow->damage = ApplyFactors(victim, blow);
-  if (!(blow->damage > 0)) return;
-  GNT_CountHit(*victim, hit, blow->damage);
+  if (kind != PL_DAMAGE_FORCED && GNT_IsProtected(*victim)) return;
+  damage = ApplyFactors();
+  if (!(damage > 0)) return;
+  GNT_CountHit(*victim, hit, damage);
 
   const float health_before = victim->health.Now();
-  victim->DrainStamina(blow->damage);
-  victim->health.Lose(blow->damage);
-  if (victim->health.Now() <= 0 && victim->pl_flags & PL_NO_BLEEDING && !blow->forced) {
+  victim->stamina.DrainStamina(damage, victim->health.Full());
+  victim->health.Lose(damage);
+  if (victim->health.Now() <= 0 && victim->pl_flags & PL_NO_BLEEDING && !forced) {
     victim->health.Set(-1);
     hit.force *= 0.35f;
     ShowOnSquadList(victim);
   }
   if (IsSavedByGodMode(victim)) return;
-  React(victim, *blow, health_before);
+  React(health_before);
   EndHopelessComa(victim, hit);
-  CryOut(victim, *blow);
+  CryOut();
 
-  const bool was_alive = blow->before == e_GM_pl_phase::alive;
-  const bool changed = victim->GetPhase() != blow->before;
+  const bool was_alive = before == e_GM_pl_phase::alive;
+  const bool changed = victim->GetPhase() != before;
   if (hit.silent)
-    victim->AccumulateHit(victim->health.Now(), blow->damage, hit, was_alive, changed);
+    Collect(was_alive, changed);
   else
-    victim->PainReaction(blow->damage, hit.dir);
+    victim->PainReaction(damage, hit.dir);
   if (changed) {
-    ChangePhase(victim, blow);
+    ChangePhase();
   } else {
     if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Hit(GetNetPlayer(hit.attacker));
     if (victim->ai) victim->ai->OnDamaged(&hit);
   }
-  if (!hit.silent) GNT_TellHit(*victim, {victim->health.Now(), blow->damage, was_alive, changed, blow->score, hit});
+  if (!hit.silent) GNT_TellHit(*victim, {victim->health.Now(), damage, was_alive, changed, score, hit});
 }
 
-}  // namespace
-
-float c_GM_player::GetHitDamage(const s_GM_pl_hit* hit) const {
-  if (GetPhase() == e_GM_pl_phase::dead) return 0;
-  return hit->use_alt ? hit->alt_damage : hit->damage;
+// What is left of the damage when it reaches the body; 0: nothing happens.
+float c_GM_player::s_Blow::ApplyFactors() {
+  c_GM_player* const attacker = hit.attacker;
+  const bool own = attacker == victim;
+  float d = damage;
+  // Falls and drowning have their victim as attacker: no setting protects from them.
+  if (!forced && attacker && !victim->IsEnemy(attacker) && (!own || kind == PL_DAMAGE_WEAPON))
+    d *= GNT_GetFriendlyFireFactor();
+  if (IsPlayersFriendlyFire(*victim, attacker) && d > 0) {
+    by_friend = true;
+    GM_flow->AddFriendlyFire(d / victim->health.Full(), victim);
+  }
+  if (attacker && !forced) d *= attacker->health.GetDealtFactor();
+  const u32 part = std::min(hit.part, PL_PARTS - 1);
+  if (!forced) {
+    const bool careless = by_friend && (victim->ai->mode == AI_PEACE || victim->ai->mode == AI_SCRIPT);
+    if (!careless) d *= victim->health.GetTakenFactor();
+    d = victim->health.Wound(part, d);
+  }
+  return d > 0 ? d : 0;
 }
 
-void c_GM_player::ApplyDamage(const s_GM_pl_hit* hit, u32 kind) {
-  s_Blow blow;
-  blow.hit = *hit;
-  blow.kind = kind;
-  last_attacker = hit->attacker;
-  Strike(this, &blow);
+void c_GM_player::s_Blow::React(float health_before) const {
+  const auto crosses = [&](float share) {
+    const float limit = victim->health.Full() * share;
+    return health_before >= limit && victim->health.Now() < limit;
+  };
+  if (damage > victim->health.Full() * 0.1f || crosses(0.99f) || crosses(0.4f))
+    victim->PlayHitReaction(hit.zone, hit.dir);
 }
 
-c_GM_pl_hits::c_GM_pl_hits() : hits(std::make_unique<s_GM_pl_hits>()) {}
-c_GM_pl_hits::~c_GM_pl_hits() = default;
-c_GM_pl_hits& c_GM_pl_hits::operator=(c_GM_pl_hits&&) noexcept = default;
-
-void c_GM_player::Kill(c_GM_player* attacker, u32 weapon, float damage) {
-  s_Blow blow;
-  blow.forced = true;
-  blow.kind = PL_DAMAGE_FORCED;
-  blow.hit.attacker = attacker;
-  blow.hit.weapon = weapon;
-  blow.hit.damage = damage;
-  Strike(this, &blow);
+void c_GM_player::s_Blow::CryOut() const {
+  if (!hit.silent || victim->health.Now() < 0) GAM_CryOut(victim, damage);
+  c_GM_player* const attacker = hit.attacker;
+  if (attacker && attacker->IsLocalHuman() && victim->IsEnemy(attacker))
+    GM_GenSpeech.PlayLater(SPEECH_SHOT_BY_PLAYER, victim, 0.6f + GAM_FRandSym(0.2f), attacker);
 }
 
-void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, bool was_alive,
-                                bool phase_changed) {
-  s_GM_pl_pendinghit& pending = hits->pending;
+// Reported with the others of this frame.
+void c_GM_player::s_Blow::Collect(bool was_alive, bool phase_changed) const {
+  s_GM_pl_pendinghit& pending = victim->hits->pending;
   if (pending.damage == 0) {
     pending.was_alive = was_alive;
     pending.phase_changed = phase_changed;
@@ -239,8 +186,62 @@ void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hi
     pending.phase_changed = true;
   }
   pending.damage += damage;
-  pending.health = new_health;
+  pending.health = victim->health.Now();
   pending.hit = hit;
+}
+
+void c_GM_player::s_Blow::ChangePhase() {
+  c_GM_player* const attacker = hit.attacker;
+  if (by_friend) GM_flow->OnFriendLost(victim);
+  const bool dead = victim->GetPhase() == e_GM_pl_phase::dead;
+  if (dead) GNT_CountDeath(*victim);
+  if (before == e_GM_pl_phase::coma) {
+    victim->Die(&hit, true);
+    return GNT_OnDeathInComa(*victim);
+  }
+  const bool team_kill = CreditKill(!dead);
+  if (victim->link.type == PL_LINK_NONE && !team_kill) victim->inventory.DropWeaponsOnDeath(!dead);
+  c_Vector3 from;
+  if (attacker && attacker->GetWorldHeadPos(&from)) AlertNearPlayerHit(victim, attacker, &from);
+  victim->Die(&hit, false);
+  if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Killed(GetNetPlayer(attacker));
+}
+
+// Points, statistics and the line that everybody reads. Answers whether it was the kill of a friend.
+bool c_GM_player::s_Blow::CreditKill(bool in_coma) {
+  c_GM_player* const killer = hit.attacker;
+  if (killer && (victim->IsEnemy(killer) || (GNT_game.IsMultiplayer() && hit.excused))) {
+    killer->KillRemark(victim, hit.weapon);
+    if (c_GM_AiGroup* const group = killer->GetAIGroup()) group->OnMemberKill(victim);
+  }
+  if (!GNT_game.IsMpServer()) return false;
+
+  const u32 killer_id = killer ? killer->GetNetID() : 0;
+  score = victim->hits->pending.score = GNT_ScoreKill(*victim, hit, kind, in_coma);
+  if (!hit.excused) GM_hud.ShowTeamKillPrompt(victim->GetNetID(), killer_id);
+  victim->ReportKill(killer_id, hit.weapon, hit.excused, hit.part == PL_PART_HEAD && !hit.silent, score);
+
+  return GNT_CountKill(*victim, hit);
+}
+
+void c_GM_player::ApplyDamage(const s_GM_pl_hit* hit, u32 kind) {
+  last_attacker = hit->attacker;
+  s_Blow blow{this, *hit, kind};
+  blow.Strike();
+}
+
+c_GM_pl_hits::c_GM_pl_hits() : hits(std::make_unique<s_GM_pl_hits>()) {}
+c_GM_pl_hits::~c_GM_pl_hits() = default;
+c_GM_pl_hits& c_GM_pl_hits::operator=(c_GM_pl_hits&&) noexcept = default;
+
+void c_GM_player::Kill(c_GM_player* attacker, u32 weapon, float damage) {
+  constexpr bool FORCED = true;
+  s_GM_pl_hit hit;
+  hit.attacker = attacker;
+  hit.weapon = weapon;
+  hit.damage = damage;
+  s_Blow blow{this, hit, PL_DAMAGE_FORCED, FORCED};
+  blow.Strike();
 }
 
 void c_GM_player::FlushPendingHit(bool excused) {
@@ -281,7 +282,7 @@ void c_GM_player::PlayHitReaction(u32 zone, const c_Vector3& dir) {
   }
   if (stance.now == PL_CROUCH) number += 200;
   if (c_ske_stream* const jerk = anims.FindAnim(number))
-    SetBusyAction(PL_BUSY_ALL, anims.PlayUserAnim(jerk, 0.1f, 0.1f, 1, 0, nullptr, 0, PL_OVERLAY_BODY, 0));
+    busy.Start(PL_BUSY_ALL, anims.PlayUserAnim(jerk, 0.1f, 0.1f, 1, 0, nullptr, 0, PL_OVERLAY_BODY, 0));
 }
 
 // --- blasts and falls ---
@@ -352,10 +353,8 @@ void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
 
 // --- healing ---
 
-void c_GM_player::RestoreHealth() { health.Restore(); }
-
 bool c_GM_player::CanBeHealed() const {
-  return link.type == PL_LINK_NONE && health.Now() < 0.99f * GetHealableHealth() && GetPhase() != e_GM_pl_phase::dead;
+  return link.type == PL_LINK_NONE && health.Now() < 0.99f * health.Healable() && GetPhase() != e_GM_pl_phase::dead;
 }
 
 void c_GM_player::SetHealthPending() {
@@ -365,16 +364,16 @@ void c_GM_player::SetHealthPending() {
 }
 
 // On harder levels a part of what is healed stays lost.
-void c_GM_player::AddKeptDamage(float value) {
-  if (GNT_game.IsMultiplayer() || !IsLocalHuman() || !GM_rules.difficulty) return;
-  health.Keep((GM_rules.difficulty == GM_NORMAL ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f));
+static void AddKeptDamage(c_GM_player* p, float value) {
+  if (GNT_game.IsMultiplayer() || !p->IsLocalHuman() || !GM_rules.difficulty) return;
+  p->health.Keep((GM_rules.difficulty == GM_NORMAL ? 0.1f : 0.25f) * std::max(p->health.Healable() - value, 0.0f));
 }
 
 bool c_GM_player::Heal(bool from_coma) {
   const e_GM_pl_phase phase = GetPhase();
   if (phase == e_GM_pl_phase::dead || (!from_coma && phase != e_GM_pl_phase::alive)) return false;
   if (phase == e_GM_pl_phase::coma) {
-    AddKeptDamage(0);
+    AddKeptDamage(this, 0);
     WakeFromComa();
     if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_HealedFromComa();
   }
@@ -382,11 +381,11 @@ bool c_GM_player::Heal(bool from_coma) {
     health.Set(std::min(health.Full(), health.Now() + health.Full() * 0.5f));
     return true;
   }
-  AddKeptDamage(health.Now());
+  AddKeptDamage(this, health.Now());
   health.Heal();
   return true;
 }
 
 void c_GM_player::RequestHealth(float value) {
-  if (GetPhase() == e_GM_pl_phase::alive) health.Request(std::min(value, GetHealableHealth()));
+  if (GetPhase() == e_GM_pl_phase::alive) health.Request(std::min(value, health.Healable()));
 }

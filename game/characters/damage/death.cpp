@@ -105,7 +105,7 @@ s_Fall ChooseFall(const c_GM_player& p, const s_GM_pl_hit* hit, u32 detail, bool
 
 bool StartRagdoll(c_GM_player* p, const s_GM_pl_hit* hit) {
   if (!p->model.skel) return false;
-  p->ReleaseExtraColObject();
+  p->fallen.ReleaseExtraColObject();
   if (!hit) return SKE_DieNow(p->model.skel->skelet, nullptr);
   const c_Vector3 push = hit->dir * hit->force;
   return SKE_DieNow(p->model.skel->skelet, &push);
@@ -130,7 +130,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, bool from_coma) {
     fall = ChooseFall(*this, hit, GetDetail(*this, from_coma), in_coma);
   }
   if (fall.thrown) {
-    StartFallingBody(hit->dir, hit->force);
+    fallen.StartFallingBody(pos, hit->dir, hit->force);
     anims.death_anim = ANIM_THROWN;
   }
   ReleaseAlive(true, in_coma);
@@ -147,14 +147,14 @@ void c_GM_player::LieDown(bool sinks) {
     fallen.sinking = 0;
     pos = ground;
   }
-  if (GetPhase() == e_GM_pl_phase::coma) CreateCorpseBody(pos, view.yaw);
+  if (GetPhase() == e_GM_pl_phase::coma) fallen.CreateCorpseBody(pos, view.yaw, collision.shape);
 }
 
 void c_GM_player::TakeRemoteHit(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker, u32 weapon) {
   const e_GM_pl_phase before = GetPhase();
   const float damage = health.Now() - new_health;
   PainReaction(damage, push);
-  if (damage > 0) DrainStamina(damage);
+  if (damage > 0) stamina.DrainStamina(damage, health.Full());
   health.Set(new_health);
   if (damage > 0 && before != e_GM_pl_phase::dead) GAM_CryOut(this, damage);
   if (health.Now() > 0) return;
@@ -187,7 +187,7 @@ void c_GM_player::WakeFromComa() {
   // Getting up takes time even without its animation: a weapon is taken when the time runs out.
   fallen.stand_up_time = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);
   const s_GM_pl_weapsel empty_hands;
-  ChangeWeapon(&empty_hands, false, false, 0);
+  inventory.ChangeWeapon(&empty_hands, false, false, 0);
   anims.DoTick(0.1f, &anims.anim_input, 1);
   RejoinSquad(this);
 }
@@ -222,7 +222,7 @@ void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
   const bool sinks = !(state_flags & PL_SWIMMING);
   if (sinks && GM_PL_FindGroundToLieOn(told).Dist2(pos) < NEARBY * NEARBY) return;  // he still falls there
   pos = told;
-  ReleaseExtraColObject();
+  fallen.ReleaseExtraColObject();
   LieDown(sinks);
 }
 
@@ -268,7 +268,7 @@ static void EndFlight(c_GM_player* p, const c_Vector3& velocity) {
       return;
     }
   }
-  p->ReleaseExtraColObject();
+  p->fallen.ReleaseExtraColObject();
   if (p->model.skel) SKE_DieNow(p->model.skel->skelet, &velocity);
 }
 
@@ -294,9 +294,4 @@ void c_GM_player::DoTick_FlyAway(float dt) {
     velocity.z -= 20 * dt;
   }
   fallen.flying->dir = velocity;
-}
-
-void c_GM_player::StoreVehicleCamera(s_NOD* node) {
-  fallen.seat_place = std::make_unique<c_Matrix>();
-  node->pos->ComputeWorldMatrix(fallen.seat_place.get());
 }

@@ -35,4 +35,6 @@ struct s_GM_pl_hits {
   s_GM_pl_hit blows;  // by objects, collected until the next tick
   s_GM_pl_hit touch;  // of the contact that is being reported
   s_GM_pl_pendinghit pending;
+
+  void MergeHeavyPush(c_GM_player* responsible);  // the touch becomes a blow
 };

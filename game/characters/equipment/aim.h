@@ -4,6 +4,8 @@
 #include "base/types.h"
 #include "game/characters/view/view_effects.h"
 
+struct s_GM_RecoilForce;
+
 struct s_GM_pl_aim {
   float weight = 0;   // 1 = through the sights
   float posture = 0;  // the same, but a blocked weapon doesn't lower it
@@ -15,4 +17,7 @@ struct s_GM_pl_recoil {
   float spread = 0;
   float shot_kick = 0;
   s_GM_pl_upforce climb;
+
+  float GetSpread() const;
+  void StartWeaponKick(const s_GM_RecoilForce* kick);
 };

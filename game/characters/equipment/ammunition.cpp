@@ -15,7 +15,6 @@
 #include "game/weapons/weapon_system.h"
 
 namespace {
-constexpr u32 MOST_SENT = 4095;  // counts travel in 12 bits
 
 const s_GM_AmmoType* GetType(u32 ammo) { return ammo < PL_AMMO_TYPES ? GM_weapons.GetAmmoType(ammo) : nullptr; }
 
@@ -44,9 +43,9 @@ void FillUp(c_GM_player* player, const std::vector<u32>& kinds) {
     player->inventory.ammo[ammo] = static_cast<i32>(most);
     const u32 weapon = static_cast<u32>(GetType(ammo)->weapon);
     s_GM_pl_weapsel place;
-    if (most && weapon && !player->HasWeapon(weapon) && player->AddWeapon(weapon) &&
-        player->FindWeaponSlot(weapon, &place.slot, &place.index))
-      player->StartWeaponTake(place);
+    if (most && weapon && !player->inventory.HasWeapon(weapon) && player->inventory.AddWeapon(weapon) &&
+        player->inventory.FindWeaponSlot(weapon, &place.slot, &place.index))
+      player->inventory.StartWeaponTake(place);
   }
 }
 
@@ -56,7 +55,8 @@ u32 DropRounds(const c_GM_player& player, u32 ammo, u32 weapon) {
   if (!item_type) return 0;
   const u32 in_item = GM_items.GetType(item_type)->ammo_count;
   if (!in_item) return 0;
-  const u32 count = std::min(player.GetAmmo(ammo) / in_item, static_cast<u32>(std::max(GetType(ammo)->drop_cap, 0)));
+  const u32 count =
+      std::min(player.inventory.GetAmmo(ammo) / in_item, static_cast<u32>(std::max(GetType(ammo)->drop_cap, 0)));
   u32 dropped = 0;
   for (u32 i = 0; i < count; i++) {
     c_Vector3 place;
@@ -75,111 +75,107 @@ u32 DropRounds(const c_GM_player& player, u32 ammo, u32 weapon) {
 }
 }  // namespace
 
-bool c_GM_player::CarriesAmmoUser(u32 type) const {
+bool s_GM_pl_inventory::CarriesAmmoUser(u32 type) const {
   bool found = false;
-  ForEachKind(*this, [&](u32 ammo_kind) { found |= ammo_kind == type; });
+  ForEachKind(*owner, [&](u32 ammo_kind) { found |= ammo_kind == type; });
   return found;
 }
 
-u32 c_GM_player::GetAmmo(u32 type) const {
-  return type < PL_AMMO_TYPES ? static_cast<u32>(std::max(inventory.ammo[type], 0)) : 0;
+u32 s_GM_pl_inventory::GetAmmo(u32 type) const {
+  return type < PL_AMMO_TYPES ? static_cast<u32>(std::max(ammo[type], 0)) : 0;
 }
 
-bool c_GM_player::SetAmmo(u32 type, i32 count, bool take) {
+bool s_GM_pl_inventory::SetAmmo(u32 type, i32 amount, bool take) {
   const s_GM_AmmoType* known = GetType(type);
   if (!known) return false;
-  inventory.ammo[type] = std::max(count, 0);
-  if (count > 0 && known->weapon) GiveWeapon(static_cast<u32>(known->weapon), take);
+  ammo[type] = std::max(amount, 0);
+  if (amount > 0 && known->weapon) GiveWeapon(static_cast<u32>(known->weapon), take);
   return true;
 }
 
-void c_GM_player::AddAllAmmo(bool only_for_carried) {
-  if (only_for_carried) return FillUp(this, ListKinds(*this, false));
+void s_GM_pl_inventory::AddAllAmmo(bool only_for_carried) {
+  if (only_for_carried) return FillUp(owner, ListKinds(*owner, false));
   for (u32 type = 0; type < PL_AMMO_TYPES; type++)
-    SetAmmo(type, static_cast<i32>(GM_weapons.GetAmmoMax(type, gnt_player)), false);
+    SetAmmo(type, static_cast<i32>(GM_weapons.GetAmmoMax(type, owner->gnt_player)), false);
 }
 
-void c_GM_player::RefillAmmo() { FillUp(this, ListKinds(*this, true)); }
+void s_GM_pl_inventory::RefillAmmo() { FillUp(owner, ListKinds(*owner, true)); }
 
-bool c_GM_player::CouldAmmoBeRefilled() const {
-  for (const u32 type : ListKinds(*this, true))
-    if (GetAmmo(type) < GM_weapons.GetAmmoMax(type, gnt_player)) return true;
+bool s_GM_pl_inventory::CouldAmmoBeRefilled() const {
+  for (const u32 type : ListKinds(*owner, true))
+    if (GetAmmo(type) < GM_weapons.GetAmmoMax(type, owner->gnt_player)) return true;
   return false;
 }
 
-float c_GM_player::GetMissingAmmo() const {
+float s_GM_pl_inventory::GetMissingAmmo() const {
   float missing = 0;
-  for (const u32 type : ListKinds(*this, true))
-    if (const u32 most = GM_weapons.GetAmmoMax(type, gnt_player))
+  for (const u32 type : ListKinds(*owner, true))
+    if (const u32 most = GM_weapons.GetAmmoMax(type, owner->gnt_player))
       missing += 1 - static_cast<float>(GetAmmo(type)) / static_cast<float>(most);
   return missing;
 }
 
-void c_GM_player::SendAmmoCount(u32 type) {
-  if (type < PL_AMMO_TYPES)
-    GNT_SendToServer(CLN_AMMOCHANGE, s_MSG_Ammo{GetNetID(), type, std::min(GetAmmo(type), MOST_SENT)});
-}
-
-bool c_GM_player::CanPickupWeapon(u32 type, u32* swap) const {
+bool s_GM_pl_inventory::CanPickupWeapon(u32 type, u32* swap) const {
   if (swap) *swap = 0;
   const c_tweap* wanted = GM_weapons.GetTweap(type);
   if (!wanted || wanted->slot >= PL_SLOTS || HasWeapon(type)) return false;
-  const u32 count = inventory.count[wanted->slot];
-  if (count >= std::min(inventory.room[wanted->slot], PL_SLOT_SIZE)) return false;
-  if (wanted->slot == 1) return count == 0;
+  const u32 carried = count[wanted->slot];
+  if (carried >= std::min(room[wanted->slot], PL_SLOT_SIZE)) return false;
+  if (wanted->slot == 1) return carried == 0;
   if (wanted->slot != 2) return true;
-  if (GNT_game.IsMultiplayer() && pl_flags & PL_WEIGHT_COUNTS) return CanCarry(wanted);
+  if (GNT_game.IsMultiplayer() && owner->pl_flags & PL_WEIGHT_COUNTS) return owner->stamina.Most() > wanted->stamina;
   const u32 limit = GNT_game.weapons_pickup[1];
-  if (count < limit) return true;
-  if (limit && swap) *swap = inventory.weapons[2][0]->type->id;
+  if (carried < limit) return true;
+  if (limit && swap) *swap = weapons[2][0]->type->id;
   return false;
 }
 
-bool c_GM_player::CanPickupAmmo(u32 type, u32 count, u32* swap) const {
+bool s_GM_pl_inventory::CanPickupAmmo(u32 type, u32 amount, u32* swap) const {
   if (swap) *swap = 0;
   const s_GM_AmmoType* known = GetType(type);
-  if (!type || !count || !known || GetAmmo(type) >= GM_weapons.GetAmmoMax(type, gnt_player)) return false;
+  if (!type || !amount || !known || GetAmmo(type) >= GM_weapons.GetAmmoMax(type, owner->gnt_player)) return false;
   const u32 weapon = static_cast<u32>(known->weapon);
   return !weapon || HasWeapon(weapon) || CanPickupWeapon(weapon, swap);
 }
 
-void c_GM_player::RequestItem(s_GM_item* item, u32 use, bool request_list) {
+void s_GM_pl_inventory::RequestItem(s_GM_item* item, u32 use, bool request_list) {
   if (!GNT_game.IsRunning()) return;
-  if (!request_list) pickups.asked = true;
+  if (!request_list) owner->pickups.asked = true;
   if (GNT_game.IsMultiplayer() && request_list && !AddPendingItem(item, item->type)) return;
   // Only multiplayer games number their items.
   const u32 id = GNT_game.IsMultiplayer() ? (item->net_object ? item->net_object->id : 0) : SCR_H(item);
-  GNT_SendToServer(CLN_ITEM_PICKUP_REQUEST, s_MSG_ItemPickup{GetNetID(), id, use, static_cast<u32>(request_list)});
+  GNT_SendToServer(CLN_ITEM_PICKUP_REQUEST,
+                   s_MSG_ItemPickup{owner->GetNetID(), id, use, static_cast<u32>(request_list)});
 }
 
-bool c_GM_player::AddPendingItem(s_GM_item* item, u32 type) {
-  if (pickups.count >= std::size(pickups.pending)) return false;
-  for (u32 i = 0; i < pickups.count; i++)
-    if (pickups.pending[i].item == item) return false;
-  pickups.pending[pickups.count++] = {item, type};
+bool s_GM_pl_inventory::AddPendingItem(s_GM_item* item, u32 type) {
+  if (owner->pickups.count >= std::size(owner->pickups.pending)) return false;
+  for (u32 i = 0; i < owner->pickups.count; i++)
+    if (owner->pickups.pending[i].item == item) return false;
+  owner->pickups.pending[owner->pickups.count++] = {item, type};
   return true;
 }
 
-void c_GM_player::RemovePendingItem(const s_GM_item* item) {
-  for (u32 i = 0; i < pickups.count; i++) {
-    if (pickups.pending[i].item != item) continue;
-    pickups.pending[i] = pickups.pending[--pickups.count];
+void s_GM_pl_inventory::RemovePendingItem(const s_GM_item* item) {
+  for (u32 i = 0; i < owner->pickups.count; i++) {
+    if (owner->pickups.pending[i].item != item) continue;
+    owner->pickups.pending[i] = owner->pickups.pending[--owner->pickups.count];
     return;
   }
 }
 
-u32 c_GM_player::GetPendingAmmo(u32 type) const {
+u32 s_GM_pl_inventory::GetPendingAmmo(u32 type) const {
   u32 sum = 0;
-  for (u32 i = 0; i < pickups.count; i++)
-    if (const s_GM_itemtype* item = GM_items.GetType(pickups.pending[i].type); item->ammo == type)
+  for (u32 i = 0; i < owner->pickups.count; i++)
+    if (const s_GM_itemtype* item = GM_items.GetType(owner->pickups.pending[i].type); item->ammo == type)
       sum += item->ammo_count;
   return sum;
 }
 
-void c_GM_player::DropInventory(c_weap* weapon) {
+void s_GM_pl_inventory::DropInventory(c_weap* weapon) {
   if (!GNT_game.IsServer()) return;
   const c_tweap* type = weapon->type;
-  const u16 id = static_cast<u16>(GetNetID());
+  const u16 id = static_cast<u16>(owner->GetNetID());
   if (const u32 item = GM_items.FindTypeByWeap(type->id)) {
     const c_Vector3 spin{GAM_FRandSym(1), GAM_FRandSym(1), GAM_FRandSym(1)};
     const c_Vector3 dir{1 - GAM_FRandSym(2), 1 - GAM_FRandSym(2), 0};
@@ -192,22 +188,11 @@ void c_GM_player::DropInventory(c_weap* weapon) {
     data.U8(state.bayonet);
     data.U8(state.batch);
     drop.data = data.bytes;
-    if (GNT_main.server->DropIntoWorld(drop, this, &dir, &spin))
+    if (GNT_main.server->DropIntoWorld(drop, owner, &dir, &spin))
       GNT_SendToClients(s_GNT_To::All(), SRV_WEAPRELEASE, s_MSG_WeaponRelease{static_cast<u8>(type->id), id});
   }
   for (const s_GM_Magazine& magazine : type->magazines)
-    if (const u32 dropped = DropRounds(*this, magazine.ammo, type->id))
+    if (const u32 dropped = DropRounds(*owner, magazine.ammo, type->id))
       GNT_SendToClients(s_GNT_To::All(), SRV_AMMOREMOVE,
                         s_MSG_AmmoRemove{static_cast<u8>(magazine.ammo), id, static_cast<u16>(dropped)});
-}
-
-void c_GM_player::UpdateBeltModels() {
-  u32 shown[PL_AMMO_TYPES] = {};
-  const auto update = [&](const s_GM_pl_eqp& item) {
-    if (!item.ammo || item.ammo >= PL_AMMO_TYPES || !item.nod) return;
-    const bool visible = shown[item.ammo]++ < GetAmmo(item.ammo);
-    item.nod->flags = visible ? item.nod->flags & ~NF_HIERARCHY_OFF : item.nod->flags | NF_HIERARCHY_OFF;
-  };
-  for (const s_GM_pl_eqp& item : worn.items) update(item);
-  for (const s_GM_pl_eqp& item : worn.on_head) update(item);
 }

@@ -14,6 +14,7 @@
 #include "game/characters/models.h"
 #include "game/characters/player.h"
 #include "game/level/preloaded_models.h"
+#include "game/players/player.h"
 
 // --- caches ---
 
@@ -82,11 +83,18 @@ void s_GM_pl_eqp::Preload(const char* eqp_path, const char* model_path) {
 
 // --- what a character wears ---
 
-bool c_GM_player::SetEquipment(u32 slot, u32 model, const char* eqp_path) {
-  return slot < PL_EQUIPMENT_SLOTS && worn.items[slot].Init(this, model, eqp_path, nullptr);
+bool s_GM_pl_worn::SetEquipment(u32 slot, u32 model, const char* eqp_path) {
+  return slot < PL_EQUIPMENT_SLOTS && items[slot].Init(owner, model, eqp_path, nullptr);
 }
 
-void c_GM_player::AddEquipmentList(const char* list, const char* head, bool preload_only) {
+void s_GM_pl_worn::WearEquipment(bool preload_only) {
+  const s_GNT_PlayerInfo& info = owner->gnt_player->info;
+  AddEquipmentList(info.equipment.c_str(), nullptr, preload_only);
+  if (!info.head.empty() && FS_IsSafeName(info.head.c_str()))
+    AddEquipmentList(info.head_equipment.c_str(), info.head.c_str(), preload_only);
+}
+
+void s_GM_pl_worn::AddEquipmentList(const char* list, const char* head, bool preload_only) {
   std::string_view rest = list;
   while (!rest.empty()) {
     const size_t end = rest.find(';');
@@ -95,7 +103,7 @@ void c_GM_player::AddEquipmentList(const char* list, const char* head, bool prel
   }
 }
 
-void c_GM_player::AddEquipmentFile(const std::string& entry, const char* head, bool preload_only) {
+void s_GM_pl_worn::AddEquipmentFile(const std::string& entry, const char* head, bool preload_only) {
   if (entry.size() <= 2) return;
   if (!COM_TXT_strings_same(entry.c_str() + entry.size() - 3, "bes")) return AddEquipmentIni(entry, head, preload_only);
   if (head) AddHeadGear("G\\Equipments\\head gear\\" + entry, head, preload_only);
@@ -119,11 +127,11 @@ static void Wear(c_GM_player* player, const std::string& model, const std::strin
   player->worn.on_head.push_back(std::move(item));
 }
 
-void c_GM_player::AddHeadGear(const std::string& model, const char* head, bool preload_only) {
-  Wear(this, model, GetHeadPlace(model, head), preload_only);
+void s_GM_pl_worn::AddHeadGear(const std::string& model, const char* head, bool preload_only) {
+  Wear(owner, model, GetHeadPlace(model, head), preload_only);
 }
 
-void c_GM_player::AddEquipmentIni(const std::string& path, const char* head, bool preload_only) {
+void s_GM_pl_worn::AddEquipmentIni(const std::string& path, const char* head, bool preload_only) {
   s_COM_IFB ini;
   if (!FS_CheckForeign(path.c_str(), "") || !COM_IFB_Init(&ini, path.c_str()))
     return COM_IFB_ShowError(&ini, path.c_str());
@@ -131,9 +139,9 @@ void c_GM_player::AddEquipmentIni(const std::string& path, const char* head, boo
     char model[256], place[256];
     if (!COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "besFile", 0, model, sizeof model)) continue;
     if (head)
-      Wear(this, model, GetHeadPlace(model, head), preload_only);
+      Wear(owner, model, GetHeadPlace(model, head), preload_only);
     else if (COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "eqpFile", 0, place, sizeof place))
-      Wear(this, model, place, preload_only);
+      Wear(owner, model, place, preload_only);
   }
   COM_IFB_Release(&ini);
 }
@@ -145,19 +153,30 @@ void s_GM_pl_eqp::Release(c_GM_player* player) {
   *this = {};
 }
 
-void c_GM_player::RemoveEquipment(u32 slot) {
-  if (slot < PL_EQUIPMENT_SLOTS) worn.items[slot].Release(this);
+void s_GM_pl_worn::RemoveEquipment(u32 slot) {
+  if (slot < PL_EQUIPMENT_SLOTS) items[slot].Release(owner);
 }
 
-void c_GM_player::ReleaseEquipment() {
-  for (s_GM_pl_eqp& item : worn.on_head) item.Release(this);
-  worn.on_head.clear();
+void s_GM_pl_worn::ReleaseEquipment() {
+  for (s_GM_pl_eqp& item : on_head) item.Release(owner);
+  on_head.clear();
 }
 
-bool c_GM_player::GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* angles) const {
-  if (slot >= PL_EQUIPMENT_SLOTS || !worn.items[slot].nod) return false;
-  const c_Matrix& place = *worn.items[slot].nod->pos->GetWorldMatrixPtr();
+bool s_GM_pl_worn::GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* angles) const {
+  if (slot >= PL_EQUIPMENT_SLOTS || !items[slot].nod) return false;
+  const c_Matrix& place = *items[slot].nod->pos->GetWorldMatrixPtr();
   *out = place.Row(3);
   GAM_MAT_ToEulerAngles(place, &angles->x, &angles->y, &angles->z);
   return true;
+}
+
+void s_GM_pl_worn::UpdateBeltModels() {
+  u32 shown[PL_AMMO_TYPES] = {};
+  const auto update = [&](const s_GM_pl_eqp& item) {
+    if (!item.ammo || item.ammo >= PL_AMMO_TYPES || !item.nod) return;
+    const bool visible = shown[item.ammo]++ < owner->inventory.GetAmmo(item.ammo);
+    item.nod->flags = visible ? item.nod->flags & ~NF_HIERARCHY_OFF : item.nod->flags | NF_HIERARCHY_OFF;
+  };
+  for (const s_GM_pl_eqp& item : items) update(item);
+  for (const s_GM_pl_eqp& item : on_head) update(item);
 }

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "base/math.h"
 #include "base/types.h"
 
 class c_GM_player;
@@ -25,8 +26,24 @@ struct s_GM_pl_eqp {
 };
 
 struct s_GM_pl_worn {
-  s_GM_pl_eqp items[PL_EQUIPMENT_SLOTS];
-  std::vector<s_GM_pl_eqp> on_head;
+  explicit s_GM_pl_worn(c_GM_player* player) : owner(player) {}
+
+  c_GM_player* const owner;
+  s_GM_pl_eqp items[PL_EQUIPMENT_SLOTS];  // that scripts have put on
+  std::vector<s_GM_pl_eqp> on_head;       // of the equipment lists
+
+  bool SetEquipment(u32 slot, u32 model, const char* eqp);
+  void RemoveEquipment(u32 slot);
+  bool GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* angles) const;
+  void WearEquipment(bool preload_only);  // the lists that its network player names
+  void AddEquipmentList(const char* list, const char* head, bool preload_only);
+  void ReleaseEquipment();  // what is of those lists
+  void UpdateBeltModels();  // as much ammunition as it has
+
+ private:
+  void AddEquipmentFile(const std::string& entry, const char* head, bool preload_only);
+  void AddHeadGear(const std::string& model, const char* head, bool preload_only);
+  void AddEquipmentIni(const std::string& path, const char* head, bool preload_only);
 };
 
 // Models and attachments by path, loaded once for all characters; a file that is missing is remembered as null. Paths

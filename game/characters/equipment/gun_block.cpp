@@ -44,25 +44,19 @@ void c_GM_pl_gunblock::Test(c_GM_player* p, const c_weap& weapon) {
   }
 }
 
-void c_GM_player::DoTick_GunBlock(float dt) {
-  if (!IsLocalHuman()) return;
-  const c_weap* const weapon = GetCurWeapon();
+void c_GM_pl_gunblock::DoTick_GunBlock(c_GM_player* p, float dt) {
+  if (!p->IsLocalHuman()) return;
+  const c_weap* const weapon = p->GetCurWeapon();
   // The posture counts, not the aim: a blocked weapon is never aimed, and would never be tested again.
-  if (link.type != PL_LINK_NONE || !weapon || (stance.now == PL_PRONE && aim.posture == 0)) {
-    gun_block.blocked = false;
+  if (p->link.type != PL_LINK_NONE || !weapon || (p->stance.now == PL_PRONE && p->aim.posture == 0)) {
+    blocked = false;
   } else {
-    gun_block.timer -= dt;
-    gun_block.hold -= dt;
-    if (gun_block.timer <= 0) {
-      gun_block.timer = PAUSE;
-      gun_block.Test(this, *weapon);
+    timer -= dt;
+    hold -= dt;
+    if (timer <= 0) {
+      timer = PAUSE;
+      Test(p, *weapon);
     }
   }
-  gun_block.blend = std::clamp(gun_block.blend + (gun_block.blocked ? 5 * dt : -5 * dt), 0.0f, 1.0f);
-}
-
-bool c_GM_player::LineCollide(s_ISKE_LineQuery* query) {
-  query->count = 0;
-  if (!link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS) return false;
-  return ISKE_COL_LineCollideThru(model.skel, query);
+  blend = std::clamp(blend + (blocked ? 5 * dt : -5 * dt), 0.0f, 1.0f);
 }

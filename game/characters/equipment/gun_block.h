@@ -10,6 +10,7 @@ class c_GM_pl_gunblock {
  public:
   bool IsBlocked() const { return blocked; }
   float Blend() const { return blend; }  // 1 = lowered
+  void DoTick_GunBlock(c_GM_player* owner, float dt);
 
   template <class IO, class T>
   static void LayoutBlend(const IO& io, T& block) {
@@ -21,7 +22,6 @@ class c_GM_pl_gunblock {
   }
 
  private:
-  friend class c_GM_player;
   void Test(c_GM_player* owner, const c_weap& weapon);
 
   bool blocked = false;

@@ -19,33 +19,32 @@ constexpr u8 FALLBACK[] = {2, 1, 0, 3};
 constexpr int PRIORITY[PL_SLOTS] = {0, 9, 10, 8, 7};  // of what is taken into the hands at once
 }  // namespace
 
-c_weap* c_GM_player::AddWeapon(u32 type, const s_GM_item_state* state, u32 script_flag) {
+c_weap* s_GM_pl_inventory::AddWeapon(u32 type, const s_GM_item_state* state, u32 script_flag) {
   if (!GM_weapons.GetTweap(type)) return nullptr;
-  c_weap* weapon = GM_weapons.NewWeap(type, this, nullptr, state, script_flag);
+  c_weap* weapon = GM_weapons.NewWeap(type, owner, nullptr, state, script_flag);
   if (!weapon) return nullptr;
   const u32 slot = weapon->type->slot;
-  if (slot >= PL_SLOTS || inventory.count[slot] >= std::min(inventory.room[slot], PL_SLOT_SIZE)) {
+  if (slot >= PL_SLOTS || count[slot] >= std::min(room[slot], PL_SLOT_SIZE)) {
     weapon->Release();
     return nullptr;
   }
-  return inventory.weapons[slot][inventory.count[slot]++] = weapon;
+  return weapons[slot][count[slot]++] = weapon;
 }
 
-bool c_GM_player::RemoveWeapon(u32 type) {
+bool s_GM_pl_inventory::RemoveWeapon(u32 type) {
   u8 slot, index;
   if (!FindWeaponSlot(type, &slot, &index)) return false;
-  if (slot == inventory.held.slot) {
-    if (index == inventory.held.index) {
-      inventory.held.slot = PL_NO_SLOT;
-      inventory.held.index = 0;
-    } else if (index < inventory.held.index) {
-      inventory.held.index--;
+  if (slot == held.slot) {
+    if (index == held.index) {
+      held.slot = PL_NO_SLOT;
+      held.index = 0;
+    } else if (index < held.index) {
+      held.index--;
     }
   }
-  c_weap* weapon = inventory.weapons[slot][index];
-  std::copy(&inventory.weapons[slot][index + 1], &inventory.weapons[slot][inventory.count[slot]],
-            &inventory.weapons[slot][index]);
-  inventory.weapons[slot][--inventory.count[slot]] = nullptr;
+  c_weap* weapon = weapons[slot][index];
+  std::copy(&weapons[slot][index + 1], &weapons[slot][count[slot]], &weapons[slot][index]);
+  weapons[slot][--count[slot]] = nullptr;
   weapon->Release();
   return true;
 }
@@ -66,29 +65,29 @@ struct s_Carried {
   c_weap** last = weapons;
 };
 
-void c_GM_player::RemoveAllWeapons() {
-  const s_Carried leaving(inventory);
-  std::fill_n(&inventory.weapons[0][0], PL_SLOTS * PL_SLOT_SIZE, nullptr);
-  std::fill_n(inventory.count, PL_SLOTS, 0);
-  inventory.held.slot = inventory.held.index = 0;
+void s_GM_pl_inventory::RemoveAllWeapons() {
+  const s_Carried leaving(*this);
+  std::fill_n(&weapons[0][0], PL_SLOTS * PL_SLOT_SIZE, nullptr);
+  std::fill_n(count, PL_SLOTS, 0);
+  held.slot = held.index = 0;
   for (c_weap* const weapon : leaving) weapon->Release();
 }
 
-void c_GM_player::TickWeapons(float dt, const s_GM_pl_input* input) {
-  const s_GM_veh_seat* seat = link.GetSeat();
-  const bool other_gun = link.type == PL_LINK_GUN || (seat && seat->kind == SEAT_GUN);
-  for (c_weap* const weapon : s_Carried(inventory)) {
+void s_GM_pl_inventory::TickWeapons(float dt, const s_GM_pl_input* input) {
+  const s_GM_veh_seat* seat = owner->link.GetSeat();
+  const bool other_gun = owner->link.type == PL_LINK_GUN || (seat && seat->kind == SEAT_GUN);
+  for (c_weap* const weapon : s_Carried(*this)) {
     if (GM_IsRetired(weapon)) continue;
-    const bool in_hand = !other_gun && weapon == GetCurWeapon();
+    const bool in_hand = !other_gun && weapon == owner->GetCurWeapon();
     weapon->DoTick(dt, in_hand, in_hand ? input : nullptr);
   }
 }
 
-bool c_GM_player::HasWeapon(u32 type) const { return GetWeapon(type) != nullptr; }
+bool s_GM_pl_inventory::HasWeapon(u32 type) const { return GetWeapon(type) != nullptr; }
 
-c_weap* c_GM_player::GetWeapon(u32 type) const {
+c_weap* s_GM_pl_inventory::GetWeapon(u32 type) const {
   u8 slot, index;
-  return FindWeaponSlot(type, &slot, &index) ? inventory.weapons[slot][index] : nullptr;
+  return FindWeaponSlot(type, &slot, &index) ? weapons[slot][index] : nullptr;
 }
 
 c_weap* c_GM_player::GetCurWeapon() const {
@@ -97,10 +96,10 @@ c_weap* c_GM_player::GetCurWeapon() const {
              : nullptr;
 }
 
-bool c_GM_player::FindWeaponSlot(u32 type, u8* slot, u8* index) const {
+bool s_GM_pl_inventory::FindWeaponSlot(u32 type, u8* slot, u8* index) const {
   for (u32 s = 0; s < PL_SLOTS; s++)
-    for (u32 i = 0; i < inventory.count[s]; i++)
-      if (inventory.weapons[s][i]->type->id == type) {
+    for (u32 i = 0; i < count[s]; i++)
+      if (weapons[s][i]->type->id == type) {
         *slot = static_cast<u8>(s);
         *index = static_cast<u8>(i);
         return true;
@@ -108,23 +107,23 @@ bool c_GM_player::FindWeaponSlot(u32 type, u8* slot, u8* index) const {
   return false;
 }
 
-u32 c_GM_player::ListWeaponIds(u32* out, u32 max) const {
-  u32 count = 0;
+u32 s_GM_pl_inventory::ListWeaponIds(u32* out, u32 max) const {
+  u32 listed = 0;
   for (u32 s = 0; s < PL_SLOTS; s++)
-    for (u32 i = 0; i < inventory.count[s] && count < max; i++) out[count++] = inventory.weapons[s][i]->type->id;
-  return count;
+    for (u32 i = 0; i < count[s] && listed < max; i++) out[listed++] = weapons[s][i]->type->id;
+  return listed;
 }
 
-u32 c_GM_player::ListSelectableWeaponIds(u32* out, u32 max) const {
-  u32 count = 0;
-  for (c_weap* const weapon : s_Carried(inventory))
-    if (count < max && weapon->ScrWeap_CanSelect()) out[count++] = weapon->type->id;
-  return count;
+u32 s_GM_pl_inventory::ListSelectableWeaponIds(u32* out, u32 max) const {
+  u32 listed = 0;
+  for (c_weap* const weapon : s_Carried(*this))
+    if (listed < max && weapon->ScrWeap_CanSelect()) out[listed++] = weapon->type->id;
+  return listed;
 }
 
-c_weap* c_GM_player::GiveWeapon(u32 type, bool take) {
+c_weap* s_GM_pl_inventory::GiveWeapon(u32 type, bool take) {
   if (c_weap* carried = GetWeapon(type)) return carried;
-  const c_weap* held = GetCurWeapon();
+  const c_weap* held = owner->GetCurWeapon();
   const c_weap* added = AddWeapon(type);
   if (!added || !take) return nullptr;
   if (held && PRIORITY[held->type->slot] >= PRIORITY[added->type->slot]) return nullptr;
@@ -133,34 +132,34 @@ c_weap* c_GM_player::GiveWeapon(u32 type, bool take) {
   return nullptr;
 }
 
-void c_GM_player::GiveStartWeapons() {
+void s_GM_pl_inventory::GiveStartWeapons() {
   RemoveAllWeapons();
   AddWeapon(PL_EMPTY_HANDS);
-  if (!gnt_player) return;
-  for (const u32 type : gnt_player->info.weapons) AddWeapon(type);
-  if (!GNT_game.IsMultiplayer() || !gnt_player->IsHuman()) return;
-  if (const s_GM_MP_Class* played = GM_MP_classes.GetClass(gnt_player->info.class_index))
+  if (!owner->gnt_player) return;
+  for (const u32 type : owner->gnt_player->info.weapons) AddWeapon(type);
+  if (!GNT_game.IsMultiplayer() || !owner->gnt_player->IsHuman()) return;
+  if (const s_GM_MP_Class* played = GM_MP_classes.GetClass(owner->gnt_player->info.class_index))
     for (const u32 type : played->forced_weapons)
       if (!HasWeapon(type)) AddWeapon(type);
 }
 
-void c_GM_player::StartWeaponTake(s_GM_pl_weapsel place) {
-  inventory.change = PL_CHANGE_TAKE;
-  inventory.held.slot = place.slot;
-  inventory.held.index = place.index;
-  inventory.change_time = GM_fpv.SetAction(this, FPV_TAKE, nullptr, 0);
+void s_GM_pl_inventory::StartWeaponTake(s_GM_pl_weapsel place) {
+  change = PL_CHANGE_TAKE;
+  held.slot = place.slot;
+  held.index = place.index;
+  change_time = GM_fpv.SetAction(owner, FPV_TAKE, nullptr, 0);
 }
 
-u32 c_GM_player::SelectWeapon(u32 type) {
-  inventory.change = PL_CHANGE_NONE;
-  if (FindWeaponSlot(type, &inventory.held.slot, &inventory.held.index)) return inventory.held.index;
+u32 s_GM_pl_inventory::SelectWeapon(u32 type) {
+  change = PL_CHANGE_NONE;
+  if (FindWeaponSlot(type, &held.slot, &held.index)) return held.index;
   for (const u8 slot : FALLBACK) {
-    if (!inventory.count[slot]) continue;
-    inventory.held.slot = slot;
-    inventory.held.index = 0;
+    if (!count[slot]) continue;
+    held.slot = slot;
+    held.index = 0;
     break;
   }
-  return inventory.held.index;
+  return held.index;
 }
 
 void c_GM_player::WriteWeaponState(s_MSG_StartStatus* out) const {
@@ -177,32 +176,33 @@ void c_GM_player::WriteWeaponState(s_MSG_StartStatus* out) const {
 // What does not fit or is unknown is left out.
 void c_GM_player::ReadNetInventory(const s_MSG_StartStatus& m) {
   u32 carried[PL_SLOTS * PL_SLOT_SIZE];
-  std::vector<u32> unnamed(carried, carried + ListWeaponIds(carried, std::size(carried)));
+  std::vector<u32> unnamed(carried, carried + inventory.ListWeaponIds(carried, std::size(carried)));
   health.Set(std::min(m.health, health.Full()));
   for (const auto& [type, bayonet] : m.weapons) {
     const auto known = std::find(unnamed.begin(), unnamed.end(), type);
     const bool has_it = known != unnamed.end();
     if (has_it) unnamed.erase(known);
-    c_weap* const weapon = has_it ? GetWeapon(type) : AddWeapon(type);
+    c_weap* const weapon = has_it ? inventory.GetWeapon(type) : inventory.AddWeapon(type);
     if (weapon) weapon->bayonet = bayonet && weapon->type->bayonet;
   }
-  for (const u32 type : unnamed) RemoveWeapon(type);
-  SelectWeaponOfType(m.held, true);
+  for (const u32 type : unnamed) inventory.RemoveWeapon(type);
+  inventory.SelectWeaponOfType(m.held, true);
   anims.ReadSystemAnims(m);
   move_props.Read(m);
 }
 
 // The player takes up again what he dropped when he fell: one item for each of his weapons goes.
-void c_GM_player::GiveRespawnKit() {
+void s_GM_pl_inventory::GiveRespawnKit() {
   GiveStartWeapons();
   AddAllAmmo(true);
-  SelectWeapon(gnt_player->info.preferred_weapon);
+  SelectWeapon(owner->gnt_player->info.preferred_weapon);
   std::vector<u32> dropped;
-  for (const u32 weapon : gnt_player->info.weapons)
+  for (const u32 weapon : owner->gnt_player->info.weapons)
     if (const u32 type = GM_items.FindTypeByWeap(weapon)) dropped.push_back(type);
   if (dropped.empty()) return;
   s_GM_item* items[64];
-  const u32 count = GM_items.FindInSphere({pos, 2}, dropped.data(), u32(dropped.size()), items, std::size(items));
+  const u32 count =
+      GM_items.FindInSphere({owner->pos, 2}, dropped.data(), u32(dropped.size()), items, std::size(items));
   for (u32 i = 0; i < count; i++) {
     const auto type = std::find(dropped.begin(), dropped.end(), items[i]->type);
     if (type == dropped.end()) continue;
@@ -211,10 +211,10 @@ void c_GM_player::GiveRespawnKit() {
   }
 }
 
-void c_GM_player::DropWeaponsOnDeath(bool in_coma) {
-  if (!gnt_player || gnt_player->info.flags & GNT_INFO_KEEPS_WEAPONS) return;
+void s_GM_pl_inventory::DropWeaponsOnDeath(bool in_coma) {
+  if (!owner->gnt_player || owner->gnt_player->info.flags & GNT_INFO_KEEPS_WEAPONS) return;
   const c_GM_player* const own = GNT_players->local_character;
-  if (!GNT_game.IsMultiplayer() && own && own->IsEnemy(this)) {
+  if (!GNT_game.IsMultiplayer() && own && own->IsEnemy(owner)) {
     // The types are listed first, since each weapon that is dropped leaves the slots.
     u32 types[PL_SLOTS * PL_SLOT_SIZE];
     const u32 count = ListWeaponIds(types, std::size(types));
@@ -222,13 +222,13 @@ void c_GM_player::DropWeaponsOnDeath(bool in_coma) {
       if (c_weap* const weapon = GetWeapon(types[i])) DropInventory(weapon);
     return;
   }
-  c_weap* const held = GetCurWeapon();
+  c_weap* const held = owner->GetCurWeapon();
   constexpr u32 LONG_WEAPONS = 2;
   if (held && (GNT_game.IsMultiplayer() || (!in_coma && held->type->slot == LONG_WEAPONS))) DropInventory(held);
 }
 
-void c_GM_player::PreloadWeapons() {
-  if (!gnt_player) return;
-  for (const u32 weapon : gnt_player->info.weapons)
-    if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->Preload(IsLocalHuman());
+void s_GM_pl_inventory::PreloadWeapons() {
+  if (!owner->gnt_player) return;
+  for (const u32 weapon : owner->gnt_player->info.weapons)
+    if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->Preload(owner->IsLocalHuman());
 }

@@ -30,12 +30,12 @@ void ShowAmmoTaken(const c_GM_player& p, u32 type) {
 
 // The weapons that use this ammunition, and the one that its item names, hear of it; they may change what he carries.
 void TakeAmmoOf(c_GM_player* p, const s_GM_item* item, u32 ammo, u32 count, bool report) {
-  p->AddAmmo(ammo, i32(count), report);
+  p->inventory.AddAmmo(ammo, i32(count), report);
   ShowAmmoTaken(*p, ammo);
   const u32 named = GM_items.GetType(item->type)->weapon_callback;
   u32 carried[PL_SLOTS * PL_SLOT_SIZE];
-  for (const u32 id : std::span(carried, p->ListWeaponIds(carried, std::size(carried)))) {
-    c_weap* const weapon = p->GetWeapon(id);
+  for (const u32 id : std::span(carried, p->inventory.ListWeaponIds(carried, std::size(carried)))) {
+    c_weap* const weapon = p->inventory.GetWeapon(id);
     if (weapon && (id == named || std::ranges::count(weapon->type->magazines, ammo, &s_GM_Magazine::ammo)))
       weapon->ScrWeap_AmmoPickCallback(SCR_H(item), count);
   }
@@ -51,7 +51,7 @@ bool GetRounds(const s_GM_item& item, s_GM_item_state* out) {
 void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type, u32 use) {
   s_GM_item_state state;
   const bool known = GetRounds(item, &state);
-  c_weap* const weapon = p->AddWeapon(type.weapon, known ? &state : nullptr);
+  c_weap* const weapon = p->inventory.AddWeapon(type.weapon, known ? &state : nullptr);
   if (!weapon) return;
   const bool swapped = use == PL_ITEM_SWAP_WEAPON;
   s_MSG_WeaponPickup message{u16(p->GetNetID()), u16(type.weapon | (swapped ? MSG_WEAPON_TAKE : 0)), {}};
@@ -61,11 +61,11 @@ void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type
   }
   GNT_SendToServer(CLN_WEAPPICKUP, message);
   s_GM_pl_weapsel place;
-  if (p->FindWeaponSlot(type.weapon, &place.slot, &place.index)) {
+  if (p->inventory.FindWeaponSlot(type.weapon, &place.slot, &place.index)) {
     if (swapped)
-      p->StartWeaponTake(place);
+      p->inventory.StartWeaponTake(place);
     else
-      p->ChangeWeapon(&place, true, true, 0);
+      p->inventory.ChangeWeapon(&place, true, true, 0);
   }
   ShowTaken(*p, weapon->type->GetUserName());
 }
@@ -74,46 +74,48 @@ void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type
 
 // --- reserves ---
 
-static bool ReportAmmo(c_GM_player* p, u32 type) {
+static bool ReportAmmo(const c_GM_player* p, u32 type) {
+  constexpr u32 MOST_SENT = 4095;  // counts travel in 12 bits
   if (!GNT_game.IsMultiplayer()) return false;
-  p->SendAmmoCount(type);
+  if (type < PL_AMMO_TYPES)
+    GNT_SendToServer(CLN_AMMOCHANGE, s_MSG_Ammo{p->GetNetID(), type, std::min(p->inventory.GetAmmo(type), MOST_SENT)});
   return true;
 }
 
-bool c_GM_player::TakeAmmo(u32 type, i32 amount, bool report) {
+bool s_GM_pl_inventory::TakeAmmo(u32 type, i32 amount, bool report) {
   const i32 before = i32(GetAmmo(type));
   SetAmmo(type, std::max(before - amount, 0), false);
-  return report && !(amount && ReportAmmo(this, type));
+  return report && !(amount && ReportAmmo(owner, type));
 }
 
-bool c_GM_player::AddAmmo(u32 type, i32 amount, bool take) {
-  const i32 before = i32(GetAmmo(type)), most = i32(GM_weapons.GetAmmoMax(type, gnt_player));
-  const c_weap* const held = GetCurWeapon();
+bool s_GM_pl_inventory::AddAmmo(u32 type, i32 amount, bool take) {
+  const i32 before = i32(GetAmmo(type)), most = i32(GM_weapons.GetAmmoMax(type, owner->gnt_player));
+  const c_weap* const held = owner->GetCurWeapon();
   const bool result = SetAmmo(type, i32(std::min(i64{before} + amount, i64{most})), take);
-  const bool is_reported = i32(GetAmmo(type)) != before && ReportAmmo(this, type);
-  const c_weap* const taken = GetCurWeapon();
+  const bool is_reported = i32(GetAmmo(type)) != before && ReportAmmo(owner, type);
+  const c_weap* const taken = owner->GetCurWeapon();
   if (taken && taken != held) TellWeapon(taken->type->id);  // it has come with them
   return !is_reported && result;
 }
 
 // --- things that lie about ---
 
-void c_GM_player::CheckPickups(float) {
-  if (!(pos.Dist2(pickups.checked_pos) > STEP2)) return;
-  pickups.checked_pos = pos;
+void s_GM_pl_inventory::CheckPickups(float) {
+  if (!(owner->pos.Dist2(owner->pickups.checked_pos) > STEP2)) return;
+  owner->pickups.checked_pos = owner->pos;
   s_GM_item* items[64];
-  const u32 count = GM_items.EnumInSphere({pos, REACH}, items, std::size(items));
+  const u32 count = GM_items.EnumInSphere({owner->pos, REACH}, items, std::size(items));
   for (u32 i = 0; i < count; i++) {
     const u32 type = GM_items.GetType(items[i]->type)->ammo;
     const s_GM_AmmoType* const kind = type ? GM_weapons.GetAmmoType(type) : nullptr;
-    if (!kind || GetAmmo(type) + GetPendingAmmo(type) >= GM_weapons.GetAmmoMax(type, gnt_player)) continue;
+    if (!kind || GetAmmo(type) + GetPendingAmmo(type) >= GM_weapons.GetAmmoMax(type, owner->gnt_player)) continue;
     u32 swap = 0;
     if (!kind->weapon || HasWeapon(u32(kind->weapon)) || CanPickupWeapon(u32(kind->weapon), &swap))
       RequestItem(items[i], PL_ITEM_AMMO, true);
   }
 }
 
-u32 c_GM_player::CanUseItem(s_GM_item* item, u32* swap) {
+u32 s_GM_pl_inventory::CanUseItem(s_GM_item* item, u32* swap) {
   const s_GM_itemtype& type = *GM_items.GetType(item->type);
   *swap = 0;
   if (type.weapon) {
@@ -133,7 +135,7 @@ u32 c_GM_player::CanUseItem(s_GM_item* item, u32* swap) {
   return type.weapon || type.ammo ? PL_ITEM_NOTHING : PL_ITEM_UNUSABLE;
 }
 
-void c_GM_player::ApplyItem(s_GM_item* item, u32 use, bool request_list) {
+void s_GM_pl_inventory::ApplyItem(s_GM_item* item, u32 use, bool request_list) {
   const s_GM_itemtype& type = *GM_items.GetType(item->type);
   switch (use) {
     case PL_ITEM_AMMO:
@@ -143,25 +145,25 @@ void c_GM_player::ApplyItem(s_GM_item* item, u32 use, bool request_list) {
         carried->rounds[0] = state.rounds[0];
         carried->rounds[1] = state.rounds[1];
       }
-      return TakeAmmoOf(this, item, type.ammo, type.ammo_count, request_list);
+      return TakeAmmoOf(owner, item, type.ammo, type.ammo_count, request_list);
     }
     case PL_ITEM_MAGAZINES: {
       const c_tweap* const weapon = GM_weapons.GetTweap(type.weapon);
       s_GM_item_state state;
       if (!weapon || !GetRounds(*item, &state)) return;
       for (u32 i = 0; i < WEAP_MAGAZINES; i++)
-        if (state.rounds[i]) TakeAmmoOf(this, item, weapon->magazines[i].ammo, state.rounds[i], request_list);
+        if (state.rounds[i]) TakeAmmoOf(owner, item, weapon->magazines[i].ammo, state.rounds[i], request_list);
       return;
     }
     case PL_ITEM_WEAPON:
     case PL_ITEM_SWAP_WEAPON:
-      return TakeWeapon(this, *item, type, use);
+      return TakeWeapon(owner, *item, type, use);
   }
 }
 
-void c_GM_player::PickupItem(u32 id, u32 use, bool request_list) {
+void s_GM_pl_inventory::PickupItem(u32 id, u32 use, bool request_list) {
   s_GM_item* const item = GNT_game.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
-  if (!request_list) pickups.asked = false;
+  if (!request_list) owner->pickups.asked = false;
   if (request_list && GNT_game.IsMultiplayer()) RemovePendingItem(item);
   if (item && use > PL_ITEM_NOTHING) ApplyItem(item, use, request_list);
 }

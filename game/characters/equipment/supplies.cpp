@@ -21,8 +21,8 @@ constexpr s_Supply MEDICAL{22, 60, 1, 1800, 41}, AMMO{23, 61, 2, 1808, 121};
 
 bool Has(const c_GM_player& player, const s_Supply& supply, bool idle_only) {
   if (idle_only && player.ai && player.ai->errand.task) return false;
-  return GM_weapons.GetAmmoMax(supply.ammo, player.gnt_player) > 1 && player.GetAmmo(supply.ammo) &&
-         player.HasWeapon(supply.weapon);
+  return GM_weapons.GetAmmoMax(supply.ammo, player.gnt_player) > 1 && player.inventory.GetAmmo(supply.ammo) &&
+         player.inventory.HasWeapon(supply.weapon);
 }
 
 // The nearest comrade who can help; the caller asks him.

@@ -12,18 +12,17 @@
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 
-void c_GM_player::ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idle, bool animate, u32 release) {
-  c_weap* held = GetCurWeapon();
+void s_GM_pl_inventory::ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idle, bool animate, u32 release) {
+  c_weap* held = owner->GetCurWeapon();
   if (place) {
-    if (only_idle && inventory.change != PL_CHANGE_NONE) return;
+    if (only_idle && change != PL_CHANGE_NONE) return;
     const bool empty_hands = place->slot == 0 && place->index == 0;
-    if (!empty_hands && (place->slot >= PL_SLOTS || place->index >= inventory.count[place->slot])) return;
-    inventory.next = *place;
-    inventory.change = PL_CHANGE_PUT_AWAY;
-    inventory.change_time = animate ? GM_fpv.SetAction(this, FPV_HIDE, nullptr, 0) : 0;
+    if (!empty_hands && (place->slot >= PL_SLOTS || place->index >= count[place->slot])) return;
+    next = *place;
+    change = PL_CHANGE_PUT_AWAY;
+    change_time = animate ? GM_fpv.SetAction(owner, FPV_HIDE, nullptr, 0) : 0;
     if (!only_idle) return;
-    const c_weap* wanted =
-        place->index < inventory.count[place->slot] ? inventory.weapons[place->slot][place->index] : nullptr;
+    const c_weap* wanted = place->index < count[place->slot] ? weapons[place->slot][place->index] : nullptr;
     return TellWeapon(wanted ? wanted->type->id : 0);
   }
 
@@ -31,39 +30,39 @@ void c_GM_player::ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idle, boo
     if (c_weap* carried = GetWeapon(release)) carried->SetReleaseTimer(1e-5f);
     return;
   }
-  inventory.change = PL_CHANGE_PUT_AWAY;
-  inventory.change_time = 0;
-  inventory.next = {};
+  change = PL_CHANGE_PUT_AWAY;
+  change_time = 0;
+  next = {};
   if (!held) return;
-  GM_fpv.SetAction(this, FPV_DROP, nullptr, 0);
-  if (c_ske_stream* stream = held->type->anims_3pv[W3PV_DROP + (stance.now <= PL_PRONE ? stance.now : PL_STAND)])
-    anims.PlayUserAnim(stream, 0.1f, 0.4f, 1, 0, nullptr, 0, 0, 0);
-  inventory.change_time = held->type->GetAnimTime(held->anim_set);
-  held->SetReleaseTimer(inventory.change_time);
+  GM_fpv.SetAction(owner, FPV_DROP, nullptr, 0);
+  if (c_ske_stream* stream =
+          held->type->anims_3pv[W3PV_DROP + (owner->stance.now <= PL_PRONE ? owner->stance.now : PL_STAND)])
+    owner->anims.PlayUserAnim(stream, 0.1f, 0.4f, 1, 0, nullptr, 0, 0, 0);
+  change_time = held->type->GetAnimTime(held->anim_set);
+  held->SetReleaseTimer(change_time);
 }
 
-void c_GM_player::TellWeapon(u32 type) const {
-  if (gnt_player && GNT_game.IsRunning())
-    GNT_SendToServer(CLN_WEAPCHANGE, s_MSG_PlayerWeapon{static_cast<u16>(GetNetID()), static_cast<u16>(type)});
+void s_GM_pl_inventory::TellWeapon(u32 type) const {
+  if (owner->gnt_player && GNT_game.IsRunning())
+    GNT_SendToServer(CLN_WEAPCHANGE, s_MSG_PlayerWeapon{static_cast<u16>(owner->GetNetID()), static_cast<u16>(type)});
 }
 
-void c_GM_player::HolsterWeapon(bool no_animation, bool only_idle) {
+void s_GM_pl_inventory::HolsterWeapon(bool no_animation, bool only_idle) {
   const s_GM_pl_weapsel empty_hands;
   ChangeWeapon(&empty_hands, only_idle, !no_animation, 0);
 }
 
-void c_GM_player::SelectBestWeapon(bool no_animation, bool only_idle) {
-  s_GM_pl_weapsel best{0, static_cast<u8>(inventory.count[0] >= 2)};
-  if (inventory.count[1]) best = {1, 0};
-  if (inventory.count[2]) best = {2, 0};
+void s_GM_pl_inventory::SelectBestWeapon(bool no_animation, bool only_idle) {
+  s_GM_pl_weapsel best{0, static_cast<u8>(count[0] >= 2)};
+  if (count[1]) best = {1, 0};
+  if (count[2]) best = {2, 0};
   ChangeWeapon(&best, only_idle, !no_animation, 0);
 }
 
-void c_GM_player::SelectLastWeapon(bool no_animation, bool only_idle) {
+void s_GM_pl_inventory::SelectLastWeapon(bool no_animation, bool only_idle) {
   s_GM_pl_weapsel last;
-  if (!FindWeaponSlot(inventory.last_type, &last.slot, &last.index) ||
-      last.Equals({inventory.held.slot, inventory.held.index}) ||
-      !inventory.weapons[last.slot][last.index]->ScrWeap_CanSelect())
+  if (!FindWeaponSlot(last_type, &last.slot, &last.index) || last.Equals({held.slot, held.index}) ||
+      !weapons[last.slot][last.index]->ScrWeap_CanSelect())
     return SelectBestWeapon(no_animation, only_idle);
   ChangeWeapon(&last, only_idle, !no_animation, 0);
 }
@@ -100,36 +99,16 @@ void c_GM_player::ApplyWeaponEvent(u32 missile, const c_Vector3& start, bool has
     GM_fpv.SetAction(this, FPV_SHOOT, nullptr, 0);
 }
 
-void c_GM_player::AttachWeaponModel(bool none) {
-  const c_weap* weapon = none ? nullptr : GetCurWeapon();
-  s_NOD* wanted = weapon && weapon->type->equipment_3pv ? weapon->model : nullptr;
-  if (!model.skel || wanted == model.weapon) return;
-  if (model.weapon) ISKE_RemAttObjExt(model.skel, model.weapon);
-  model.weapon = wanted;
-  if (!wanted) return;
-  ISKE_AddAttObjExt(model.skel, weapon->type->equipment_3pv, wanted);
-  SPO_UpdateNodSPOWalker(wanted, walkers.seen);
-}
-
-s_NOD* c_GM_player::GetWeaponModelPos(u32 type) const {
+s_NOD* s_GM_pl_inventory::GetWeaponModelPos(u32 type) const {
   const c_weap* weapon = GetWeapon(type);
   c_Matrix place;
-  if (!weapon || !weapon->model || !weapon->model->pos || !weapon->type->equipment_3pv || !model.skel ||
-      !model.skel->IsValid() || !EQP_GetMatrix(model.skel, weapon->type->equipment_3pv, &place) || !IsFinite(place))
+  if (!weapon || !weapon->model || !weapon->model->pos || !weapon->type->equipment_3pv || !owner->model.skel ||
+      !owner->model.skel->IsValid() || !EQP_GetMatrix(owner->model.skel, weapon->type->equipment_3pv, &place) ||
+      !IsFinite(place))
     return nullptr;
   c_POS* pos_of_model = weapon->model->pos;
   pos_of_model->GetWorldMatrixPtr();  // up to date from here on, so what is put in its place stays
   pos_of_model->world_matrix = place;
   pos_of_model->InvalidateChildren();
   return weapon->model;
-}
-
-bool c_GM_player::HideWeaponModel() const {
-  const s_GM_veh_seat* seat = link.GetSeat();
-  return GetPhase() == e_GM_pl_phase::dead || ladder.ladder || link.type == PL_LINK_GUN || (seat && seat->flags & 1);
-}
-
-bool c_GM_player::HideHeldWeapon() const {
-  const s_GM_veh_seat* seat = link.GetSeat();
-  return binoculars.up || ladder.ladder || link.type == PL_LINK_GUN || (seat && seat->flags & SEAT_NO_WEAPONS);
 }

@@ -28,7 +28,7 @@ void UseWeaponList(c_GM_player* p, s_GM_pl_input* input) {
 void UseSlotKeys(c_GM_player* p, const s_GM_pl_input& input) {
   for (u32 key = 0; key < PL_SLOT_KEYS; key++)
     if (input.slot_key[key]) {
-      if (key != FREE_SLOT_KEY) p->NextWeaponInSlot(key);
+      if (key != FREE_SLOT_KEY) p->inventory.NextWeaponInSlot(key);
       return;
     }
 }
@@ -65,54 +65,53 @@ bool FindSelectable(const c_GM_player& p, u32 slot, u32 first, s_GM_pl_weapsel* 
 
 }  // namespace
 
-void c_GM_player::DoTick_WeaponKeys(float dt, s_GM_pl_input* input) {
-  if (input && IsLocalHuman()) {
-    const c_weap* const weapon = GetCurWeapon();
-    if (weapon && weapon->type->id != inventory.held_type) {
-      inventory.last_type = inventory.held_type;
-      inventory.held_type = weapon->type->id;
+void s_GM_pl_inventory::DoTick_WeaponKeys(float dt, s_GM_pl_input* input) {
+  if (input && owner->IsLocalHuman()) {
+    const c_weap* const weapon = owner->GetCurWeapon();
+    if (weapon && weapon->type->id != held_type) {
+      last_type = held_type;
+      held_type = weapon->type->id;
     }
     if (input->last_weapon)
       SelectLastWeapon();
     else if (input->weapon_menu_next)
-      GM_hud.WeaponListNext(this);
+      GM_hud.WeaponListNext(owner);
     else if (input->weapon_menu_prev)
-      GM_hud.WeaponListPrev(this);
+      GM_hud.WeaponListPrev(owner);
   }
-  const bool has_list = input && IsLocalHuman() && GM_hud.IsWeaponListOpen();
+  const bool has_list = input && owner->IsLocalHuman() && GM_hud.IsWeaponListOpen();
   if (has_list && std::ranges::find(input->slot_key, true) != std::end(input->slot_key)) GM_hud.WeaponListClose();
   if (has_list && GM_hud.IsWeaponListOpen())
-    UseWeaponList(this, input);
+    UseWeaponList(owner, input);
   else if (input)
-    UseSlotKeys(this, *input);
-  AdvanceChange(this, dt);
+    UseSlotKeys(owner, *input);
+  AdvanceChange(owner, dt);
 }
 
-void c_GM_player::NextWeaponInSlot(u32 slot) {
-  if (slot >= PL_SLOTS || !inventory.count[slot]) return;
-  c_weap* const held = GetCurWeapon();
-  if (held && !held->ScrWeap_CanUnselect()) return;
+void s_GM_pl_inventory::NextWeaponInSlot(u32 slot) {
+  if (slot >= PL_SLOTS || !count[slot]) return;
+  c_weap* const in_hand = owner->GetCurWeapon();
+  if (in_hand && !in_hand->ScrWeap_CanUnselect()) return;
   s_GM_pl_weapsel next;
-  if (FindSelectable(*this, slot, slot == inventory.held.slot ? inventory.held.index + 1u : 0, &next))
-    ChangeWeapon(&next, true, true, 0);
+  if (FindSelectable(*owner, slot, slot == held.slot ? held.index + 1u : 0, &next)) ChangeWeapon(&next, true, true, 0);
 }
 
-bool c_GM_player::SelectWeaponOfType(u32 type, bool at_once) {
+bool s_GM_pl_inventory::SelectWeaponOfType(u32 type, bool at_once) {
   s_GM_pl_weapsel place;
   if (!FindWeaponSlot(type, &place.slot, &place.index)) return false;
   if (at_once) {
-    inventory.held.slot = place.slot;
-    inventory.held.index = place.index;
-    inventory.change = PL_CHANGE_NONE;
+    held.slot = place.slot;
+    held.index = place.index;
+    change = PL_CHANGE_NONE;
   } else {
     ChangeWeapon(&place, true, true, 0);
   }
   return true;
 }
 
-bool c_GM_player::DropWeapon(u32 type) {
-  if (inventory.change != PL_CHANGE_NONE) return false;
-  c_weap* const weapon = type ? GetWeapon(type) : GetCurWeapon();
+bool s_GM_pl_inventory::DropWeapon(u32 type) {
+  if (change != PL_CHANGE_NONE) return false;
+  c_weap* const weapon = type ? GetWeapon(type) : owner->GetCurWeapon();
   if (!weapon || weapon->flags & WF_NO_DROP) return false;
   const u32 id = weapon->type->id;
   u32 item = 0;
@@ -120,7 +119,7 @@ bool c_GM_player::DropWeapon(u32 type) {
   if (!item || !GNT_game.IsRunning()) return false;
   s_GM_item_state state;
   weapon->GetDropState(&state);
-  s_MSG_WeaponDrop message{GetNetID(), id, item, {state.rounds[0], state.rounds[1]}, state.bayonet, state.batch};
+  s_MSG_WeaponDrop message{owner->GetNetID(), id, item, {state.rounds[0], state.rounds[1]}, state.bayonet, state.batch};
   GNT_SendToServer(CLN_WEAPDROP, message);
   if (!GNT_game.IsServer()) ChangeWeapon(nullptr, false, false, id);
   return true;

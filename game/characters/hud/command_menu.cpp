@@ -124,7 +124,7 @@ void s_GM_cmdmenu::BuildMenu(c_GM_player* player, c_GM_hud_menu* out) const {
     const bool alive = player->GetPhase() == e_GM_pl_phase::alive;
     const bool disabled = (!item.submenu.empty() && !item.submenu_exists) ||
                           (item.special == CMDMENU_MEDIC && !player->CanBeHealed()) ||
-                          (item.special == CMDMENU_AMMO && !(alive && player->CouldAmmoBeRefilled()));
+                          (item.special == CMDMENU_AMMO && !(alive && player->inventory.CouldAmmoBeRefilled()));
     out->items.push_back({i, disabled, GetHotkey(item), item.text.Get()});
   }
 }
@@ -199,7 +199,7 @@ void s_GM_cmdmenu_item::Apply(c_GM_player* player) const {
       line.text = text.c_str();
     GM_Speech.AddItem(&line);
   }
-  if (speech && player->GetSpeechBusyTime() <= 0) GM_GenSpeech.Play(speech, player, nullptr, true);
+  if (speech && player->speech.busy_time <= 0) GM_GenSpeech.Play(speech, player, nullptr, true);
 }
 
 void s_GM_cmdmenu_item::MarkOnRadar(u32 sender) const {

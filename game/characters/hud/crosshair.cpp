@@ -74,7 +74,7 @@ void c_GM_hud::DrawCrosshair(c_GM_player* player, bool reduced) const {
   I3D_driver->Viewport(&left, &top, &width, &height);
   const float x = left + width / 2, y = top + height / 2;
   width = I3D_SpannedWidth(width, height);
-  const float spread = sight == AT_GUN ? GUN_SPREAD : player->GetSpread();
+  const float spread = sight == AT_GUN ? GUN_SPREAD : player->recoil.GetSpread();
   const float gap = Ratio(spread, player->GetViewZoom() * GAM_properties.fov * DEGREE, -1) * width * 0.5f;
   if (gap < 0) return;
   const float end = width * 0.03f + gap, thick = width * 0.0025f;

@@ -85,7 +85,3 @@ void c_GM_player::ReportKill(u32 killer, u32 weapon, bool no_teamkill, bool head
   const i32 written = OPT_GetInt("opt.gen.mpcnskills");
   if (written == ALL || (written == OWN && concerns_own)) CNS_AddTxtSysTime("%s", r.console);
 }
-
-void c_GM_player::FormatLabel(char* out, u32 size) const {
-  FMT_8(out, size, "%d/%d/%d %s", GetSide(), GetGroup(), GetMember(), GetName());
-}

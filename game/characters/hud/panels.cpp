@@ -106,7 +106,7 @@ i32 c_GM_hud::GetReserveAmmo(const c_GM_player* player, u32* icon) const {
   }
   if (hud->reserve_icon >= NO_ICON) return 0;
   const s_GM_Magazine& kind = player->GetCurWeapon()->type->magazines[magazine];
-  const u32 count = player->GetAmmo(kind.ammo);
+  const u32 count = player->inventory.GetAmmo(kind.ammo);
   return static_cast<i32>(hud->in_magazines && kind.capacity ? (count + kind.capacity - 1) / kind.capacity : count);
 }
 

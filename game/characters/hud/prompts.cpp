@@ -50,7 +50,8 @@ void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) co
     };
     if (commands.flags & 1) add(0, TEXT_MEDIC, CTL_MEDIC, player->CanBeHealed());
     if (commands.flags & 2)
-      add(1, TEXT_AMMO, CTL_AMMO, player->CouldAmmoBeRefilled() && player->GetPhase() == e_GM_pl_phase::alive);
+      add(1, TEXT_AMMO, CTL_AMMO,
+          player->inventory.CouldAmmoBeRefilled() && player->GetPhase() == e_GM_pl_phase::alive);
     const auto first = std::ranges::find(out->items, false, &s_GM_hud_menuitem::disabled);
     out->initial = static_cast<u32>(first - out->items.begin());
   }

@@ -80,7 +80,7 @@ bool c_GM_hud_radar::MarkApplies(const s_Mark& mark) const {
   if (!viewed || !caller) return false;
   if (mark.kind == CMDMENU_MEDIC)
     return viewed->HasMedicSupplies(false) && caller->CanBeHealed() && caller->GetPhase() == e_GM_pl_phase::alive;
-  return viewed->HasAmmoSupplies(false) && caller->CouldAmmoBeRefilled();
+  return viewed->HasAmmoSupplies(false) && caller->inventory.CouldAmmoBeRefilled();
 }
 
 bool c_GM_hud_radar::HasMark(u32 kind, u32 player) const {

@@ -22,17 +22,6 @@ float GetHitAlpha(float time) {
 }
 }  // namespace
 
-u32 c_GM_player::GetHeadIcon() {
-  if (model.icon_asked) return model.icon;
-  model.icon_asked = true;
-  if (gnt_player && !gnt_player->info.head.empty()) {
-    const std::string& head = gnt_player->info.head;
-    model.icon = I3D_driver->LoadTexture(FMT_Text("g\\characters\\_heads\\%s\\%s_icon", head, head).c_str(), 32);
-  }
-  if (!model.icon) model.icon = I3D_driver->LoadTexture("g\\characters\\_heads\\head_missing_icon", 32);
-  return model.icon;
-}
-
 void c_GM_hud_squad::SetFade(bool on, float seconds) { fade.Start(on, seconds > 0 ? 1 / seconds : 0); }
 
 void c_GM_hud_squad::AddHit(c_GM_player* player) {
@@ -49,8 +38,20 @@ void c_GM_hud_squad::Tick(float dt) {
 
 // ---- drawing ----
 
+static u32 GetHeadIcon(c_GM_player* player) {
+  s_GM_pl_model& model = player->model;
+  if (model.icon_asked) return model.icon;
+  model.icon_asked = true;
+  if (player->gnt_player && !player->gnt_player->info.head.empty()) {
+    const std::string& head = player->gnt_player->info.head;
+    model.icon = I3D_driver->LoadTexture(FMT_Text("g\\characters\\_heads\\%s\\%s_icon", head, head).c_str(), 32);
+  }
+  if (!model.icon) model.icon = I3D_driver->LoadTexture("g\\characters\\_heads\\head_missing_icon", 32);
+  return model.icon;
+}
+
 static void DrawHeadIcon(c_GM_player* player, const s_HUD_Rect& place, u32 argb, c_HUD_Quads::e_Look look) {
-  c_HUD_Quads(player->GetHeadIcon(), 1, 1, look).Add(place, ICON_PART, argb);
+  c_HUD_Quads(GetHeadIcon(player), 1, 1, look).Add(place, ICON_PART, argb);
 }
 
 u32 c_GM_hud_squad::GetMembers(const c_GM_player* viewed, c_GM_player* out[CARDS]) {

@@ -115,7 +115,7 @@ void c_GM_hud::TickUseHint(float dt, c_GM_player* player) {
     if (c_weap* weapon = player->GetCurWeapon()) text = weapon->ScrWeap_GetInfo_Use();
   } else if (player->link.type == PL_LINK_GUN && player->link.gun && player->link.gun->weapon) {
     const c_tweap* type = player->link.gun->weapon->type;
-    if (const u32 given = player->link.gun->placed_weapon; given && player->CanPickupWeapon(given, nullptr)) {
+    if (const u32 given = player->link.gun->placed_weapon; given && player->inventory.CanPickupWeapon(given, nullptr)) {
       char16_t key[128];
       GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_FIRE_MODE], key, std::size(key));
       WTXT_Format(line, std::size(line), TEXT_TAKE_GUN, key, type->GetUserName());

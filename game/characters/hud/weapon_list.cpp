@@ -19,7 +19,7 @@ constexpr u32 CATEGORIES = 16;
 void c_GM_hud::BuildWeaponList(const c_GM_player* player) {
   std::vector<u32>& types = weapon_list.types;
   types.resize(LIST_WEAPONS);
-  types.resize(player->ListSelectableWeaponIds(types.data(), LIST_WEAPONS));
+  types.resize(player->inventory.ListSelectableWeaponIds(types.data(), LIST_WEAPONS));
   u32 order[CATEGORIES], count = CATEGORIES;
   if (!GAM_OPT_GetInventorySettings(order, &count)) return;
   const auto place = [&](u32 id) {
@@ -58,9 +58,9 @@ u32 c_GM_hud::WeaponListNext(c_GM_player* player) { return StepWeaponList(player
 void c_GM_hud::WeaponListChoose(c_GM_player* player) {
   const c_weap* const weapon = player->GetCurWeapon();
   s_GM_pl_weapsel place;
-  if (player->FindWeaponSlot(weapon_list.selected, &place.slot, &place.index) &&
+  if (player->inventory.FindWeaponSlot(weapon_list.selected, &place.slot, &place.index) &&
       !(weapon && weapon->type->id == weapon_list.selected))
-    player->ChangeWeapon(&place, true, true, 0);
+    player->inventory.ChangeWeapon(&place, true, true, 0);
   weapon_list.state = weapon_list.CLOSING;
   weapon_list.time = CLOSING_TIME;
 }

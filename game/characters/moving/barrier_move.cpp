@@ -65,14 +65,14 @@ bool c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& t
   move.start_pos = copy ? copy->start : pos;
   move.end_pos = copy ? copy->end : to.pos + to.dir * (target.Dist(from.pos) / length);
 
-  MoveColBody(move.end_pos, move.end_stance);
+  collision.MoveColBody(move.end_pos, move.end_stance);
   if (copy) {
     move.move_heading = copy->heading;
     move.correction = copy->correction;
     move.copy = *copy;
   } else {
     if (collision.shape && COM_COL_SphDO_CollideStatic(collision.shape, COL_MASK_STATIC | COL_MASK_BODIES)) {
-      UpdateColObject();
+      collision.UpdateColObject();
       return false;
     }
     const c_Vector3 way = move.end_pos - target;
@@ -84,7 +84,7 @@ bool c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& t
   }
   Settle();
   bar_move = move;
-  MoveColBody(bar_move.end_pos, bar_move.end_stance);
+  collision.MoveColBody(bar_move.end_pos, bar_move.end_stance);
   phys_body.Update(&bar_move.end_pos, bar_move.end_stance);
   return true;
 }

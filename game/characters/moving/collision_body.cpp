@@ -3,104 +3,123 @@
 
 #include "engine/physics/geometry.h"
 #include "engine/physics/prone_body.h"
+#include "engine/skeleton/hit_volumes.h"
 #include "game/characters/player.h"
 
 namespace {
 constexpr u32 SLOT_TO_PART[3] = {1, 0, 2};  // the middle of a lying body comes first
 }  // namespace
 
-void c_GM_player::LoadColSpheres(u32 in_stance) {
+void s_GM_pl_collision::LoadColSpheres(u32 in_stance) {
   if (in_stance > PL_CROUCH) return;
-  c_GM_pl_moveprops::GetColSphs(in_stance, collision.mover_spheres);
-  collision.stance = static_cast<i32>(in_stance);
-  collision.mover.count = std::size(collision.mover_spheres);
-  collision.mover.sph = collision.mover_spheres;
+  c_GM_pl_moveprops::GetColSphs(in_stance, mover_spheres);
+  stance = static_cast<i32>(in_stance);
+  mover.count = std::size(mover_spheres);
+  mover.sph = mover_spheres;
 }
 
-void c_GM_player::CreateColData() {
-  if (collision.shape) return;
-  collision.shape = new s_COM_COL_sphdo;
-  collision.shape->owner = this;
-  collision.shape->ai = control == e_GM_pl_control::local_ai;
-  collision.shape->count = std::size(collision.spheres);
-  collision.shape->sph = collision.spheres;
-  collision.shape->mass = 80;
+void s_GM_pl_collision::CreateColData() {
+  if (shape) return;
+  shape = new s_COM_COL_sphdo;
+  shape->owner = owner;
+  shape->ai = owner->control == e_GM_pl_control::local_ai;
+  shape->count = std::size(spheres);
+  shape->sph = spheres;
+  shape->mass = 80;
   for (const u32 in_stance : {PL_STAND, PL_CROUCH}) {
     s_sphere spheres[3];
     c_GM_pl_moveprops::GetColSphs(in_stance, spheres);
-    Calculate_BSphere_spheres(spheres, std::size(spheres), 11, &collision.shape->stance[in_stance]);
+    Calculate_BSphere_spheres(spheres, std::size(spheres), 11, &shape->stance[in_stance]);
   }
-  collision.shape->stance[PL_PRONE] = {{0, 0, 0.33f}, 1.0f};
+  shape->stance[PL_PRONE] = {{0, 0, 0.33f}, 1.0f};
   UpdateColObject();
-  COM_COL_SphDO_Add(collision.shape);
+  COM_COL_SphDO_Add(shape);
 }
 
-void c_GM_player::ReleaseColObject() {
-  if (!collision.shape) return;
-  COM_COL_SphDO_Remove(collision.shape);
-  delete collision.shape;
-  collision.shape = nullptr;
+void s_GM_pl_collision::ReleaseColObject() {
+  if (!shape) return;
+  COM_COL_SphDO_Remove(shape);
+  delete shape;
+  shape = nullptr;
 }
 
-void c_GM_player::EndCollisions() {
-  if (!collision.on) return;
-  collision.on = 0;
+void s_GM_pl_collision::RestorePhysBody(const c_Vector3* at) {
+  if (on || owner->state_flags & PL_NO_COLLISIONS) return;
+  on = 1;
+  CreateColData();
+  owner->phys_body.shape_stance < i32(PL_PRONE) ? owner->phys_body.AddSingle() : owner->phys_body.AddParts();
+  owner->phys_body.Update(at, owner->stance.now);
+}
+
+void s_GM_pl_collision::EndCollisions() {
+  if (!on) return;
+  on = 0;
   ReleaseColObject();
-  phys_body.Remove();
+  owner->phys_body.Remove();
 }
 
-void c_GM_player::UpdateColObject() {
-  if (!collision.shape) return;
-  if (!lying.body && !lying.remote) return MoveColBody(pos, stance.now);
-  for (u32 slot = 0; slot < std::size(collision.spheres); slot++) {
-    if (lying.body)
-      COM_SNEAK2_GetSphere(lying.body, SLOT_TO_PART[slot], &collision.spheres[slot]);
+void s_GM_pl_collision::UpdateColObject() {
+  if (!shape) return;
+  if (!owner->lying.body && !owner->lying.remote) return MoveColBody(owner->pos, owner->stance.now);
+  for (u32 slot = 0; slot < std::size(spheres); slot++) {
+    if (owner->lying.body)
+      COM_SNEAK2_GetSphere(owner->lying.body, SLOT_TO_PART[slot], &spheres[slot]);
     else
-      collision.spheres[slot] = {lying.remote_pos[slot], PL_LYING_RADIUS};
+      spheres[slot] = {owner->lying.remote_pos[slot], PL_LYING_RADIUS};
   }
-  collision.shape->bound = {collision.spheres[0].center, collision.shape->stance[PL_PRONE].radius};
+  shape->bound = {spheres[0].center, shape->stance[PL_PRONE].radius};
 }
 
-void c_GM_player::MoveColBody(const c_Vector3& to, u32 in_stance) {
-  if (!collision.shape) return;
+void s_GM_pl_collision::MoveColBody(const c_Vector3& to, u32 in_stance) {
+  if (!shape) return;
   in_stance = std::min<u32>(in_stance, PL_CROUCH);
-  c_GM_pl_moveprops::GetColSphs(in_stance, collision.spheres);
-  for (s_sphere& sphere : collision.spheres) sphere.center += to;
-  collision.shape->bound = collision.shape->stance[in_stance];
-  collision.shape->bound.center += to;
+  c_GM_pl_moveprops::GetColSphs(in_stance, spheres);
+  for (s_sphere& sphere : spheres) sphere.center += to;
+  shape->bound = shape->stance[in_stance];
+  shape->bound.center += to;
 }
 
-bool c_GM_player::LineHitsBody(const c_Vector3& a, const c_Vector3& b) const {
-  if (!collision.shape) return false;
-  return std::any_of(std::begin(collision.spheres), std::end(collision.spheres),
+bool s_GM_pl_collision::LineHitsBody(const c_Vector3& a, const c_Vector3& b) const {
+  if (!shape) return false;
+  return std::any_of(std::begin(spheres), std::end(spheres),
                      [&](const s_sphere& sphere) { return CALC_InterLineGlobe(&a, &b, &sphere); });
 }
 
-bool c_GM_player::GetBodySphere(u32 index, s_sphere* out) const {
-  if (index >= std::size(collision.spheres)) return false;
-  if (lying.body) return COM_SNEAK2_GetSphere(lying.body, index, out);
-  if (lying.remote) {
-    *out = {lying.remote_pos[index], PL_LYING_RADIUS};
+bool s_GM_pl_collision::GetBodySphere(u32 index, s_sphere* out) const {
+  if (index >= std::size(spheres)) return false;
+  if (owner->lying.body) return COM_SNEAK2_GetSphere(owner->lying.body, index, out);
+  if (owner->lying.remote) {
+    *out = {owner->lying.remote_pos[index], PL_LYING_RADIUS};
     return true;
   }
-  if (!collision.shape) return false;
-  *out = collision.spheres[index];
+  if (!shape) return false;
+  *out = spheres[index];
   return true;
 }
 
-void c_GM_player::CacheBodySpheres() {
-  collision.hit_spheres_valid = true;
-  for (u32 i = 0; i < std::size(collision.hit_spheres); i++)
-    if (!GetBodySphere(i, &collision.hit_spheres[i])) collision.hit_spheres_valid = false;
+void s_GM_pl_collision::CacheBodySpheres() {
+  hit_spheres_valid = true;
+  for (u32 i = 0; i < std::size(hit_spheres); i++)
+    if (!GetBodySphere(i, &hit_spheres[i])) hit_spheres_valid = false;
 }
 
-int c_GM_player::BodySpheresChanged(s_sphere before[3], s_sphere now[3]) const {
-  if (!collision.hit_spheres_valid) return 0;
+int s_GM_pl_collision::BodySpheresChanged(s_sphere before[3], s_sphere now[3]) const {
+  if (!hit_spheres_valid) return 0;
   int changed = 0;
-  for (u32 i = 0; i < std::size(collision.hit_spheres); i++) {
-    before[i] = now[i] = collision.hit_spheres[i];
+  for (u32 i = 0; i < std::size(hit_spheres); i++) {
+    before[i] = now[i] = hit_spheres[i];
     GetBodySphere(i, &now[i]);
     if (!(now[i].center == before[i].center)) changed = 3;
   }
   return changed;
+}
+
+// --- hits ---
+
+bool c_GM_player::IsHitTestOff() { return !link.IsBodyShown() || (state_flags & PL_NO_HIT_TESTS); }
+
+bool c_GM_player::LineCollide(s_ISKE_LineQuery* query) {
+  query->count = 0;
+  if (!link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS) return false;
+  return ISKE_COL_LineCollideThru(model.skel, query);
 }

@@ -32,30 +32,6 @@ void RemoveAt(T (&list)[N], u32* count, u32 index) {
 
 // ---- the dead and the unconscious ----
 
-bool c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
-  if (fallen.body) return true;
-  struct s_Try {
-    float turn, x, y;
-  };
-  static constexpr s_Try TRIES[] = {{0, 0, 0},    {PI / 4, 0, 0}, {-PI / 4, 0, 0}, {PI / 2, 0, 0}, {-PI / 2, 0, 0},
-                                    {0, 0.5f, 0}, {0, -0.5f, 0},  {0, 0, 0.5f},    {0, 0, -0.5f}};
-  for (const s_Try& t : TRIES) {
-    const c_Vector3 place = at + c_Vector3{t.x, t.y, 0.34f};
-    c_Matrix turn;
-    GAM_MAT_RotationZ(&turn, heading + t.turn);
-    fallen.body = COM_SNEAK2_Create(&place, &turn, collision.shape);
-    if (!fallen.body) continue;
-    fallen.normal = {0, 0, 1};
-    return true;
-  }
-  return false;
-}
-
-void c_GM_player::ReleaseExtraColObject() {
-  if (fallen.body) COM_SNEAK2_Release(fallen.body);
-  fallen.body = nullptr;
-}
-
 void c_GM_player::SettlePhysicsSkeleton() {
   c_ske_skelet* const skelet = model.skel ? model.skel->skelet : nullptr;
   if (!skelet || !(skelet->flags & SKE_PHYSICS) || !skelet->sik) return;
@@ -99,9 +75,7 @@ void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const
   vel += push;
 }
 
-void c_GM_player::MergeHeavyPush(c_GM_player* responsible) {
-  s_GM_pl_hit& blows = hits->blows;
-  const s_GM_pl_hit& touch = hits->touch;
+void s_GM_pl_hits::MergeHeavyPush(c_GM_player* responsible) {
   blows.part = touch.part;
   blows.damage += touch.damage;
   blows.force += touch.force;
@@ -112,8 +86,8 @@ void c_GM_player::MergeHeavyPush(c_GM_player* responsible) {
 
 // ---- movable objects ----
 
-void c_GM_player::AddTouchedNode(s_NOD* node) {
-  auto& [list, count] = contacts.synchronised;
+void c_GM_pl_contacts::AddTouchedNode(s_NOD* node) {
+  auto& [list, count] = synchronised;
   if (count < std::size(list) && std::find(list, list + count, node) == list + count) list[count++] = node;
 }
 

@@ -7,10 +7,16 @@
 class c_GM_pl_ai;
 class c_GM_player;
 struct s_COL_past_info;
+struct s_GNT_SrvClient;
 struct s_NOD;
 
 class c_GM_pl_contacts {
  public:
+  void QueuePush(const c_Vector3& push);  // it takes a moment
+  // Server: its owner hears at once what becomes of the objects that it touches.
+  void AddTouchedNode(s_NOD* node);
+  void ReportTouchedNodes(const s_GNT_SrvClient* client);
+
   template <class IO, class T>
   static void LayoutPause(const IO& io, T& contacts) {
     io(contacts.push_pause);

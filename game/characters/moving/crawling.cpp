@@ -42,6 +42,18 @@ c_Vector3 ReadCrawl(c_GM_player* player, const s_GM_pl_input& input) {
                                            weapon ? weapon->type : nullptr);
 }
 
+void SmoothGroundNormal(c_Vector3* normal, float dt, const s_SNEAK2_ColInfo& contacts) {
+  c_Vector3 target{0, 0, 1};
+  float best = 0.6f;
+  for (u32 i = 0; i < contacts.count; i++) {
+    if (contacts.normal[i].z <= best) continue;
+    best = contacts.normal[i].z;
+    target = contacts.normal[i];
+  }
+  *normal += (target - *normal) * (1 - std::pow(0.5f, dt));
+  normal->Normalize();
+}
+
 }  // namespace
 
 void c_GM_player::DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity) {
@@ -67,7 +79,7 @@ void c_GM_player::DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* 
   const float heading = GetHeading(lying.body);
   if (follows_view) lying.yaw -= COM_hlp_GetAnglesDiff(before, heading);
 
-  SmoothGroundNormal(dt, contacts);
+  SmoothGroundNormal(&lying.normal, dt, contacts);
   s_sphere middle;
   COM_SNEAK2_GetSphere(lying.body, 1, &middle);
   pos = middle.center - c_Vector3{0, 0, middle.radius};
@@ -75,6 +87,6 @@ void c_GM_player::DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* 
   TurnOnTheSpot(dt, gait.keys ? 0 : -turned);
   view.yaw += turned;
   gait.body_yaw = gait.leg_yaw = view.yaw;
-  UpdateColObject();
+  collision.UpdateColObject();
   if (!contacts.touch_static && !contacts.touch_body) *velocity = {};
 }

@@ -9,6 +9,8 @@
 
 struct c_SNEAK2;
 struct s_COL_obj;
+struct s_COM_COL_sphdo;
+struct s_NOD;
 
 constexpr float PL_LIMP_HIPS = 0.15f;  // metres above the ground that a limp body lies on
 
@@ -24,6 +26,10 @@ struct s_GM_pl_fallen {
   float wake_time = 0;      // in coma, until it helps itself
   float stand_up_time = 0;  // after waking from coma; nothing else happens meanwhile
 
+  bool CreateCorpseBody(const c_Vector3& at, float heading, s_COM_COL_sphdo* own);  // `own`: it doesn't meet that
+  void ReleaseExtraColObject();
+  void StartFallingBody(const c_Vector3& at, const c_Vector3& dir, float strength);
+  void StoreVehicleCamera(s_NOD* node);
   void Sink(float dt) {
     constexpr float GRAVITY = 25;
     sinking = above > 0 ? sinking + GRAVITY * dt : 0;

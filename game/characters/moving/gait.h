@@ -23,6 +23,8 @@ struct s_GM_pl_gait {
   u32 remote_keys = 0;  // of received moves
   float remote_keys_time = 0;
   float way_blend = 0;  // on a way object
+
+  static u32 GetDirectionCode(const c_Vector3& dir, float heading, bool strict);  // e_GM_pl_key bits
 };
 
 struct s_GM_pl_netstate {  // what the hands of others and of this machine show

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "engine/physics/prone_body.h"
 #include "game/characters/player.h"
 
 namespace {
@@ -58,50 +57,9 @@ void c_GM_player::UpdateLean(float dt, u32 keys) {
 }
 
 void c_GM_player::ClampPitch(float new_pitch) {
-  const float lying = std::clamp(_Get_CurPhaseFloat() - 1, 0.0f, 1.0f);
+  const float lying = std::clamp(stance._Get_CurPhaseFloat() - 1, 0.0f, 1.0f);
   const float upright = (1 - lying) * UPRIGHT_PITCH;
   const float lowest = lying * ((1 - aim.weight) * -0.25f + aim.weight * -0.45f) - upright;
   const float highest = lying * ((1 - aim.weight) * 0.15f + aim.weight * 0.6f) + upright;
   view.pitch = std::clamp(new_pitch, lowest, highest);
-}
-
-float c_GM_player::GetPronePitch() const {
-  if (!lying.body) return 0;
-  c_Vector3 look;
-  COM_SNEAK2_GetLookVector(lying.body, &look);
-  return -std::atan2(look.z, std::hypot(look.x, look.y));
-}
-
-void c_GM_player::SmoothGroundNormal(float dt, const s_SNEAK2_ColInfo& contacts) {
-  c_Vector3 target{0, 0, 1};
-  float best = 0.6f;
-  for (u32 i = 0; i < contacts.count; i++) {
-    if (contacts.normal[i].z <= best) continue;
-    best = contacts.normal[i].z;
-    target = contacts.normal[i];
-  }
-  lying.normal += (target - lying.normal) * (1 - std::pow(0.5f, dt));
-  lying.normal.Normalize();
-}
-
-bool c_GM_player::GetLeanBoneAngles(c_Vector3* spine, c_Vector3* neck) const {
-  const bool positive = gait.lean > 0;
-  if (stance.now == PL_STAND) {
-    *spine =
-        positive ? c_Vector3(0.0445059f, -0.3284709f, 0.0064577f) : c_Vector3(-0.0488692f, 0.3270747f, -0.0350811f);
-    *neck = positive ? c_Vector3(0.0228638f, -0.3926991f, 0.1406735f) : c_Vector3(-0.0944223f, 0.4206243f, -0.1647591f);
-    return true;
-  }
-  *spine = *neck = {};
-  if (stance.now != PL_CROUCH) return false;
-  if (aim.weight < 0.5f) return true;
-  *spine = positive ? c_Vector3(0.0012217f, -0.2492330f, 0.0801106f) : c_Vector3(-0.0427606f, 0.3797837f, -0.1321214f);
-  *neck = positive ? c_Vector3(-0.0223402f, -0.2764601f, 0.3410374f) : c_Vector3(-0.0546288f, 0.2268928f, -0.2895501f);
-  return true;
-}
-
-void c_GM_player::AddBoneAngles(c_Vector3* bone, const c_Vector3& angles, float amount) {
-  bone->x -= amount * angles.x;
-  bone->y += amount * angles.z;
-  bone->z -= amount * angles.y;
 }

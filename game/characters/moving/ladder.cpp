@@ -26,7 +26,7 @@ bool HasRoomBesideLadder(const c_GM_player& player, const c_Vector3& at, u32 mas
 void StartPhase(c_GM_player* player, u32 phase) {
   player->ladder.phase = phase;
   player->ladder.time = 0;
-  player->SetLadderPhaseDuration();
+  player->ladder.SetLadderPhaseDuration(player->anims);
 }
 
 void GetOn(c_GM_player* player, c_BES_Ladder* ladder, u32 phase, u32 rung) {
@@ -38,7 +38,7 @@ void GetOn(c_GM_player* player, c_BES_Ladder* ladder, u32 phase, u32 rung) {
   const bool from_above = phase == PL_LADDER_ON_TOP || phase == PL_LADDER_ON_EXIT;
   if (from_above && player->IsLocalHuman()) player->ladder.pitch = std::max(player->ladder.pitch, LOOKS_DOWN + 0.1f);
   StartPhase(player, phase);
-  player->EndCollisions();
+  player->collision.EndCollisions();
 }
 
 // +1 up, -1 down.

@@ -59,7 +59,7 @@ void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, bool as_client) {
     return;
   }
   owner->Settle();
-  owner->EndCollisions();
+  owner->collision.EndCollisions();
   Sit(to, to_seat);
   if (owner->ai) owner->ai->errand.EndEntering();
   timer = GetSeatAnimLength(*owner, *GetSeat(), SEAT_ANIM_IN);
@@ -146,7 +146,7 @@ void s_GM_pl_link::LeaveVehicle(const c_Vector3* to, float heading) {
   timer = GetSeatAnimLength(*owner, *left, SEAT_ANIM_OUT);
   if (timer > 0) {
     state = PL_SEAT_LEAVING;
-    owner->RestorePhysBody(nullptr);
+    owner->collision.RestorePhysBody(nullptr);
   } else {
     End(false);
     SetHeadings(owner, heading);
@@ -187,7 +187,7 @@ void s_GM_pl_link::UnlinkVehicle(bool no_tick, bool send) {
 void s_GM_pl_link::DieInSeat() {
   const s_GM_veh_seat* const here = GetSeat();
   if (!here || state == PL_SEAT_DEAD) return;
-  owner->StoreVehicleCamera(here->view ? here->view : vehicle->root);
+  owner->fallen.StoreVehicleCamera(here->view ? here->view : vehicle->root);
   s_GM_pl_link dead = *this;
   dead.LieInSeat(vehicle, seat);
   owner->Settle();
@@ -217,7 +217,7 @@ void s_GM_pl_link::LinkMwp(c_GM_mwp* to, bool as_client) {
   c_Vector3 at;
   float heading;
   if (!gun->GetEntryPoint(&at, &heading)) return;
-  owner->MoveColBody(at, PL_STAND);
+  owner->collision.MoveColBody(at, PL_STAND);
   owner->phys_body.SetMassless(1);
   owner->phys_body.Update(&at, PL_STAND);
 }
@@ -228,7 +228,7 @@ static void MoveToGun(c_GM_player* player, const c_GM_mwp& gun) {
   float heading;
   if (!gun.GetEntryPoint(&at, &heading)) return;
   player->SetPosKeepBody(at, true);
-  player->UpdateColObject();
+  player->collision.UpdateColObject();
   SetHeadings(player, heading);
 }
 
@@ -267,7 +267,7 @@ void s_GM_pl_link::DoTick(float dt) {
     timer -= dt;
     if (timer > 0) return;
     MoveToGun(owner, *gun);
-    owner->UpdateSpoWalker(false);
+    owner->walkers.UpdateSpoWalker(false);
     return;
   }
   if (type != PL_LINK_VEHICLE) return;
@@ -343,16 +343,4 @@ void GM_PL_EndLinksWithTargets() {
         player->link.Break(false);
     });
   });
-}
-
-// --- of the character ---
-
-bool c_GM_player::IsHitTestOff() { return !link.IsBodyShown() || (state_flags & PL_NO_HIT_TESTS); }
-
-void c_GM_player::RestorePhysBody(const c_Vector3* at) {
-  if (collision.on || state_flags & PL_NO_COLLISIONS) return;
-  collision.on = 1;
-  CreateColData();
-  phys_body.shape_stance < i32(PL_PRONE) ? phys_body.AddSingle() : phys_body.AddParts();
-  phys_body.Update(at, stance.now);
 }

@@ -5,6 +5,8 @@
 #include "base/types.h"
 
 struct c_SNEAK2;
+struct s_GNT_CrawlState;
+struct s_GNT_PlayerSnapshot;
 
 constexpr float PL_LYING_RADIUS = 0.33f;  // of each of its three balls
 
@@ -15,4 +17,11 @@ struct s_GM_pl_lying {
   c_Vector3 normal{0, 0, 1};
   float yaw = 0;              // of the view against the body
   c_Vector3 eye, eye_angles;  // last ones of the body
+
+  // For other machines. False when it lies in another way.
+  bool PackProneNormals(s_GNT_CrawlState* out) const;       // with a body
+  bool PackReplicatedNormals(s_GNT_CrawlState* out) const;  // by received places
+  // Lies between two received states; `at`: on the ground.
+  void UnpackProneNormals(const c_Vector3& at, const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b,
+                          float weight_a, float weight_b);
 };

@@ -42,6 +42,12 @@ bool Slow(c_Vector3* vel, float by) {
   *vel *= (speed - by) / speed;
   return true;
 }
+
+float GetPronePitch(const c_SNEAK2* body) {
+  c_Vector3 look;
+  COM_SNEAK2_GetLookVector(body, &look);
+  return -std::atan2(look.z, std::hypot(look.x, look.y));
+}
 }  // namespace
 
 void GM_PL_PlaySound(const c_GM_player& player, u32 sound, const c_Vector3& at, u32 flags, const float* volume,
@@ -59,7 +65,7 @@ float GM_PL_StepVolume(const c_GM_player& player) { return player.gait.sprinting
 void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
   *contact = 0;
   state_flags &= ~PL_CONTACT;
-  if (stance.now < PL_PRONE && static_cast<i32>(stance.now) != collision.stance) LoadColSpheres(stance.now);
+  if (stance.now < PL_PRONE && static_cast<i32>(stance.now) != collision.stance) collision.LoadColSpheres(stance.now);
   if (spec_move.active) vel = {};
   if (!(dt > 0)) return;  // the speed after the move is its way divided by that
 
@@ -84,21 +90,21 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
   if (met.touch_char) state_flags |= PL_CONTACT;
   vel = collision.mover.dir * (1 / dt);
   pos = collision.mover.pos;
-  UpdateColObject();
+  collision.UpdateColObject();
   BreakPanes(collision.mover, pos - before);
 }
 
 // A lift takes along whoever stands on it.
 void c_GM_player::FollowGround() {
-  if (i32(stance.now) != collision.stance) LoadColSpheres(stance.now);
+  if (i32(stance.now) != collision.stance) collision.LoadColSpheres(stance.now);
   COL_OBJ_SetPos(&collision.mover, &pos);
   if (COL_OBJ_Follow(&collision.mover, &footing.carrier, collision.shape)) {
     pos = collision.mover.pos;
-    UpdateColObject();
+    collision.UpdateColObject();
     if (ai) ai->move.CancelPosBlend();
   }
   s_sphere feet;
-  if (!GetBodySphere(0, &feet)) return;
+  if (!collision.GetBodySphere(0, &feet)) return;
   feet.center.z -= 0.05f;
   feet.radius -= 0.02f;
   COL_FindCarrier(&feet, &footing.carrier);
@@ -121,7 +127,7 @@ void c_GM_player::CheckGround(float dt) {
   }
 
   s_sphere feet;
-  if (!GetBodySphere(0, &feet)) return;
+  if (!collision.GetBodySphere(0, &feet)) return;
   feet.center.z -= 0.05f;
   feet.radius -= 0.02f;
   const float steepest = ai ? 0.4f : 0.64f;
@@ -210,7 +216,7 @@ bool c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float, f
   if (!others && !COM_Tesmor_IsSynchroObjectColliding(&around)) return true;
 
   // The body moves the whole way in one step: the time that the sender claims could be anything.
-  LoadColSpheres(stance.now);
+  collision.LoadColSpheres(stance.now);
   COL_OBJ_SetPos(&collision.mover, &from);
   for (u32 corners = 2; corners-- && !GAM_VEC_IsNear(collision.mover.pos, to, tolerance);) {
     const c_Vector3 sweep = to - collision.mover.pos;
@@ -223,8 +229,8 @@ bool c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float, f
   return GAM_VEC_IsNear(*out, to, tolerance);
 }
 
-void c_GM_player::QueuePush(const c_Vector3& push) {
-  if (contacts.push_count < std::size(contacts.pushes)) contacts.pushes[contacts.push_count++] = {push, 0.1f};
+void c_GM_pl_contacts::QueuePush(const c_Vector3& push) {
+  if (push_count < std::size(pushes)) pushes[push_count++] = {push, 0.1f};
 }
 
 void c_GM_player::TickPushes(float dt) {
@@ -247,7 +253,7 @@ void c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, bool keep_
   c_Matrix turned;
   GAM_MAT_RotationZ(&turned, heading);
   lying.body = COM_SNEAK2_Create(&middle, &turned, collision.shape);
-  if (lying.body && !keep_pitch) view.pitch -= GetPronePitch();
+  if (lying.body && !keep_pitch) view.pitch -= GetPronePitch(lying.body);
   lying.yaw = 0;
   lying.normal = {0, 0, 1};
 }
@@ -255,23 +261,10 @@ void c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, bool keep_
 void c_GM_player::ReleaseCrawlBody(bool keep_pitch) {
   if (!lying.body) return;
   if (!keep_pitch) {
-    view.pitch += GetPronePitch();
+    view.pitch += GetPronePitch(lying.body);
     view.yaw += std::exchange(lying.yaw, 0);  // he goes on looking there
     vel = {};
   }
   COM_SNEAK2_Release(lying.body);
   lying.body = nullptr;
-}
-
-void c_GM_player::StartFallingBody(const c_Vector3& dir, float strength) {
-  if (fallen.flying) COL_OBJ_Release(fallen.flying);
-  fallen.flying = new s_COL_obj;
-  fallen.flying->count = 3;
-  fallen.flying->sph = new s_sphere[3];
-  fallen.flying->own = 1;
-  c_GM_pl_moveprops::GetColSphs(PL_CROUCH, fallen.flying->sph);
-  fallen.flying->pos = pos;
-  fallen.flying->dir = dir * (std::min(strength, 700.0f) * 0.01f);
-  fallen.flying->dir.z = std::min(fallen.flying->dir.z * 2, 8.0f);
-  fallen.fly_time = 0;
 }

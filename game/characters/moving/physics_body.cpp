@@ -217,7 +217,7 @@ void s_GM_pl_physbody::PushByPhysics() {
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_GetState(body, &state, 1)) return;
   owner->pos = state.pos;
-  owner->UpdateColObject();  // if he stands still, nothing else takes it along
+  owner->collision.UpdateColObject();  // if he stands still, nothing else takes it along
   owner->vel += GetRecoil(state);
   if (owner->ai) owner->ai->move.CancelPosBlend();
 }

@@ -17,7 +17,7 @@
 static void MoveFallenBody(c_GM_player* p, const c_Vector3& way) {
   if (p->fallen.flying) p->fallen.flying->pos = p->pos;
   if (!p->IsLimp()) {
-    p->ReleaseExtraColObject();
+    p->fallen.ReleaseExtraColObject();
     p->fallen.above = 0;
     return p->LieDown(!(p->state_flags & PL_SWIMMING));
   }
@@ -57,8 +57,8 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   vel = move_dir = {};
   if (blocker) blocker->DoTick(0, true);
   phys_body.Update(nullptr);
-  UpdateColObject();
-  UpdateSpoWalker(true);
+  collision.UpdateColObject();
+  walkers.UpdateSpoWalker(true);
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
   if (gets_up) ended.TellOfEnd();
   if (to) GNT_SendThere(*this);
@@ -95,7 +95,7 @@ static void LieOnSupport(c_GM_player* p) {
   s_sphere middle;
   if (COM_SNEAK2_GetSphere(p->fallen.body, 1, &middle)) COM_SNEAK2_Shift(p->fallen.body, middle.center + way, turn);
   if (lies != e_COL_Lies::falls) return;
-  p->ReleaseExtraColObject();
+  p->fallen.ReleaseExtraColObject();
   p->LieDown(!(p->state_flags & PL_SWIMMING));
   if (p->GetPhase() == e_GM_pl_phase::dead) GNT_LayThere(*p);
 }

@@ -80,7 +80,7 @@ void FollowLadder(c_GM_player* player, const s_GNT_LadderState& a, const s_GNT_L
   c_BES_Ladder* const on = GNT_ladders.Find(b.ladder);
   if (!on) return;
   if (!player->ladder.ladder) player->Settle();
-  player->EndCollisions();
+  player->collision.EndCollisions();
   s_GM_pl_ladder& ladder = player->ladder;
   ladder.ladder = on;
   ladder.pitch = between(a.pitch, b.pitch);
@@ -89,26 +89,25 @@ void FollowLadder(c_GM_player* player, const s_GNT_LadderState& a, const s_GNT_L
   ladder.phase = b.phase;
   ladder.rung = b.rung;
   ladder.time = 0;
-  player->SetLadderPhaseDuration();
+  player->ladder.SetLadderPhaseDuration(player->anims);
 }
 
-void FollowCrawl(c_GM_player* player, const s_GNT_RemoteState& state, const s_Between& between, float dt) {
+// Answers by how much the whole body turns: it follows when the neck can turn no further.
+float FollowCrawl(c_GM_player* player, const s_GNT_RemoteState& state, const s_Between& between) {
   const s_GNT_PlayerSnapshot &a = state.earlier, &b = state.later;
-  player->UnpackProneNormals(a, b, between.a, between.b);
-  // The whole body follows when the neck can turn no further.
+  player->lying.UnpackProneNormals(player->pos, a, b, between.a, between.b);
   float turn = 0;
   if (a.position.Dist2(b.position) <= 0.02f * 0.02f && std::fabs(b.prone_yaw) >= 0.7846128f) {
     turn = player->gait.leg_yaw - player->view.yaw;
     if (b.prone_yaw > 0 ? turn > 0 : turn < 0) turn = 0;
   }
-  player->TurnOnTheSpot(dt, turn);
   player->gait.body_yaw = player->gait.leg_yaw = player->view.yaw;
-  player->UpdateColObject();
+  player->collision.UpdateColObject();
+  return turn;
 }
 
-void FollowSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
+void BeginSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
   s_GM_pl_specmove& move = player->spec_move;
-  if (move.active) return;
   player->Settle();
   move.active = 1;
   move.anim = b.animation;
@@ -119,7 +118,6 @@ void FollowSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
   move.start = b.start;
   const c_ske_stream* const stream = player->anims.GetAnim(0, b.animation);
   move.length = stream ? stream->GetDuration() : 0;
-  player->SetSpecialMovePos();
 }
 
 }  // namespace
@@ -151,7 +149,7 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
   switch (b.mode) {
     case PL_MODE_FOOT:
       StayOnLift(this, *state);
-      if (stance.now < PL_PRONE) UpdateColObject();
+      if (stance.now < PL_PRONE) collision.UpdateColObject();
       return;
     case PL_MODE_BARRIER:
       return FollowBarrier(this, b);
@@ -164,9 +162,11 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
     case PL_MODE_LADDER:
       return FollowLadder(this, a.ladder, b.ladder, in_mode);
     case PL_MODE_PRONE:
-      return FollowCrawl(this, *state, between, dt);
+      return TurnOnTheSpot(dt, FollowCrawl(this, *state, between));
     case PL_MODE_SPECIAL:
-      return FollowSpecialMove(this, b.special);
+      if (spec_move.active) return;
+      BeginSpecialMove(this, b.special);
+      return SetSpecialMovePos();
   }
 }
 

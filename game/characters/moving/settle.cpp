@@ -46,11 +46,11 @@ void c_GM_player::Settle() {
   state_flags &= ~u32{PL_OF_STANCE};
 
   // The dead and those in coma lie there with a body of another kind.
-  if (GetPhase() != e_GM_pl_phase::alive) return EndCollisions();
+  if (GetPhase() != e_GM_pl_phase::alive) return collision.EndCollisions();
   if (sat) anims.ResetState();
-  if (had_no_body) RestorePhysBody(nullptr);
+  if (had_no_body) collision.RestorePhysBody(nullptr);
   phys_body.SetMassless(false);
   phys_body.Update(nullptr);
-  UpdateColObject();
+  collision.UpdateColObject();
   if (IsLocalHuman()) TakeBackView(this, sat, climbed);
 }

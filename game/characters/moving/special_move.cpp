@@ -34,7 +34,7 @@ bool c_GM_player::StartSpecialMove(u32 anim_class, u32 number, float heading, co
 
 // Others meet the character at the end of its way already.
 void c_GM_player::SetSpecialMovePos() {
-  MoveColBody(spec_move.target, spec_move.stance);
+  collision.MoveColBody(spec_move.target, spec_move.stance);
   phys_body.SetMassless(1);
   phys_body.Update(&spec_move.target, spec_move.stance);
 }
@@ -54,7 +54,7 @@ bool c_GM_player::DoTick_SpecialMove(float dt) {
   done.active = 0;
   spec_move = done;  // other machines may still tell of this move
   phys_body.Update(nullptr);
-  UpdateColObject();
+  collision.UpdateColObject();
   if (ai) ai->move.Finish();
   s_GM_pl_animinput standing;
   standing.stance = stance.now;
@@ -62,11 +62,11 @@ bool c_GM_player::DoTick_SpecialMove(float dt) {
   return false;
 }
 
-c_ske_stream* c_GM_player::GetLinkAnim(const s_GM_pl_animref& ref) const {
+c_ske_stream* c_GM_pl_anims::GetLinkAnim(const s_GM_pl_animref& ref) const {
   switch (ref.kind) {
     case PL_ANIM_DATABASE: {
       u32 anim_class = ref.a;
-      return anims.HasAnim(&anim_class, ref.b) ? anims.GetAnim(anim_class, ref.b) : nullptr;
+      return HasAnim(&anim_class, ref.b) ? GetAnim(anim_class, ref.b) : nullptr;
     }
     case PL_ANIM_BARRIER: {
       const s_GM_BarAnimType& type = GM_BarAnimTypes.Get(ref.a);
@@ -78,11 +78,11 @@ c_ske_stream* c_GM_player::GetLinkAnim(const s_GM_pl_animref& ref) const {
       return gun && ref.a < 3 ? gun->anims[ORDER[ref.a]] : nullptr;
     }
     case PL_ANIM_SEAT: {
-      const s_GM_veh_seat* const seat = link.GetSeat();
-      return seat && ref.a < SEAT_ANIMS ? seat->GetLinkAnim(ref.a, anims.GetWeaponAnimClass(), &anims) : nullptr;
+      const s_GM_veh_seat* const seat = owner->link.GetSeat();
+      return seat && ref.a < SEAT_ANIMS ? seat->GetLinkAnim(ref.a, GetWeaponAnimClass(), this) : nullptr;
     }
     case PL_ANIM_INDEX:
-      return anims.GetAnim(ref.a / ANIM_NUMBERS, ref.a % ANIM_NUMBERS);
+      return GetAnim(ref.a / ANIM_NUMBERS, ref.a % ANIM_NUMBERS);
   }
   return nullptr;
 }

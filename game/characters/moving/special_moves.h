@@ -5,8 +5,11 @@
 #include "base/math.h"
 #include "base/types.h"
 
+class c_GM_pl_anims;
 struct c_BES_Ladder;
 struct c_ske_stream;
+struct s_GNT_LadderState;
+struct s_GNT_SpecialMove;
 
 enum e_GM_pl_ladderphase : u32 {
   PL_LADDER_ON_BOTTOM = 1,
@@ -25,6 +28,12 @@ struct s_GM_pl_ladder {
   float time = 0, length = 0;      // of the phase
   u32 rung = 0;
   float pitch = 0, heading = 0;  // of the view; heading relative to the ladder's
+
+  u32 GetLadderAnimId() const;
+  void SetLadderPhaseDuration(const c_GM_pl_anims& anims);  // as long as the animation of the phase
+  void GetLadderPose(c_Vector3* out, c_Vector3* angles) const;
+  float GetLadderWeight() const;  // how far he has turned to the ladder, 0 to 1
+  void GetLadderRecord(s_GNT_LadderState* out) const;
 };
 
 // What other machines need to show the same crossing.
@@ -64,4 +73,6 @@ struct s_GM_pl_specmove {
   c_Vector3 way;   // what the animation's own way lacks to the target
   c_Vector3 start;
   c_ske_stream* stream = nullptr;  // of the class it was started with; null after loading: that of class 0
+
+  void CopyNetWords(s_GNT_SpecialMove* out) const;
 };

@@ -10,7 +10,6 @@ namespace {
 constexpr float EXHAUSTED = -30;
 constexpr float MOST_CHARGES = 2.1f, CHARGE_TIME = 6;
 constexpr float JUMP_COST = 20, JUMP_HEIGHT = 0.4f;
-constexpr u32 LONG_WEAPONS = 2;  // slot of rifles and machine guns
 
 void Drain(float* stamina, float by) {
   const bool was_left = *stamina >= 0;
@@ -44,21 +43,17 @@ void c_GM_player::TickStamina(float dt) {
   stamina.left = std::min(stamina.left, stamina.most);
 }
 
-void c_GM_player::DrainStamina(float damage) {
-  stamina.left = std::max(stamina.left - Ratio(damage * 3, health.Full(), 0) * stamina.most, EXHAUSTED);
+void c_GM_pl_stamina::DrainStamina(float damage, float full_health) {
+  left = std::max(left - Ratio(damage * 3, full_health, 0) * most, EXHAUSTED);
 }
 
-bool c_GM_player::UseJumpStamina() {
-  if (stamina.jumps > 1) {
-    stamina.jumps -= 1;
-  } else if (stamina.left > JUMP_COST) {
-    stamina.left -= JUMP_COST;
+bool c_GM_pl_stamina::UseJumpStamina() {
+  if (jumps > 1) {
+    jumps -= 1;
+  } else if (left > JUMP_COST) {
+    left -= JUMP_COST;
   } else {
     return false;
   }
   return true;
-}
-
-bool c_GM_player::CanCarry(const c_tweap* type) const {
-  return !(pl_flags & PL_WEIGHT_COUNTS) || type->slot != LONG_WEAPONS || stamina.most - type->stamina > 0;
 }

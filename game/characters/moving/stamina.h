@@ -6,6 +6,8 @@ class c_GM_pl_stamina {
   float Left() const { return left; }  // runs only above 0
   float Most() const { return most; }
   void Refill() { left = most; }
+  void DrainStamina(float damage, float full_health);
+  bool UseJumpStamina();  // false = too tired
   void StartJump(float height) {
     jump_clock = 0.001f;
     jump_height = height;

@@ -42,11 +42,11 @@ bool c_GM_player::CanStandAt(const c_Vector3& at, float heading, u32 in_stance, 
   u32 mask = COL_MASK_STATIC;
   if (flags & PL_STAND_CHARACTERS) mask |= COL_MASK_CHARACTERS;
   if (flags & PL_STAND_BODIES) mask |= COL_MASK_BODIES;
-  LoadColSpheres(in_stance);
+  collision.LoadColSpheres(in_stance);
   COL_OBJ_SetPos(&collision.mover, &at);
   const bool fits =
       COL_OBJ_NoCollideStatic(&collision.mover, flags & PL_STAND_ANY_GROUP ? 0 : in_stance + 1, mask, collision.shape);
-  LoadColSpheres(stance.now);
+  collision.LoadColSpheres(stance.now);
   return fits;
 }
 
@@ -62,7 +62,7 @@ void c_GM_player::ChangeStance(float dt, u32 wanted, bool forced) {
     const u32 from = stance.change & 0xFFFF, to = stance.change >> 16;
     if (wanted == from && from != PL_PRONE && to != PL_PRONE) {
       stance.change = to | from << 16;
-      const float length = _PhaseChangeGetTime(stance.change);
+      const float length = stance._PhaseChangeGetTime(stance.change);
       stance.time = length * (1 - Ratio(stance.time, stance.length, 1));
       stance.length = length;
     }
@@ -74,13 +74,13 @@ void c_GM_player::ChangeStance(float dt, u32 wanted, bool forced) {
   } else if (wanted != stance.now &&
              (forced || CanStandAt(pos, view.yaw, wanted, PL_STAND_KEEP_BODY | PL_STAND_CHARACTERS))) {
     stance.change = stance.now | wanted << 16;
-    stance.length = _PhaseChangeGetTime(stance.change);
+    stance.length = stance._PhaseChangeGetTime(stance.change);
     stance.time = dt;
     if (wanted != PL_PRONE) ReleaseCrawlBody(false);
     // Whoever ducks keeps his height until he is down.
     if (wanted == PL_PRONE || wanted < stance.now) stance.now = wanted;
   }
-  if (stance.now != before) UpdateColObject();  // who stays where he is has no other reason to
+  if (stance.now != before) collision.UpdateColObject();  // who stays where he is has no other reason to
   const float target = stance.now == PL_PRONE ? 1 : 0;
   stance.prone_blend += std::clamp(target - stance.prone_blend, -PRONE_RATE * dt, PRONE_RATE * dt);
 }

@@ -1,7 +1,7 @@
 // How long it takes from one stance to another, and how far a character has come.
 #include "base/numbers.h"
 #include "engine/core/messages.h"
-#include "game/characters/player.h"
+#include "game/characters/moving/stance.h"
 
 namespace {
 constexpr struct {
@@ -19,19 +19,19 @@ float FindSeconds(u32 change) {
 }
 }  // namespace
 
-float c_GM_player::_PhaseChangeGetTime(u32 change) {
+float s_GM_pl_stance::_PhaseChangeGetTime(u32 change) {
   if (const float seconds = FindSeconds(change); seconds > 0) return seconds;
   COM_message("c_GM_player::_PhaseChangeGetTime() err");
   return 0.1f;
 }
 
-float c_GM_player::_Get_CurPhaseFloat() const {
-  if (!stance.change) return static_cast<float>(stance.now);
-  const float done = Ratio(stance.time, stance.length, 1);
-  if (FindSeconds(stance.change) == 0) {
+float s_GM_pl_stance::_Get_CurPhaseFloat() const {
+  if (!change) return static_cast<float>(now);
+  const float done = Ratio(time, length, 1);
+  if (FindSeconds(change) == 0) {
     COM_message("c_GM_player::_Get_CurPhaseFloat() err");
     return done;
   }
-  const float from = static_cast<float>(stance.change & 0xffff), to = static_cast<float>(stance.change >> 16);
+  const float from = static_cast<float>(change & 0xffff), to = static_cast<float>(change >> 16);
   return from + (to - from) * done;
 }

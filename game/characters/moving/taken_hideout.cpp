@@ -1,6 +1,5 @@
 // A human stands in the way of the AI's plans for his place.
 #include "base/random.h"
-#include "engine/files/block_fields.h"
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
 #include "game/level/level.h"
@@ -14,11 +13,5 @@ void c_GM_player::UpdateHideoutOccupation(float dt) {
   c_GM_Hideout* const found = GM_entities.FindNearestHideout(pos, 0.7f);
   if (found == hideout.place) return;
   if (hideout.place) hideout.place->Leave(this);
-  hideout.place = found ? found->TryOccupy(this) : nullptr;
-}
-
-void c_GM_player::LoadHideout(const s_SAV_Reader& in) {
-  in(hideout.timer, hideout.checked_pos);
-  c_GM_Hideout* const found = c_GM_Hideout::LoadRef(in);
   hideout.place = found ? found->TryOccupy(this) : nullptr;
 }

@@ -6,20 +6,15 @@
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
 #include "engine/skeleton/attachments.h"
-#include "engine/sound/controls.h"
-#include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
-#include "engine/sound/sounds.h"
 #include "game/characters/player.h"
 #include "game/core/measured.h"
-#include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/core/view.h"
 #include "game/core/view_modes.h"
 
 namespace {
 constexpr float FARTHEST = 1e8f;
-constexpr u32 CHOKING = 10130, DROWNING = 10131;
-constexpr float BREATH_SOUNDS = 0.25f;
 constexpr float VISIBLE_CHANGE = 10, HIDDEN_CHANGE = 0.2f;
 
 bool IsSane(const c_Vector3& p) {
@@ -53,6 +48,11 @@ bool MoveWalker(c_GM_player* p, const c_Vector3& to, bool teleport) {
   return true;
 }
 
+c_Vector3 GetSoundPos(const c_GM_player& p) {
+  c_Vector3 at;
+  return p.GetWorldHipsPos(&at) ? at : p.pos + c_Vector3{0, 0, 0.5f};
+}
+
 void FollowHips(c_GM_player* p, bool teleport) {
   if (!p->walkers.seen || !p->model.skel || !p->model.skel->IsValid()) return;
   c_Vector3 hips;
@@ -63,79 +63,67 @@ void FollowHips(c_GM_player* p, bool teleport) {
 }
 }  // namespace
 
-void c_GM_player::UpdateSpoWalker(bool teleport) {
+void s_GM_pl_walkers::UpdateSpoWalker(bool teleport) {
   GAM_Measured(PROF_SOUND_WALKER, [&] { UpdateSoundWalker(teleport); });
-  GAM_Measured(PROF_SIGHT_WALKER, [&] { FollowHips(this, teleport); });
+  GAM_Measured(PROF_SIGHT_WALKER, [&] { FollowHips(owner, teleport); });
 }
 
-void c_GM_player::GetSoundPos(c_Vector3* out) const {
-  if (!GetWorldHipsPos(out)) *out = pos + c_Vector3{0, 0, 0.5f};
-}
-
-void c_GM_player::UpdateSoundWalker(bool teleport) {
-  c_Vector3 at;
-  GetSoundPos(&at);
+void s_GM_pl_walkers::UpdateSoundWalker(bool teleport) {
+  const c_Vector3 at = GetSoundPos(*owner);
   if (!IsSane(at)) return;
-  const float moved2 = at.Dist2(walkers.heard_pos);
-  if (!walkers.heard)
-    walkers.heard = SNDEXT_CreateSectorPtrWalker(&at);
+  const float moved2 = at.Dist2(heard_pos);
+  if (!heard)
+    heard = SNDEXT_CreateSectorPtrWalker(&at);
   else if (teleport || moved2 >= 0.25f)
-    walkers.heard->Teleport(at);
+    heard->Teleport(at);
   else if (moved2 > 0.01f)
-    walkers.heard->Move(at);
+    heard->Move(at);
   else
     return;
-  walkers.heard_pos = at;
+  heard_pos = at;
 }
 
-// ---- breath ----
-
-void c_GM_player::TickBreath(float dt) {
-  const bool eyes_in_water =
-      IsLocalHuman() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON && REN_Get_REN_camera()->water;
-  breath.under = IsHeadInWater(dt) || eyes_in_water;
-  if (!breath.under) {
-    breath.held = 0;
-    return;
-  }
-  breath.held += dt * (breath.held < 1 ? 0.2f : breath.held < 2 ? 0.25f : 1);
-  if (breath.held < 1) return;
-  breath.choke_time -= dt;
-  if (breath.choke_time <= 0 && IsLocalHuman()) {
-    breath.choke_time = BREATH_SOUNDS;
-    SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), breath.held < 2 ? CHOKING : DROWNING,
-                   COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, this, SNDS_PRIO_OWN_HEAD, nullptr,
-                   0);
-  }
-  if (breath.held <= 3) return;
-  breath.held = 2.001f;
-  GNT_SendToServer(CLN_DAMAGEBYDRAWNING, s_MSG_Player{static_cast<u16>(GetNetID())});
-}
-
-// ---- seen from afar ----
-
-void c_GM_player::TickVisibilityWeight(float dt) {
-  if (walkers.seen && !COM_SPO_ItemIsVisible(walkers.seen)) {
-    walkers.visibility = std::max(walkers.visibility - HIDDEN_CHANGE * dt, 0.0f);
+void s_GM_pl_walkers::TickVisibilityWeight(float dt) {
+  if (seen && !COM_SPO_ItemIsVisible(seen)) {
+    visibility = std::max(visibility - HIDDEN_CHANGE * dt, 0.0f);
     return;
   }
   c_Vector3 hips;
-  const float distance = GetWorldHipsPos(&hips) ? std::clamp(hips.Dist(REN_Get_REN_camera()->pos), 3.0f, 40.0f) : 5;
-  walkers.visibility = std::min(walkers.visibility + VISIBLE_CHANGE * dt / distance, 1.0f);
+  const float distance =
+      owner->GetWorldHipsPos(&hips) ? std::clamp(hips.Dist(REN_Get_REN_camera()->pos), 3.0f, 40.0f) : 5;
+  visibility = std::min(visibility + VISIBLE_CHANGE * dt / distance, 1.0f);
 }
 
-bool c_GM_player::SelectFarModel(s_NOD** out) {
-  static constexpr float DISTANCES[3][2] = {{60, 80}, {55, 70}, {120, 120}};  // by stance; standing still, moving
-  *out = nullptr;
-  if (!IsFreeToMove()) return true;
-  const u32 posture = std::min<u32>(stance.now, PL_PRONE);
-  if (posture != PL_PRONE && !model.far[posture]) return true;
-  const I3D_CameraProp& camera = *REN_Get_REN_camera();
-  if (camera.pos.Dist(pos) * camera.dist_scale < DISTANCES[posture][vel.Length2() > 1]) return true;
-  if (posture == PL_PRONE || GetPhase() != e_GM_pl_phase::alive) return false;
-  s_NOD* const far = model.far[posture];
-  far->pos->SetPos(pos.x, pos.y, pos.z);
-  far->pos->SetRot(0, 0, gait.body_yaw);
-  *out = far;
-  return true;
+bool s_GM_pl_walkers::IsPointSeenByWalker(const c_Vector3& point) const {
+  if (!seen) return true;
+  I3D_CameraProp camera = *REN_Get_REN_camera();
+  camera.pos = point;
+  camera.dir = seen->pos - point;
+  camera.dir.Normalize();
+  camera.up = {0, 0, 1};
+  camera.fov = 1.5707964f;
+  camera.near_ = 0.1f;
+  camera.far_ = GAM_GetViewLimit();
+  return COM_SPO_AreVisibleInCameraOccludingData(seen, &camera);
+}
+
+c_SPO_Walker* s_GM_pl_walkers::ReleaseWalker() {
+  c_SPO_Walker* walker = seen;
+  if (!walker) return nullptr;
+  seen = nullptr;
+  for (s_NOD* nod : {owner->model.body, owner->model.head, owner->model.far[0], owner->model.far[1]})
+    if (nod) SPO_UpdateNodSPOWalker(nod, nullptr);
+  if (owner->model.skel) ISKE_SetWalkerAttObjs(owner->model.skel, nullptr);
+  return walker;
+}
+
+void s_GM_pl_walkers::TeleportWalker(const c_Vector3& to, u32 in_stance) {
+  if (!seen) return;
+  seen_pos = seen->pos;
+  const c_Vector3 middle = to + c_Vector3(0, 0, in_stance == PL_STAND ? 0.9f : 0.6f);
+  SPO_WALKER_Teleport(seen, &middle);
+}
+
+void s_GM_pl_walkers::RestoreWalker() {
+  if (seen) SPO_WALKER_Teleport(seen, &seen_pos);
 }

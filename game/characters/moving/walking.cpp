@@ -117,7 +117,7 @@ bool CrossBarrier(c_GM_player* player) {
 void Jump(c_GM_player* player) {
   const bool rises_from_prone = player->stance.change & PL_PRONE;
   if (!(player->state_flags & (PL_ON_GROUND | PL_GROUND_NEAR)) || player->aim.posture >= 0.5f || rises_from_prone ||
-      !player->UseJumpStamina())
+      !player->stamina.UseJumpStamina())
     return;
   player->vel.z = JUMP_SPEED;
   player->footing.landing_time = 0.2f;

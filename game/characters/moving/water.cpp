@@ -1,14 +1,23 @@
+// Swimming, and how long one holds his breath.
 #include <algorithm>
 
 #include "engine/physics/geometry.h"
 #include "engine/physics/water.h"
+#include "engine/render/scene_draw.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/players.h"
+#include "engine/sound/sounds.h"
 #include "game/characters/player.h"
+#include "game/core/messages/sending.h"
+#include "game/core/view_modes.h"
 #include "game/scene/level_info.h"
 
 namespace {
 
 constexpr float PAUSE = 0.15f;  // seconds between two tests of somebody else than the player
 constexpr float HOLD = 0.4f;    // seconds that one still swims after leaving the water
+constexpr u32 CHOKING = 10130, DROWNING = 10131;
+constexpr float BREATH_SOUNDS = 0.25f;
 
 // How deep the eyes are, as the water's own depth counts; below 0: not in water.
 float GetDepth(c_GM_player* player) {
@@ -65,4 +74,26 @@ bool c_GM_player::IsHeadInWater(float dt) {
     water.depth = GetDepth(this);
   }
   return water.depth > DEEP;
+}
+
+void c_GM_player::TickBreath(float dt) {
+  const bool eyes_in_water =
+      IsLocalHuman() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON && REN_Get_REN_camera()->water;
+  breath.under = IsHeadInWater(dt) || eyes_in_water;
+  if (!breath.under) {
+    breath.held = 0;
+    return;
+  }
+  breath.held += dt * (breath.held < 1 ? 0.2f : breath.held < 2 ? 0.25f : 1);
+  if (breath.held < 1) return;
+  breath.choke_time -= dt;
+  if (breath.choke_time <= 0 && IsLocalHuman()) {
+    breath.choke_time = BREATH_SOUNDS;
+    SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), breath.held < 2 ? CHOKING : DROWNING,
+                   COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, this, SNDS_PRIO_OWN_HEAD, nullptr,
+                   0);
+  }
+  if (breath.held <= 3) return;
+  breath.held = 2.001f;
+  GNT_SendToServer(CLN_DAMAGEBYDRAWNING, s_MSG_Player{static_cast<u16>(GetNetID())});
 }

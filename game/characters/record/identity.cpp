@@ -18,15 +18,6 @@ u32 c_GM_player::GetMember() const { return gnt_player ? gnt_player->info.member
 const char* c_GM_player::GetName() const { return gnt_player ? gnt_player->GetName() : ""; }
 const char16_t* c_GM_player::GetNameW() const { return gnt_player ? gnt_player->GetNameW() : u""; }
 
-void c_GM_player::SetScriptProps(const s_SC_P_ScriptProps* record) {
-  if (gnt_player) std::copy_n(record->value, 2, gnt_player->script_props);
-}
-
-void c_GM_player::GetScriptProps(s_SC_P_ScriptProps* out) const {
-  *out = {};
-  if (gnt_player) std::copy_n(gnt_player->script_props, 2, out->value);
-}
-
 e_GM_pl_phase c_GM_player::GetPhase() const {
   if (health.Now() > 0) return e_GM_pl_phase::alive;
   return pl_flags & PL_COMA_ALLOWED && health.Now() > -health.Full() ? e_GM_pl_phase::coma : e_GM_pl_phase::dead;

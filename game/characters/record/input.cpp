@@ -225,8 +225,6 @@ void c_GM_player::UpdateBinoculars(float dt, s_GM_pl_input* input) {
   aim.weight = 0;
 }
 
-void c_GM_player::SetBusyAction(u32 kind, float seconds) { busy.Start(kind, seconds); }
-
 bool c_GM_player::IsFreeToMove() const {
   return link.type == PL_LINK_NONE && !bar_move.active && !ladder.ladder && !spec_move.active;
 }

@@ -96,13 +96,6 @@ void LoadModels(c_GM_player* player, const std::string& folder, const std::strin
 
 }  // namespace
 
-void c_GM_player::WearEquipment(bool preload_only) {
-  const s_GNT_PlayerInfo& info = gnt_player->info;
-  AddEquipmentList(info.equipment.c_str(), nullptr, preload_only);
-  const std::string head = GetSafeName(info.head);
-  if (!head.empty()) AddEquipmentList(info.head_equipment.c_str(), head.c_str(), preload_only);
-}
-
 bool c_GM_player::Init(const s_GM_pl_init* record) {
   s_COM_IFB ini;
   if (!FS_CheckForeign(record->path, "ini\\players") || !COM_IFB_Init(&ini, record->path)) {
@@ -133,8 +126,8 @@ bool c_GM_player::Init(const s_GM_pl_init* record) {
   if (info.health > 0) health.SetFull(info.health);  // of its class, or by its script
   name = FMT_Text("%d/%d/%d %s", info.side, info.group, info.member, info.name);
 
-  WearEquipment(true);
-  PreloadWeapons();
+  worn.WearEquipment(true);
+  inventory.PreloadWeapons();
   model.shadow = new s_GM_pl_shadows;
   model.shadow->Init(this);
   return true;
@@ -178,7 +171,7 @@ void ReleaseFallingBody(c_GM_player* p) {
 
 void BeginLife(c_GM_player* p, const s_GM_pl_spawn& request) {
   ReleaseFallingBody(p);
-  p->ReleaseExtraColObject();  // of his coma: the bones would stay on it while he walks away
+  p->fallen.ReleaseExtraColObject();  // of his coma: the bones would stay on it while he walks away
   const s_GM_pl_place& place = request.place;
   p->Settle();
   static_cast<s_GM_pl_of_life&>(*p) = {};
@@ -187,7 +180,7 @@ void BeginLife(c_GM_player* p, const s_GM_pl_spawn& request) {
   p->stance.now = place.flags & PL_PLACE_CROUCHED ? PL_CROUCH : PL_STAND;
   p->pl_flags = PL_FIRE_LATCH | PL_AIM_LATCH;
   p->state_flags = 0;
-  p->LoadColSpheres(p->stance.now);
+  p->collision.LoadColSpheres(p->stance.now);
   p->pos = place.pos;
   if (!request.exact) {
     p->pos = GM_PL_FindGround(p->FindPlaceBeside(place.pos, p->stance.now));
@@ -196,19 +189,19 @@ void BeginLife(c_GM_player* p, const s_GM_pl_spawn& request) {
 }
 
 void MakeBody(c_GM_player* p) {
-  p->EndCollisions();
+  p->collision.EndCollisions();
   p->phys_body.Init(p);
-  p->RestorePhysBody(nullptr);
+  p->collision.RestorePhysBody(nullptr);
 }
 
 void Arm(c_GM_player* p, bool keep) {
   if (keep) {
-    if (p->ai && !GNT_game.IsMultiplayer()) p->GiveRespawnKit();
+    if (p->ai && !GNT_game.IsMultiplayer()) p->inventory.GiveRespawnKit();
     return;
   }
-  p->GiveStartWeapons();
-  p->AddAllAmmo(true);
-  p->SelectWeapon(p->gnt_player->info.preferred_weapon);
+  p->inventory.GiveStartWeapons();
+  p->inventory.AddAllAmmo(true);
+  p->inventory.SelectWeapon(p->gnt_player->info.preferred_weapon);
   if (!p->ai) return;
   p->ai->move.Release();
   p->ai->Init(p);
@@ -274,7 +267,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   ResetHealth(this);
 
   if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
-  UpdateSpoWalker(true);
+  walkers.UpdateSpoWalker(true);
 
   busy.End();  // his hands are free for his weapon
   if (request->keep) {
@@ -284,8 +277,8 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
     stamina.Refill();
     stamina.jumps = CLIMB_CHARGES;
   }
-  ReleaseEquipment();
-  WearEquipment(false);
+  worn.ReleaseEquipment();
+  worn.WearEquipment(false);
   speech.voice = GM_GenSpeech.FindVoiceSet(speech.voice_name.c_str());
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
   face.Init(this);
@@ -311,7 +304,7 @@ void ReleaseLook(c_GM_player* p) {
   if (p->IsLocalPlayer()) GM_fpv.DetachWalkers();
   p->face.owner = nullptr;
   p->anims.ReleaseAlive();
-  p->ReleaseEquipment();
+  p->worn.ReleaseEquipment();
   for (s_GM_pl_eqp& item : p->worn.items) item.Release(p);
   p->fallen.seat_place.reset();
   if (p->model.skel) SKE_ReleaseSIK(p->model.skel->skelet);
@@ -340,20 +333,10 @@ void LeaveLevel(c_GM_player* p) {
   p->main_task = {};
 }
 
-// How he falls depends on whether he stood.
-void LeaveStance(c_GM_player* p, bool keep_body) {
-  if (p->link.type == PL_LINK_VEHICLE && keep_body) return p->link.DieInSeat();
-  p->TryLadderExit();
-  p->link.UnlinkMwp(true);
-  const u32 posture = p->stance.now;
-  p->Settle();
-  p->stance.now = posture;
-}
-
 void ReleaseBody(c_GM_player* p, bool keep_body) {
-  p->EndCollisions();
+  p->collision.EndCollisions();
   if (!keep_body) {
-    p->ReleaseExtraColObject();
+    p->fallen.ReleaseExtraColObject();
     ReleaseFallingBody(p);
   }
   p->collision.mover = {};
@@ -362,11 +345,21 @@ void ReleaseBody(c_GM_player* p, bool keep_body) {
 
 }  // namespace
 
+// How he falls depends on whether he stood.
+void c_GM_player::LeaveStance(bool keep_body) {
+  if (link.type == PL_LINK_VEHICLE && keep_body) return link.DieInSeat();
+  TryLadderExit();
+  link.UnlinkMwp(true);
+  const u32 posture = stance.now;
+  Settle();
+  stance.now = posture;
+}
+
 void c_GM_player::ReleaseAlive(bool keep_body, bool in_coma) {
   health.DropRequest();  // what a script set for this life is not for the dead
   if (IsLocalHuman()) LeaveLocalView(this, keep_body, in_coma);
   if (!keep_body) ReleaseLook(this);
-  LeaveStance(this, keep_body);
+  LeaveStance(keep_body);
   EndRadioCall(this);
   LeaveLevel(this);
   ReleaseBody(this, keep_body);
@@ -374,7 +367,7 @@ void c_GM_player::ReleaseAlive(bool keep_body, bool in_coma) {
   if (!in_coma && IsLocalPlayer()) GNT_players->local_character = nullptr;
   if (!keep_body) {
     anims.ReleaseAlive();
-    if (c_SPO_Walker* const walker = ReleaseWalker()) SPO_WALKER_Release(walker);
+    if (c_SPO_Walker* const walker = walkers.ReleaseWalker()) SPO_WALKER_Release(walker);
     if (walkers.heard) walkers.heard->Release();
     walkers.heard = nullptr;
   }
@@ -396,7 +389,7 @@ void c_GM_player::Release() {
   delete ai;
   ai = nullptr;
   GM_fpv.ForgetCharacter(this);
-  RemoveAllWeapons();
+  inventory.RemoveAllWeapons();
   for (const u32 texture : model.hand_tex)
     if (I3D_driver && texture) I3D_driver->ReleaseTexture(texture);
   ISKE_Release(model.skel);

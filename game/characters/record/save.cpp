@@ -14,6 +14,7 @@
 #include "game/ai/groups.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level/dangers.h"
+#include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/view_modes.h"
@@ -85,6 +86,16 @@ template <class IO, class T>
 void LayoutStamina(const IO& io, T& p) {
   c_GM_pl_busy::Layout(io, p.busy);
   c_GM_pl_stamina::Layout(io, p.stamina);
+}
+
+template <class IO, class T>
+void LayoutCrossing(const IO& io, T& move) {
+  io(move.active);
+  if (!move.active) return;
+  io(move.phase, move.time, move.start_heading, move.move_heading);
+  io(move.saved_yaw, move.saved_pitch, move.free_pitch, move.free_yaw);
+  io(move.length, move.ref_stance, move.end_stance);
+  io(move.start_pos, move.target, move.end_pos, move.correction, move.type, move.variant);
 }
 
 template <class IO, class T>
@@ -220,7 +231,7 @@ void LoadEquipment(const s_SAV_Reader& in, c_GM_player* p) {
     in(present);
     if (!present) continue;
     in(model, file);
-    p->SetEquipment(slot, model, file.c_str());
+    p->worn.SetEquipment(slot, model, file.c_str());
   }
 }
 
@@ -239,9 +250,28 @@ void LoadLadder(const s_SAV_Reader& in, s_GM_pl_ladder* ladder) {
   ladder->rung = std::min(ladder->rung, ladder->ladder->top_rung);
 }
 
+void LoadBarrierAnim(const s_SAV_Reader& in, s_GM_pl_barmove* move) {
+  *move = {};
+  LayoutCrossing(in, *move);
+  if (!move->active) return;
+  const auto& variants = GM_BarAnimTypes.Get(move->type).variants;
+  if (variants.empty()) {
+    move->active = 0;
+    return;
+  }
+  if (move->variant >= variants.size()) move->variant = 0;
+  move->stream = variants[move->variant].stream;
+}
+
+void LoadHideout(const s_SAV_Reader& in, c_GM_player* p) {
+  in(p->hideout.timer, p->hideout.checked_pos);
+  c_GM_Hideout* const found = c_GM_Hideout::LoadRef(in);
+  p->hideout.place = found ? found->TryOccupy(p) : nullptr;
+}
+
 void LoadFlight(const s_SAV_Reader& in, c_GM_player* p) {
   if (!in.Word()) return;
-  p->StartFallingBody({1, 1, 1}, 100);
+  p->fallen.StartFallingBody(p->pos, {1, 1, 1}, 100);
   in(p->fallen.flying->pos, p->fallen.flying->dir);
 }
 
@@ -255,20 +285,6 @@ void LimitValues(c_GM_player* p) {
   if (p->inventory.change > PL_CHANGE_TAKE) p->inventory.change = PL_CHANGE_NONE;
   if (!(p->health.Full() > 0)) p->health.SetFull(100);
   p->interaction.count = std::min<u32>(p->interaction.count, std::size(p->interaction.text));
-}
-
-// Others meet the body again; during a move that an animation makes, at the end of its way.
-void RestoreBody(c_GM_player* p, bool in_world) {
-  p->phys_body.Init(p);
-  if (!p->collision.on) return;
-  p->CreateColData();
-  if (in_world) p->stance.now < PL_PRONE ? p->phys_body.AddSingle() : p->phys_body.AddParts();
-  p->phys_body.SetMassless(p->link.type == PL_LINK_GUN);
-  p->phys_body.Update(nullptr);
-  if (p->spec_move.active) p->SetSpecialMovePos();
-  if (!p->bar_move.active) return;
-  p->MoveColBody(p->bar_move.end_pos, p->bar_move.end_stance);
-  p->phys_body.Update(&p->bar_move.end_pos, p->bar_move.end_stance);
 }
 
 }  // namespace
@@ -289,7 +305,7 @@ void c_GM_player::Save(const s_SAV_Writer& out) const {
   out(fake_danger ? fake_danger->name : std::string());
   SaveLyingBody(out, lying.body);
   LayoutPauses(out, *this);
-  SaveBarrierAnim(out);
+  LayoutCrossing(out, bar_move);
   LayoutPhysics(out, *this, phys_body.body_in, phys_body.prone_in);
   SaveEquipment(out, *this);
   LayoutStamina(out, *this);
@@ -313,7 +329,7 @@ bool c_GM_player::Load(const s_SAV_Reader& in) {
 
   name = LoadName(in);
   LayoutBody(in, *this);
-  LoadHideout(in);
+  LoadHideout(in, this);
   LayoutTasks(in, *this);
   LoadWeapons(in, this);
   LayoutHands(in, *this);
@@ -325,7 +341,7 @@ bool c_GM_player::Load(const s_SAV_Reader& in) {
   LoadFakeDanger(in, this);
   lying.body = LoadLyingBody(in, this);
   LayoutPauses(in, *this);
-  LoadBarrierAnim(in);
+  LoadBarrierAnim(in, &bar_move);
   LayoutPhysics(in, *this, body_in, prone_in);
   LoadEquipment(in, this);
   LayoutStamina(in, *this);
@@ -346,22 +362,36 @@ bool c_GM_player::Load(const s_SAV_Reader& in) {
     collision.on = 0;
     return read;
   }
-  RestoreBody(this, body_in || prone_in);
+  RestoreBody(body_in || prone_in);
   // The character's seat or ladder is not in the level any more.
-  if ((was_seated || was_climbing) && IsFreeToMove() && health.Now() > 0) RestorePhysBody(nullptr);
+  if ((was_seated || was_climbing) && IsFreeToMove() && health.Now() > 0) collision.RestorePhysBody(nullptr);
   FinishLoad();
   return true;
 }
 
+// Others meet the body again; during a move that an animation makes, at the end of its way.
+void c_GM_player::RestoreBody(bool in_world) {
+  phys_body.Init(this);
+  if (!collision.on) return;
+  collision.CreateColData();
+  if (in_world) stance.now < PL_PRONE ? phys_body.AddSingle() : phys_body.AddParts();
+  phys_body.SetMassless(link.type == PL_LINK_GUN);
+  phys_body.Update(nullptr);
+  if (spec_move.active) SetSpecialMovePos();
+  if (!bar_move.active) return;
+  collision.MoveColBody(bar_move.end_pos, bar_move.end_stance);
+  phys_body.Update(&bar_move.end_pos, bar_move.end_stance);
+}
+
 void c_GM_player::FinishLoad() {
-  LoadColSpheres(std::min<u32>(stance.now, PL_CROUCH));
+  collision.LoadColSpheres(std::min<u32>(stance.now, PL_CROUCH));
   COL_OBJ_SetPos(&collision.mover, &pos);
   if (GetPhase() == e_GM_pl_phase::alive && GM_level.AIGroup_AddPlayer(gnt_player)) pl_flags |= PL_IN_AI_GROUP;
   if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
   UpdateSkeleton();
-  UpdateSpoWalker(true);
-  ReleaseEquipment();
-  WearEquipment(false);
+  walkers.UpdateSpoWalker(true);
+  worn.ReleaseEquipment();
+  worn.WearEquipment(false);
   speech.voice = GM_GenSpeech.FindVoiceSet(speech.voice_name.c_str());
   if (!IsLocalHuman()) return;
   GAM_options.teleport_frames = 4;
@@ -395,6 +425,6 @@ void GM_PL_LoadMore(const s_SAV_Reader& in) {
     std::string expression;
     float hold;
     in(expression, hold);
-    if (!expression.empty()) p->SetExpression(expression.c_str(), hold, 0);
+    if (!expression.empty()) p->face.SetExpression(expression.c_str(), hold, 0);
   }
 }

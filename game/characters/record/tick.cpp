@@ -83,7 +83,7 @@ struct c_GM_player::s_Tick {
     const s_GM_veh_seat* seat = p->link.GetSeat();
     const bool shoots = seat && seat->CanShoot();
     if (shoots) {
-      p->DoTick_WeaponKeys(dt, input);
+      p->inventory.DoTick_WeaponKeys(dt, input);
       p->ApplyWeaponKeys(*input);
     }
     seat = p->link.GetSeat();
@@ -141,7 +141,7 @@ struct c_GM_player::s_Tick {
                                      {0.4f, 0, 0.4f}, {0, -0.4f, 0.4f}, {0, 0.4f, 0.4f}};
     p->stance.now = PL_CROUCH;
     p->stance.change = 0;
-    p->LoadColSpheres(PL_CROUCH);
+    p->collision.LoadColSpheres(PL_CROUCH);
     for (const c_Vector3& offset : OFFSETS) {
       const c_Vector3 at = p->pos + offset;
       COL_OBJ_SetPos(&p->collision.mover, &at);
@@ -154,11 +154,11 @@ struct c_GM_player::s_Tick {
 
   static void TickOnFeet(c_GM_player* p, float dt, const s_GM_pl_input& input) {
     p->LimitLean();
-    if (input.drop_weapon) p->DropWeapon(0);
+    if (input.drop_weapon) p->inventory.DropWeapon(0);
     p->ApplyWeaponKeys(input);
     if (!p->ai) {
       p->UpdateHideoutOccupation(dt);
-      p->DoTick_PcMainTask(dt);
+      p->main_task.DoTick_PcMainTask(dt);
     }
     if (p->blocker) p->blocker->DoTick(dt, p->vel.Length2() < 0.04f && (!p->ai || p->ai->move.IsIdle()));
     if (!(p->state_flags & PL_CONTACT)) return;
@@ -169,9 +169,9 @@ struct c_GM_player::s_Tick {
 
   static bool TickFoot(c_GM_player* p, float dt, s_GM_pl_input* input) {
     GAM_Measured(PROF_PLAYER_STANCES, [&] {
-      if (p->IsLocalHuman()) p->CheckPickups(dt);
-      p->CacheBodySpheres();
-      p->DoTick_WeaponKeys(dt, input);
+      if (p->IsLocalHuman()) p->inventory.CheckPickups(dt);
+      p->collision.CacheBodySpheres();
+      p->inventory.DoTick_WeaponKeys(dt, input);
       p->TickAimAndLean(dt, *input);
       p->TickPushes(dt);
       TickSurroundings(p, dt);
@@ -244,7 +244,7 @@ struct c_GM_player::s_Tick {
 
 void c_GM_player::DoTick(float dt, u32 flags) {
   if (!s_Tick::TakeObjectHits(this, &hits->blows)) return;
-  ReleaseExtraColObject();
+  fallen.ReleaseExtraColObject();
   if (!GM_IsLocal(control)) return;
 
   s_GM_pl_input input;
@@ -253,12 +253,13 @@ void c_GM_player::DoTick(float dt, u32 flags) {
   const bool weapon_used = s_Tick::TickMovement(this, dt, &input);
   if (s_Tick::IsLiving(*this)) GAM_Measured(PROF_PLAYER_LIFE, [&] { s_Tick::TickLife(this, dt); });
   GAM_Measured(PROF_PLAYER_APPEARANCE, [&] { s_Tick::TickAppearance(this, dt, input); });
-  TickDelayedSpeech(dt);
-  GAM_Measured(PROF_WEAPONS, [&] { TickWeapons(dt, weapon_used && !s_Tick::IsOrdering(team_cmd) ? &input : nullptr); });
+  speech.TickDelayedSpeech(this, dt);
+  GAM_Measured(PROF_WEAPONS,
+               [&] { inventory.TickWeapons(dt, weapon_used && !s_Tick::IsOrdering(team_cmd) ? &input : nullptr); });
   GAM_Measured(PROF_PLAYER_REST, [&] {
     TickSpread(dt);
     DoTickUpforce(dt);
-    DoTick_GunBlock(dt);
+    gun_block.DoTick_GunBlock(this, dt);
     SetHealthPending();
     TickStamina(dt);
     SetAnimRequest(input);
@@ -275,7 +276,7 @@ void c_GM_player::DoTick_Timers(float dt) {
   fallen.stand_up_time -= dt;
   if (fallen.stand_up_time > 0) return;
   constexpr bool NO_ANIMATION = true, ONLY_IDLE = false;
-  SelectBestWeapon(NO_ANIMATION, ONLY_IDLE);
+  inventory.SelectBestWeapon(NO_ANIMATION, ONLY_IDLE);
 }
 
 bool c_GM_player::DoTick_Coma(float dt) {
@@ -328,7 +329,7 @@ void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   if (!s_Tick::TakeObjectHits(this, &hits->blows) || !gnt_player || gnt_player->remote.get() != state) return;
   speech.Tick(this, dt);
   DoTick_Timers(dt);
-  CacheBodySpheres();
+  collision.CacheBodySpheres();
   ChangeStance(dt, state->later.stance, true);
   const bool moving = state->received && state->later.position.Dist2(pos) > 0.01f * 0.01f;
   TickSprintWeights(dt, moving, state->running);
@@ -340,7 +341,7 @@ void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   link.DoTick(dt);
   FollowBody();
   if (link.type == PL_LINK_VEHICLE) state->later.position = pos;
-  DoTick_WeaponKeys(dt, nullptr);
+  inventory.DoTick_WeaponKeys(dt, nullptr);
 
   s_GM_pl_animinput body;
   FillAnimInput(&body, *state, dt);
@@ -350,6 +351,6 @@ void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   anims.DoTick(dt, &body, state->speed);
   face.DoTick(dt);
   UpdateMoveInfo(*state, body.move_keys);
-  TickWeapons(dt, nullptr);
-  TickDelayedSpeech(dt);
+  inventory.TickWeapons(dt, nullptr);
+  speech.TickDelayedSpeech(this, dt);
 }

@@ -149,10 +149,10 @@ u32 c_GM_GenSpeech::FindVoiceSet(const char* name) const {
 // ---- talking ----
 
 float c_GM_GenSpeech::Play(u32 group, c_GM_player* speaker, c_GM_player* addressee, bool forced, uptr value) {
-  if (!forced && (speaker->IsLocalHuman() || speaker->GetSpeechBusyTime() > 0 ||
-                  speaker->GetGenSpeechMask() & GetClass(group) || GM_Speech.GetTalkTime(speaker) > 0))
+  if (!forced && (speaker->IsLocalHuman() || speaker->speech.busy_time > 0 || speaker->speech.mask & GetClass(group) ||
+                  GM_Speech.GetTalkTime(speaker) > 0))
     return 0;
-  if (speaker->GetVoiceSet() >= voices.size() || group >= GROUPS) return 0;
+  if (speaker->speech.voice >= voices.size() || group >= GROUPS) return 0;
   const float length = Say(group, speaker, addressee, value);
   if (length > 0.01f && GNT_game.IsMpServer() && speaker->ai)
     GNT_SendToClients(GNT_Others(), SRV_AIGENSPCH, s_MSG_AiSpeech{speaker->GetNetID(), group});
@@ -160,7 +160,7 @@ float c_GM_GenSpeech::Play(u32 group, c_GM_player* speaker, c_GM_player* address
 }
 
 float c_GM_GenSpeech::Say(u32 number, c_GM_player* speaker, c_GM_player* addressee, uptr value) {
-  const s_Voice& voice = voices[speaker->GetVoiceSet()];
+  const s_Voice& voice = voices[speaker->speech.voice];
   const s_Group& group = voice.groups[number];
   u32 sum = 0;
   for (const s_Variant& variant : group.variants)
@@ -186,11 +186,11 @@ float c_GM_GenSpeech::Say(u32 number, c_GM_player* speaker, c_GM_player* address
                      speaker, SPEECH_FLAGS, speaker->walkers.heard);
   s_SNDS_SoundInfo info;
   if (!SNDS_GetGenSpeechInfo(name.c_str(), &info)) {
-    speaker->SetSpeechBusyTime(2);
+    speaker->speech.busy_time = 2;
     return 0;
   }
   const float length = static_cast<float>(info.length_ms) * 0.001f;
-  speaker->SetSpeechBusyTime(length);
+  speaker->speech.busy_time = length;
   c_Vector3 head;
   if (addressee && speaker->ai && addressee->GetWorldBonePos(SKE_HEAD, &head))
     speaker->ai->watch_places.Add(nullptr, head, 0, 0.8f * length, 0);

@@ -22,4 +22,5 @@ struct s_GM_pl_genspeech {
   float idle_time = 0;  // since the local player did anything
 
   void Tick(c_GM_player* player, float dt);
+  void TickDelayedSpeech(c_GM_player* player, float dt);
 };

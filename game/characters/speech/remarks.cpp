@@ -96,8 +96,8 @@ void s_GM_pl_genspeech::Tick(c_GM_player* player, float dt) {
   }
 }
 
-void c_GM_player::TickDelayedSpeech(float dt) {
-  if (!(speech.delay > 0)) return;
-  speech.delay -= dt;
-  if (speech.delay <= 0) GM_GenSpeech.Play(speech.delayed_group, this);
+void s_GM_pl_genspeech::TickDelayedSpeech(c_GM_player* player, float dt) {
+  if (!(delay > 0)) return;
+  delay -= dt;
+  if (delay <= 0) GM_GenSpeech.Play(delayed_group, player);
 }

@@ -150,7 +150,7 @@ void c_GM_Speech::EndItem(s_GM_SpeechItem* item, bool finished, bool quiet) {
   if (!speaker) return;
   item->author = {};
   if (item->gesture) speaker->anims.RemoveOverlay(item->gesture);
-  if (!finished) speaker->ResetFaceXtl();
+  if (!finished) speaker->model.ResetFaceXtl();
   speaker->Release();
 }
 

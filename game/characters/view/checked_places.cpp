@@ -9,29 +9,28 @@
 #include "game/characters/player.h"
 #include "game/core/script/sc_records.h"
 
-void c_GM_player::SetMainTask(const s_SC_P_PC_MainTask* record) {
-  main_task.rate = record->rate;
-  main_task.radius = record->radius;
-  main_task.cosine = std::cos(record->half_angle);
+void s_GM_pl_pcmaintask::SetMainTask(const s_SC_P_PC_MainTask* record) {
+  rate = record->rate;
+  radius = record->radius;
+  cosine = std::cos(record->half_angle);
 }
 
-void c_GM_player::DoTick_PcMainTask(float dt) {
-  if (main_task.rate == 0) return;
-  main_task.time += dt;
-  if (main_task.time < 0.5f) return;
-  const float looked = main_task.rate * std::exchange(main_task.time, 0);
-  c_GM_AiGroup* const group = GetAIGroup();
+void s_GM_pl_pcmaintask::DoTick_PcMainTask(float dt) {
+  if (rate == 0) return;
+  time += dt;
+  if (time < 0.5f) return;
+  const float looked = rate * std::exchange(time, 0);
+  c_GM_AiGroup* const group = owner->GetAIGroup();
   s_GM_AiFakeDanger* dangers[32];
   constexpr bool ONLY_OPEN = true;
-  const u32 count = group ? group->GetFakeDangersInSphere(dangers, {pos, 0.5f}, ONLY_OPEN) : 0;
-  if (!count || (main_task.radius > 0 && !group->FindNearestMemberInSphere({pos, main_task.radius}, this))) return;
+  const u32 count = group ? group->GetFakeDangersInSphere(dangers, {owner->pos, 0.5f}, ONLY_OPEN) : 0;
+  if (!count || (radius > 0 && !group->FindNearestMemberInSphere({owner->pos, radius}, owner))) return;
   c_Vector3 eye, view;
-  GetWorldViewPos(&eye);
-  GetViewDir(&view);
+  owner->GetWorldViewPos(&eye);
+  owner->GetViewDir(&view);
   for (s_GM_AiFakeDanger* danger : std::span(dangers, count)) {
     const c_Vector3 way = danger->pos - eye;
-    if (way.Dot(view) > main_task.cosine * way.Length() &&
-        !COL_GetLineCollision(&eye, &way, 1, nullptr, nullptr, nullptr))
+    if (way.Dot(view) > cosine * way.Length() && !COL_GetLineCollision(&eye, &way, 1, nullptr, nullptr, nullptr))
       danger->CountDown(looked);
   }
 }

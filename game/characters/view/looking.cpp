@@ -119,7 +119,7 @@ void c_GM_player::TickSpread(float dt) {
     MoveTowards(&recoil.spread, accuracy.least, dt * batch->spread_change);
 }
 
-float c_GM_player::GetSpread() const { return recoil.spread + 0.4f * recoil.shot_kick; }
+float s_GM_pl_recoil::GetSpread() const { return spread + 0.4f * shot_kick; }
 
 float c_GM_player::GetViewZoom() const {
   if (binoculars.up) return 0.15f;
@@ -131,11 +131,6 @@ float c_GM_player::GetViewZoom() const {
     if (seat->kind == SEAT_GUN) weapon = seat->gun ? seat->gun->weapon : nullptr;
   }
   return 1 + aim.weight * ((weapon ? weapon->type->aim_zoom : 1) - 1);
-}
-
-float c_GM_player::GetHandsViewFactor() const {
-  const c_weap* weapon = GetCurWeapon();
-  return weapon ? (1 - aim.weight) * weapon->type->hands_zoom + aim.weight * weapon->type->hands_aim_zoom : 1;
 }
 
 void c_GM_player::GetAimSwayOffset(c_Vector3* out) const {
@@ -151,12 +146,12 @@ void c_GM_player::GetAimSwayOffset(c_Vector3* out) const {
   *out = {tired * weapon->sway.x, 0, tired * weapon->sway.y};
 }
 
-void c_GM_player::StartWeaponKick(const s_GM_RecoilForce* kick) {
-  recoil.climb = {};
-  recoil.climb.pitch = GAM_WEAP_DrawKick(kick->pitch);
-  recoil.climb.yaw = GAM_WEAP_DrawKick(kick->yaw);
-  recoil.climb.progress = 0;
-  recoil.climb.rate = kick->rate;
+void s_GM_pl_recoil::StartWeaponKick(const s_GM_RecoilForce* kick) {
+  climb = {};
+  climb.pitch = GAM_WEAP_DrawKick(kick->pitch);
+  climb.yaw = GAM_WEAP_DrawKick(kick->yaw);
+  climb.progress = 0;
+  climb.rate = kick->rate;
 }
 
 void c_GM_player::DoTickUpforce(float dt) {
@@ -214,21 +209,8 @@ void c_GM_player::TickLookShock(float dt) {
   if (stun.time > 0.2f && IsLocalHuman()) GM_flow->SetShockTime(0.02f);
 }
 
-float c_GM_player::GetLadderWeight() const {
-  if (ladder.phase != PL_LADDER_ON_BOTTOM && ladder.phase != PL_LADDER_ON_TOP && ladder.phase != PL_LADDER_ON_EXIT)
-    return 1;
-  return std::min(1.0f, 2 * Ratio(ladder.time, ladder.length, 1));
-}
-
-float c_GM_player::GetWeaponPoseWeight() const {
-  if (link.type == PL_LINK_GUN || link.type == PL_LINK_VEHICLE) return 0;
-  if (link.type != PL_LINK_NONE) return 1;
-  const float climbing = ladder.ladder ? GetLadderWeight() : 0;
-  return std::min({1 - anims.overlay_weight, 1 - climbing, 1 - gait.way_blend});
-}
-
-void c_GM_player::ToggleSeatView() {
-  const s_GM_veh_seat* seat = link.GetSeat();
+static void ToggleSeatView(const c_GM_player& p) {
+  const s_GM_veh_seat* seat = p.link.GetSeat();
   if (!seat) return;
   if (GAM_options.GetViewMode() == GAM_VIEW_THIRD_PERSON) {
     if (!(seat->flags & SEAT_ONLY_OUTSIDE)) GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
@@ -241,7 +223,7 @@ void c_GM_player::ToggleSeatView() {
 }
 
 void c_GM_player::DriveVehicleGun(float dt, const s_GM_pl_input& input) {
-  if (input.jump_pressed) ToggleSeatView();
+  if (input.jump_pressed) ToggleSeatView(*this);
   const s_GM_veh_seat* seat = link.GetSeat();
   if (!seat) return;
   if (seat->gun) return DriveMountedWeapon(seat->gun, dt, input);

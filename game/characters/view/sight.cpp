@@ -128,10 +128,3 @@ void c_GM_player::UpdateWatchedTarget() {
   c_GM_vehicle* const vehicle = GM_vehicles.FindHitByLine(eye, way, link.vehicle, &value);
   if (vehicle) GM_hud.SetWatchedVehicle(vehicle, value);
 }
-
-void c_GM_player::RequestGunnerAI() {
-  c_GM_player* const gunner = GM_hud.GetWatchedPlayer();
-  if (gunner && gunner->ai && gunner->GetPhase() == e_GM_pl_phase::alive && gunner->link.type == PL_LINK_GUN &&
-      gunner->ai->props.mwpRange > 0)
-    gunner->ai->gunner.GiveUpGun();
-}

@@ -67,9 +67,7 @@ void s_GM_pl_idlesway::Tick(float dt, const c_GM_player* player) {
   }
 }
 
-void c_GM_player::DrawScreenFlash() {
-  if (!(view.flash.time > 0)) return;
-  const float share = Ratio(view.flash.time, view.flash.length, 0);
-  GM_hud.DrawScreenFlash(view.flash.x, view.flash.y, view.flash.scale_x, view.flash.scale_y,
-                         GAM_HUD_Colour(HUD_WHITE, share * view.flash.alpha));
+void s_GM_pl_screenflash::DrawScreenFlash() const {
+  if (!(time > 0)) return;
+  GM_hud.DrawScreenFlash(x, y, scale_x, scale_y, GAM_HUD_Colour(HUD_WHITE, Ratio(time, length, 0) * alpha));
 }

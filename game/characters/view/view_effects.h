@@ -46,6 +46,8 @@ struct s_GM_pl_screenflash {
   float time = 0, length = 0;
   float alpha = 0;  // at the start
   float x = 0, y = 0, scale_x = 0, scale_y = 0;
+
+  void DrawScreenFlash() const;
 };
 
 struct s_GM_pl_binoculars {

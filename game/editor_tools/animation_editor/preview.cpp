@@ -1,4 +1,6 @@
 // The character on which the animation editor shows its animation.
+#include <span>
+
 #include "engine/core/messages.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/scene_draw.h"
@@ -104,13 +106,13 @@ void ED_ANIMED_CreatePreviewCharacter() {
   auto* const wearer = new c_GM_player;
   ED_animed.wearer = wearer;
   wearer->model.skel = ED_animed.body.iske.get();
-  wearer->AddEquipmentList(ED_animed.equipment[0].c_str(), nullptr, false);
-  wearer->AddEquipmentList(ED_animed.equipment[1].c_str(), ED_animed.head.name.c_str(), false);
+  wearer->worn.AddEquipmentList(ED_animed.equipment[0].c_str(), nullptr, false);
+  wearer->worn.AddEquipmentList(ED_animed.equipment[1].c_str(), ED_animed.head.name.c_str(), false);
 }
 
 void ED_ANIMED_ReleasePreviewCharacter() {
   RemoveWeapon();
-  if (ED_animed.wearer) ED_animed.wearer->ReleaseEquipment();
+  if (ED_animed.wearer) ED_animed.wearer->worn.ReleaseEquipment();
   delete ED_animed.wearer;
   ED_animed.wearer = nullptr;
 }

@@ -1,4 +1,5 @@
 // Characters for those who build levels: a list of them, and their damage settings.
+#include <span>
 #include <sstream>
 
 #include "engine/core/messages.h"

@@ -148,7 +148,7 @@ void EndMission(const s_CNS_exec*) {
 void RestoreHealth(const s_CNS_exec*) {
   c_GM_player* const player = LocalCharacter();
   if (GNT_game.kind != GNT_KIND_SINGLE || GM_manager.end_type != GM_END_NONE || !player) return;
-  if (player->GetPhase() == e_GM_pl_phase::alive) player->RestoreHealth();
+  if (player->GetPhase() == e_GM_pl_phase::alive) player->health.Restore();
 }
 
 void UnlimitedQuickSaves(const s_CNS_exec*) {

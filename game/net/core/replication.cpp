@@ -131,10 +131,10 @@ bool s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_playe
     return false;
   }
   const u32 stance = type.variants[now.barrier.variant].end_stance;
-  character->MoveColBody(now.barrier.end, stance);
+  character->collision.MoveColBody(now.barrier.end, stance);
   if (character->collision.shape &&
       COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES)) {
-    character->UpdateColObject();
+    character->collision.UpdateColObject();
     SendCorrection(owner, player->id, state.position);
     return false;
   }

@@ -43,7 +43,7 @@ void s_GM_pl_physbody::DoTick_SendPush(float dt) {
                              push};
     GNT_SendToClients(s_GNT_To::Client(client->id), SRV_PLIMPROVEMOVDIR, message);
     GNT_main.server->FindSrvPlayer(owner->GetNetID())->witness.OnPushed(push, message.pusher);
-    owner->ReportTouchedNodes();
+    owner->contacts.ReportTouchedNodes(owner->srv_client);
     push_timer = PUSH_PAUSE;
   } else {
     push_pending = false;
@@ -52,11 +52,11 @@ void s_GM_pl_physbody::DoTick_SendPush(float dt) {
 }
 
 // The owner of the character hears at once what became of the objects that it touched.
-void c_GM_player::ReportTouchedNodes() {
-  if (srv_client && GNT_game.IsServer())
-    for (s_NOD* const node : std::span(contacts.synchronised.nodes, contacts.synchronised.count))
-      GNT_tesmor.RequestSendTo(node, srv_client->id);
-  contacts.synchronised.count = 0;
+void c_GM_pl_contacts::ReportTouchedNodes(const s_GNT_SrvClient* client) {
+  if (client && GNT_game.IsServer())
+    for (s_NOD* const node : std::span(synchronised.nodes, synchronised.count))
+      GNT_tesmor.RequestSendTo(node, client->id);
+  synchronised.count = 0;
 }
 
 void c_GM_player::ResetIdleKick(const s_GM_pl_input* input) {

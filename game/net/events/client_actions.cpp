@@ -88,7 +88,7 @@ void c_GNT_clnmain::Msg_BloodSplash(const s_MSG_BloodSplash& m) {
 }
 
 void c_GNT_clnmain::Msg_ControlLock(const s_MSG_ControlLock& m) {
-  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) character->SetBusyAction(m.kind, m.seconds);
+  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) character->busy.Start(m.kind, m.seconds);
 }
 
 // ---- weapons and ammunition ----
@@ -96,19 +96,20 @@ void c_GNT_clnmain::Msg_ControlLock(const s_MSG_ControlLock& m) {
 void c_GNT_clnmain::Msg_WeaponChange(const s_MSG_PlayerWeapon& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || !GNT_CheckWeapon(m.weapon & ~MSG_WEAPON_DROP)) return;
-  if (m.weapon & MSG_WEAPON_DROP) return character->ChangeWeapon(nullptr, false, true, m.weapon & ~MSG_WEAPON_DROP);
+  if (m.weapon & MSG_WEAPON_DROP)
+    return character->inventory.ChangeWeapon(nullptr, false, true, m.weapon & ~MSG_WEAPON_DROP);
   s_GM_pl_weapsel place;
   if (!m.weapon)
-    character->ChangeWeapon(nullptr, false, true, 0);
-  else if (character->FindWeaponSlot(m.weapon, &place.slot, &place.index))
-    character->ChangeWeapon(&place, false, true, 0);
+    character->inventory.ChangeWeapon(nullptr, false, true, 0);
+  else if (character->inventory.FindWeaponSlot(m.weapon, &place.slot, &place.index))
+    character->inventory.ChangeWeapon(&place, false, true, 0);
   else
     GNT_DropMessage();
 }
 
 static c_weap* FindWeapon(c_GNT_clnmain* client, u32 player, u32 type) {
   const c_GM_player* const character = client->FindGMPlayer(player);
-  return character ? character->GetWeapon(type) : nullptr;
+  return character ? character->inventory.GetWeapon(type) : nullptr;
 }
 
 void c_GNT_clnmain::Msg_WeaponReload(const s_MSG_PlayerWeapon& m) {
@@ -122,21 +123,21 @@ void c_GNT_clnmain::Msg_WeaponBayonetChange(const s_MSG_PlayerWeapon& m) {
 void c_GNT_clnmain::_Msg_WeaponPickup(const s_MSG_WeaponPickup& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || !GNT_Named(GM_weapons.GetTweap(m.GetType()))) return;
-  if (character->HasWeapon(m.GetType())) return COM_message("c_GNT_clnmain::_Msg_WeaponPickup() err");
+  if (character->inventory.HasWeapon(m.GetType())) return COM_message("c_GNT_clnmain::_Msg_WeaponPickup() err");
   m.Apply(character);
 }
 
 void c_GNT_clnmain::_Msg_WeaponAdd(const s_MSG_PlayerWeapon& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || !GNT_Named(GM_weapons.GetTweap(m.weapon))) return;
-  if (character->HasWeapon(m.weapon)) return COM_message("c_GNT_clnmain::_Msg_WeaponAdd() err");
+  if (character->inventory.HasWeapon(m.weapon)) return COM_message("c_GNT_clnmain::_Msg_WeaponAdd() err");
   const s_GM_item_state empty;
-  character->AddWeapon(m.weapon, &empty);
+  character->inventory.AddWeapon(m.weapon, &empty);
 }
 
 void c_GNT_clnmain::Msg_WeaponRelease(const s_MSG_WeaponRelease& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
-  if (character && GNT_Named(GM_weapons.GetTweap(m.weapon))) character->RemoveWeapon(m.weapon);
+  if (character && GNT_Named(GM_weapons.GetTweap(m.weapon))) character->inventory.RemoveWeapon(m.weapon);
 }
 
 void c_GNT_clnmain::Msg_WeapMpChange(const s_MSG_WeapMpChange& m) {
@@ -164,33 +165,34 @@ void c_GNT_clnmain::Msg_GiveMedkit(const s_MSG_Gift& m) {
   constexpr u32 MEDKIT = 60, AMMO = 22;
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.receiver));
   if (!character || !GNT_CheckPlayer(m.giver)) return;
-  if (!character->HasWeapon(MEDKIT)) character->AddWeapon(MEDKIT);
-  character->SetAmmo(AMMO, 1, false);
+  if (!character->inventory.HasWeapon(MEDKIT)) character->inventory.AddWeapon(MEDKIT);
+  character->inventory.SetAmmo(AMMO, 1, false);
 }
 
 void c_GNT_clnmain::Msg_AmmoChange(const s_MSG_Ammo& m) {
   if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player)))
-    character->SetAmmo(m.type, static_cast<i32>(m.amount), false);
+    character->inventory.SetAmmo(m.type, static_cast<i32>(m.amount), false);
 }
 
 void c_GNT_clnmain::Msg_AmmoRefill(const s_MSG_Gift& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.receiver));
   if (!character || !GNT_CheckPlayer(m.giver)) return;
-  character->RefillAmmo();
+  character->inventory.RefillAmmo();
   s_GNT_SrvPlayer* const record = GNT_main.server ? GNT_main.server->FindSrvPlayer(m.receiver) : nullptr;
   if (record) record->witness.rounds.Refill(*character);
 }
 
 void c_GNT_clnmain::Msg_AmmoRemove(const s_MSG_AmmoRemove& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
-  if (character && GNT_Named(GM_weapons.GetAmmoType(m.type))) character->TakeAmmo(m.type, m.amount, false);
+  if (character && GNT_Named(GM_weapons.GetAmmoType(m.type))) character->inventory.TakeAmmo(m.type, m.amount, false);
 }
 
 // ---- items ----
 
 void c_GNT_clnmain::Msg_ItemPickupAnswer(const s_MSG_ItemPickupAnswer& m) {
   if (m.kind) GNT_Named(GM_items.FindByNetId(m.item));  // the player's waiting for the item ends in any case
-  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) character->PickupItem(m.item, m.kind, m.flag);
+  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player)))
+    character->inventory.PickupItem(m.item, m.kind, m.flag);
 }
 
 void c_GNT_clnmain::Msg_ItemDataChange(const s_MSG_ItemData& m) {

@@ -98,7 +98,7 @@ void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
   } else {
     if (player->character->link.type == PL_LINK_NONE && !player->character->IsFreeToMove()) player->character->Settle();
     player->character->SetPosKeepBody(m.position, true);
-    player->character->UpdateColObject();
+    player->character->collision.UpdateColObject();
   }
   OSI_Set("%s teleported at %2.2f,%2.2f,%2.2f", player->GetName(), m.position.x, m.position.y, m.position.z);
 }
@@ -107,7 +107,7 @@ void c_GNT_clnmain::Msg_ImproveMoveDir(const s_MSG_Push& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || !GNT_CheckPlayer(m.pusher)) return;
   if (m.pusher) character->phys_body.SetIgnoredObject(m.pusher);
-  character->QueuePush(m.push);
+  character->contacts.QueuePush(m.push);
 }
 
 void c_GNT_clnmain::Msg_StartStatus(const s_MSG_StartStatus& m) {

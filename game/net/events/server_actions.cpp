@@ -110,7 +110,7 @@ void c_GNT_srvmain::Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m) {
   }
   witness.OnSetDown(m.weapon);
   c_GM_player* const giver = FindCharacter(m.player);  // the gun's script may have taken him out of the game
-  if (c_weap* const given = giver ? giver->GetWeapon(m.weapon) : nullptr) given->SetReleaseTimer(0.001f);
+  if (c_weap* const given = giver ? giver->inventory.GetWeapon(m.weapon) : nullptr) given->SetReleaseTimer(0.001f);
 }
 
 void c_GNT_srvmain::Msg_MwpRemove(u32, const s_MSG_Number& m) {
@@ -256,7 +256,8 @@ void c_GNT_srvmain::Msg_AmmoRefill(u32 client, const s_MSG_Gift& m) {
       (m.giver == m.receiver || !Spend(FindSrvPlayer(m.giver), FindCharacter(m.giver), SUPPLY_BOX, SUPPLIES)))
     return GNT_DropMessage();
   if (GNT_game.IsMultiplayer() && m.giver != m.receiver)
-    GM_MP_main.mode_script._Call_AddAmmo(m.giver, m.receiver, static_cast<u32>(100 * receiver->GetMissingAmmo()));
+    GM_MP_main.mode_script._Call_AddAmmo(m.giver, m.receiver,
+                                         static_cast<u32>(100 * receiver->inventory.GetMissingAmmo()));
   Send(s_GNT_To::All(), SRV_AMMOREFILL, m);
 }
 

@@ -35,23 +35,23 @@ void c_GNT_srvmain::Msg_WeaponChange(u32 client, const s_MSG_PlayerWeapon& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
   s_GM_pl_weapsel place;
-  if (m.weapon && !character->FindWeaponSlot(m.weapon, &place.slot, &place.index)) {
+  if (m.weapon && !character->inventory.FindWeaponSlot(m.weapon, &place.slot, &place.index)) {
     RefuseWeapon(m.player);
     return COM_message("c_GNT_srvmain::Msg_WeaponChange() warning, has no weapon");
   }
   Send(OthersThan(client), SRV_WEAPCHANGE, m);
-  if (!IsLocalClient(client)) character->ChangeWeapon(m.weapon ? &place : nullptr, false, true, 0);
+  if (!IsLocalClient(client)) character->inventory.ChangeWeapon(m.weapon ? &place : nullptr, false, true, 0);
 }
 
 void c_GNT_srvmain::Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
-  c_weap* const weapon = character->GetWeapon(m.weapon);
+  c_weap* const weapon = character->inventory.GetWeapon(m.weapon);
   if (!weapon) {
     RefuseWeapon(m.player);
     std::string carried = "weaps: ";
     for (u32 type = 1; type < WEAP_TYPES; type++)
-      if (character->HasWeapon(type)) carried += FMT_Text("%d ", type);
+      if (character->inventory.HasWeapon(type)) carried += FMT_Text("%d ", type);
     return COM_message(
         "c_GNT_srvmain::Msg_WeaponReload() warning, has no weapon: %d\nplayer: %s\nIsLocal: %d\nhp: %2.2f\n%s",
         m.weapon, character->GetName(), GM_IsLocal(character->control), character->health.Now(), carried + "end");
@@ -63,7 +63,7 @@ void c_GNT_srvmain::Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m) {
 void c_GNT_srvmain::Msg_WeaponBayonetChange(u32 client, const s_MSG_PlayerWeapon& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
-  c_weap* const weapon = character->GetWeapon(m.weapon);
+  c_weap* const weapon = character->inventory.GetWeapon(m.weapon);
   if (!weapon) {
     RefuseWeapon(m.player);
     return COM_message("c_GNT_srvmain::Msg_WeaponBayonetChange() warning, has no weapon");
@@ -77,7 +77,8 @@ void c_GNT_srvmain::Msg_WeaponPickup(u32 client, const s_MSG_WeaponPickup& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character || !GNT_Named(GM_weapons.GetTweap(m.GetType()))) return;
   if (IsLocalClient(client)) return Send(s_GNT_To::AllBut(client), SRV_WEAPPICKUP, m);
-  if (character->HasWeapon(m.GetType())) return COM_message("c_GNT_srvmain::Msg_WeaponPickup() already exists");
+  if (character->inventory.HasWeapon(m.GetType()))
+    return COM_message("c_GNT_srvmain::Msg_WeaponPickup() already exists");
   s_GNT_SrvPlayer* const record = FindSrvPlayer(m.player);
   if (!record || !std::erase(record->handed, m.GetType())) return;
   Send(OthersThan(client), SRV_WEAPPICKUP, m);
@@ -88,13 +89,13 @@ void s_MSG_WeaponPickup::Apply(c_GM_player* character) const {
   s_GM_item_state state;
   state.rounds[0] = ammo[0];
   state.rounds[1] = ammo[1];
-  if (!character->AddWeapon(GetType(), &state)) return;
+  if (!character->inventory.AddWeapon(GetType(), &state)) return;
   s_GM_pl_weapsel place;
-  if (!character->FindWeaponSlot(GetType(), &place.slot, &place.index)) return;
+  if (!character->inventory.FindWeaponSlot(GetType(), &place.slot, &place.index)) return;
   if (weapon & MSG_WEAPON_TAKE)
-    character->StartWeaponTake(place);
+    character->inventory.StartWeaponTake(place);
   else if (!(weapon & MSG_WEAPON_STAYS))
-    character->ChangeWeapon(&place, false, true, 0);
+    character->inventory.ChangeWeapon(&place, false, true, 0);
 }
 
 // An item doesn't become another weapon because another machine says so.
@@ -106,7 +107,7 @@ static u16 GetLoad(const c_tweap& type, u32 magazine, u32 rounds) {
 
 void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
-  c_weap* const weapon = character ? character->GetWeapon(m.weapon) : nullptr;
+  c_weap* const weapon = character ? character->inventory.GetWeapon(m.weapon) : nullptr;
   const s_GM_itemtype& type = *GM_items.GetType(m.item_type);
   s_GNT_SrvPlayer* const record = FindSrvPlayer(m.player);
   if (!IsLocalClient(client) && record && !record->HasToldOfThisLife()) return;  // he has dropped it in his last life
@@ -116,7 +117,7 @@ void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
   if (std::any_of(drops.begin(), drops.end(), is_this)) return GNT_DropMessage();  // a weapon falls only once
   const s_MSG_PlayerWeapon change{static_cast<u16>(m.player), static_cast<u16>(m.weapon + MSG_WEAPON_DROP)};
   Send(OthersThan(client), SRV_WEAPCHANGE, change);
-  character->ChangeWeapon(nullptr, false, true, m.weapon);
+  character->inventory.ChangeWeapon(nullptr, false, true, m.weapon);
   u16 load[WEAP_MAGAZINES] = {GetLoad(*weapon->type, 0, m.ammo[0]), GetLoad(*weapon->type, 1, m.ammo[1])};
   for (u32 i = 0; record && !IsLocalClient(client) && i < WEAP_MAGAZINES; i++)
     if (const u32 ammo = weapon->type->magazines[i].ammo)
@@ -136,7 +137,7 @@ void c_GNT_srvmain::Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m) 
 static bool MayHave(const s_MSG_Ammo& ammo, const c_GM_player& character, s_GNT_SrvPlayer* record) {
   const s_GM_AmmoType* const type = GM_weapons.GetAmmoType(ammo.type);
   const u32 weapon = type && ammo.amount ? static_cast<u32>(type->weapon) : 0;
-  return !weapon || character.HasWeapon(weapon) || (record && std::erase(record->handed, weapon));
+  return !weapon || character.inventory.HasWeapon(weapon) || (record && std::erase(record->handed, weapon));
 }
 
 void c_GNT_srvmain::Msg_AmmoChange(u32 client, const s_MSG_Ammo& m) {
@@ -147,7 +148,7 @@ void c_GNT_srvmain::Msg_AmmoChange(u32 client, const s_MSG_Ammo& m) {
   if (record && IsLocalClient(client)) record->witness.rounds.Give(m.type, static_cast<float>(m.amount));
   // In order, since he takes up next what has come with them.
   Send(OthersThan(client), SRV_AMMOCHANGE, m, GNT_DELIVERY_ORDERED);
-  if (!IsLocalClient(client)) character->SetAmmo(m.type, static_cast<i32>(m.amount), false);
+  if (!IsLocalClient(client)) character->inventory.SetAmmo(m.type, static_cast<i32>(m.amount), false);
 }
 
 void c_GNT_srvmain::Msg_PlAction(u32 client, const s_MSG_PlAction& m) {
@@ -186,7 +187,7 @@ void c_GNT_srvmain::TickDrops(float dt) {
     c_GM_player* const character = player && player->IsInPlay() ? player->character : nullptr;
     if (!character) continue;
     if (character->GetPhase() == e_GM_pl_phase::alive) DropIntoWorld(drop, character);  // its script may remove him
-    c_weap* const weapon = character->GetWeapon(GM_items.GetType(drop.item_type)->weapon);
+    c_weap* const weapon = character->inventory.GetWeapon(GM_items.GetType(drop.item_type)->weapon);
     if (weapon) weapon->put_away_hold = false;
   }
 }
@@ -200,7 +201,7 @@ bool c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character
   item.spin = spin ? *spin : c_Vector3(0.5f, 0.3f, 0);
   item.pos = character->pos + c_Vector3(0, 0, 0.7f);
   item.rotation = {0, PI / 2, 0};
-  if (const s_NOD* const model = character->GetWeaponModelPos(GM_items.GetType(drop.item_type)->weapon)) {
+  if (const s_NOD* const model = character->inventory.GetWeaponModelPos(GM_items.GetType(drop.item_type)->weapon)) {
     float scale[3];
     GAM_MAT_Decompose(*model->pos->GetWorldMatrixPtr(), &item.rotation.x, &item.rotation.y, &item.rotation.z, &scale[0],
                       &scale[1], &scale[2], &item.pos.x, &item.pos.y, &item.pos.z);
@@ -273,7 +274,7 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
   if (kind >= PL_ITEM_WEAPON && kind <= PL_ITEM_SWAP_AMMO)
     CountRounds(*wanted, kind, &FindSrvPlayer(m.player)->witness.rounds);
   if (IsLocalClient(client))
-    character->PickupItem(m.item, kind, m.flag);
+    character->inventory.PickupItem(m.item, kind, m.flag);
   else
     Send(s_GNT_To::Client(client), SRV_ITEM_PICKUP_ANSWER,
          s_MSG_ItemPickupAnswer{static_cast<u8>(kind), static_cast<u8>(m.flag), static_cast<u16>(m.player), m.item});

@@ -90,7 +90,7 @@ void c_GNT_Witness::Tick(float dt, const c_GM_player& character) {
 
 void c_GNT_Witness::SeeArms(float dt, const c_GM_player& character) {
   u32 now[PL_SLOTS * PL_SLOT_SIZE + 1];
-  u32 count = character.ListWeaponIds(now, PL_SLOTS * PL_SLOT_SIZE);
+  u32 count = character.inventory.ListWeaponIds(now, PL_SLOTS * PL_SLOT_SIZE);
   const s_GM_veh_seat* const seat = character.link.GetSeat();
   gun.gone += dt;
   if (const c_GM_mwp* const served = seat ? seat->gun : character.link.gun) {
@@ -137,7 +137,7 @@ void c_GNT_Witness::OnSetDown(u32 weapon) {
 }
 
 bool c_GNT_Witness::HasCarried(u32 weapon, const c_GM_player& character) const {
-  return character.HasWeapon(weapon) ||
+  return character.inventory.HasWeapon(weapon) ||
          std::ranges::any_of(arms, [=](const s_Arm& arm) { return arm.weapon == weapon && arm.gone <= GNT_LATE; });
 }
 

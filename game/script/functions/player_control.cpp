@@ -28,7 +28,7 @@ void SC_P_ScriptMessage(c_GNT_player* player, u32 p1, u32 p2) { SC_P_ScriptMessa
 // The receiver may read and write as far as the sender's memory goes: `message` need not be a length.
 void SC_P_SendWeapScriptMsg(c_GNT_player* player, u32 weapon, void* data, u32 message) {
   const c_GM_player* const character = GM_CharacterOf(player);
-  c_weap* const carried = character ? character->GetWeapon(weapon) : nullptr;
+  c_weap* const carried = character ? character->inventory.GetWeapon(weapon) : nullptr;
   if (carried) carried->ScrWeap_Msg(message, data, data ? SCR_Room(data) : 0);
 }
 
@@ -59,10 +59,10 @@ void SC_PC_SetFpvCameraFrom3pvAnim(int on) {
 
 void SC_P_PC_SetMainTask(c_GNT_player* player, const s_SC_P_PC_MainTask* task) {
   c_GM_player* const character = GM_CharacterOf(player);
-  if (character && task) character->SetMainTask(task);
+  if (character && task) character->main_task.SetMainTask(task);
 }
 void SC_P_SetInteraction(c_GNT_player* player, const s_SC_P_Interaction* interaction) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->SetInteraction(interaction);
+  if (c_GM_player* character = GM_CharacterOf(player)) character->interaction.SetInteraction(interaction);
 }
 
 // ---- moving ----
@@ -127,16 +127,16 @@ void SC_P_GenSpch_Play(c_GNT_player* player, u32 speech) {
   if (c_GM_player* character = GM_CharacterOf(player)) GM_GenSpeech.Play(speech, character);
 }
 void SC_P_GenSpch_Set(c_GNT_player* player, u32 set) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->SetGenSpeechMask(set);
+  if (c_GM_player* character = GM_CharacterOf(player)) character->speech.mask = set;
 }
 u32 SC_P_GenSpch_Get(c_GNT_player* player) {
   const c_GM_player* const character = GM_CharacterOf(player);
-  return character ? character->GetGenSpeechMask() : 0;
+  return character ? character->speech.mask : 0;
 }
 
 void SC_P_Grimace_Set(c_GNT_player* player, const char* expression, float seconds, float hold) {
   c_GM_player* const character = GM_CharacterOf(player);
-  if (character && expression) character->SetExpression(expression, hold, seconds);
+  if (character && expression) character->face.SetExpression(expression, hold, seconds);
 }
 
 t_SC_Rows SC_PlayerControlRows() {

@@ -27,13 +27,13 @@ int SC_P_SetSelectedWeapon(c_GNT_player* player, u32 weapon, int at_once) {
 }
 
 void SC_P_UnselectCurWeapon(c_GNT_player* player, int no_animation, int only_idle) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->HolsterWeapon(no_animation, only_idle);
+  if (c_GM_player* character = GM_CharacterOf(player)) character->inventory.HolsterWeapon(no_animation, only_idle);
 }
 void SC_P_SelectBestWeapon(c_GNT_player* player, int no_animation, int only_idle) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->SelectBestWeapon(no_animation, only_idle);
+  if (c_GM_player* character = GM_CharacterOf(player)) character->inventory.SelectBestWeapon(no_animation, only_idle);
 }
 void SC_P_SelectLastUsedWeapon(c_GNT_player* player, int no_animation, int only_idle) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->SelectLastWeapon(no_animation, only_idle);
+  if (c_GM_player* character = GM_CharacterOf(player)) character->inventory.SelectLastWeapon(no_animation, only_idle);
 }
 
 void SC_P_CurWeapon_ReleaseEx(c_GNT_player* player, int tell_server) {
@@ -50,7 +50,8 @@ void SC_P_CurWeapon_Release(c_GNT_player* player) { SC_P_CurWeapon_ReleaseEx(pla
 u32 SC_P_GetWeapons(c_GNT_player* player, u32* out, u32 capacity) {
   if (!player || !out) return 0;
   capacity = std::min(capacity, SCR_Room(out) / u32{sizeof *out});
-  if (const c_GM_player* character = GM_CharacterInPlay(player)) return character->ListWeaponIds(out, capacity);
+  if (const c_GM_player* character = GM_CharacterInPlay(player))
+    return character->inventory.ListWeaponIds(out, capacity);
   const std::vector<u32>& list = player->info.weapons;
   const u32 count = std::min(capacity, static_cast<u32>(list.size()));
   std::copy_n(list.begin(), count, out);
@@ -65,22 +66,22 @@ void SC_P_SetWeapons(c_GNT_player* player, const u32* weapons, u32 count, u32 se
   player->info.preferred_weapon = selected;
   c_GM_player* const character = GM_CharacterInPlay(player);
   if (!character) return;
-  character->GiveStartWeapons();
-  character->SelectWeapon(selected);
+  character->inventory.GiveStartWeapons();
+  character->inventory.SelectWeapon(selected);
 }
 
 void SC_P_AddWeapon(c_GNT_player* player, u32 weapon) {
   c_GM_player* const character = GM_CharacterOf(player);
   if (!character) return;
   const s_GM_item_state empty;
-  character->AddWeapon(weapon, &empty);
+  character->inventory.AddWeapon(weapon, &empty);
   GNT_SendToClients(GNT_Others(), SRV_ADDWEAP, s_MSG_PlayerWeapon{IdOf(player), static_cast<u16>(weapon)});
 }
 
 u32 SC_P_CanPickupWeapon(c_GNT_player* player, u32 weapon, u32* exchange) {
   u32 other = 0;
   const c_GM_player* const character = GM_CharacterOf(player);
-  const bool can = character ? character->CanPickupWeapon(weapon, &other) : false;
+  const bool can = character ? character->inventory.CanPickupWeapon(weapon, &other) : false;
   if (exchange) *exchange = other;
   return can ? 1 : other ? 2 : 0;
 }
@@ -88,10 +89,10 @@ u32 SC_P_CanPickupWeapon(c_GNT_player* player, u32 weapon, u32* exchange) {
 void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take) {
   c_GM_player* const character = GM_CharacterOf(player);
   const c_tweap* const type = GM_weapons.GetTweap(weapon);
-  if (!character || !type || (dropped && !character->DropWeapon(dropped))) return;
+  if (!character || !type || (dropped && !character->inventory.DropWeapon(dropped))) return;
   s_GM_item_state state;
   for (u32 i = 0; i < WEAP_MAGAZINES; i++) state.rounds[i] = static_cast<u16>(type->pick_info[i]);
-  character->AddWeapon(weapon, &state);
+  character->inventory.AddWeapon(weapon, &state);
 
   const u32 how = dropped ? MSG_WEAPON_TAKE : take ? 0 : MSG_WEAPON_STAYS;
   if (GNT_main.client) {
@@ -100,11 +101,11 @@ void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take
         s_MSG_WeaponPickup{IdOf(player), static_cast<u16>(weapon + how), {state.rounds[0], state.rounds[1]}});
   }
   s_GM_pl_weapsel place;
-  if ((dropped || take) && character->FindWeaponSlot(weapon, &place.slot, &place.index)) {
+  if ((dropped || take) && character->inventory.FindWeaponSlot(weapon, &place.slot, &place.index)) {
     if (dropped)
-      character->StartWeaponTake(place);
+      character->inventory.StartWeaponTake(place);
     else
-      character->ChangeWeapon(&place, true, true, 0);
+      character->inventory.ChangeWeapon(&place, true, true, 0);
   }
   if (character->IsLocalPlayer()) GAM_HUD_ShowTaken(type->GetUserName());
 }
@@ -115,15 +116,17 @@ void SC_P_PickupWeapon(c_GNT_player* player, u32 weapon, u32 dropped) {
 // ---- ammunition ----
 
 void SC_P_AddAllAmmo(c_GNT_player* player, int mode) {
-  if (c_GM_player* character = GM_CharacterInPlay(player)) character->AddAllAmmo(mode);
+  if (c_GM_player* character = GM_CharacterInPlay(player)) character->inventory.AddAllAmmo(mode);
 }
 int SC_P_CanPickupAmmo(c_GNT_player* player, u32 ammo) {
   const c_GM_player* const character = GM_CharacterOf(player);
   u32 exchange = 0;
-  return character && character->CarriesAmmoUser(ammo) && character->CanPickupAmmo(ammo, 1, &exchange);
+  return character && character->inventory.CarriesAmmoUser(ammo) &&
+         character->inventory.CanPickupAmmo(ammo, 1, &exchange);
 }
 void SC_P_AddAmmo(c_GNT_player* player, u32 ammo, u32 count) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->AddAmmo(ammo, static_cast<i32>(count), false);
+  if (c_GM_player* character = GM_CharacterOf(player))
+    character->inventory.AddAmmo(ammo, static_cast<i32>(count), false);
 }
 void SC_P_PickupAmmo(c_GNT_player* player, u32 ammo, u32 count) {
   SC_P_AddAmmo(player, ammo, count);
@@ -154,7 +157,7 @@ void SC_P_AmmoRedefine_Remove(c_GNT_player* player, u32 ammo) {
 
 int SC_P_CouldAmmoBeRefilled(c_GNT_player* player) {
   const c_GM_player* const character = GM_CharacterOf(player);
-  return character ? character->CouldAmmoBeRefilled() : 0;
+  return character ? character->inventory.CouldAmmoBeRefilled() : 0;
 }
 
 // ---- help for others ----
@@ -179,7 +182,7 @@ void SC_P_Healing(c_GNT_player* healer, c_GNT_player* patient, int ends_coma) {
   c_GM_player* const character = GM_CharacterOf(healer);
   if (!character || !GNT_game.IsRunning()) return;
   GNT_SendToServer(CLN_HEAL, s_MSG_Heal{IdOf(healer), IdOf(patient), ends_coma != 0});
-  character->SetBusyAction(healer == patient ? SELF : OTHER, 1.5f);
+  character->busy.Start(healer == patient ? SELF : OTHER, 1.5f);
 }
 
 c_GNT_player* SC_P_GetLookingAt(c_GNT_player* player, float range) {

@@ -190,11 +190,12 @@ void SC_P_CollisionsEnable(c_GNT_player* player, int enable) {
   if (!character) return;
   character->state_flags &= ~u32{PL_NO_COLLISIONS};
   if (!enable) {
-    character->EndCollisions();
+    character->collision.EndCollisions();
     character->state_flags |= PL_NO_COLLISIONS;
   }
   // Who sits or lies in coma has none until he stands on his feet.
-  if (character->IsFreeToMove() && character->GetPhase() == e_GM_pl_phase::alive) character->RestorePhysBody(nullptr);
+  if (character->IsFreeToMove() && character->GetPhase() == e_GM_pl_phase::alive)
+    character->collision.RestorePhysBody(nullptr);
 }
 
 void SC_P_SetForceClosedEyes(c_GNT_player* player, int closed) {
@@ -205,12 +206,10 @@ void SC_P_SetForceClosedEyes(c_GNT_player* player, int closed) {
 }
 
 void SC_P_SetScriptProps(c_GNT_player* player, const s_SC_P_ScriptProps* props) {
-  c_GM_player* const character = GM_CharacterOf(player);
-  if (character && props) character->SetScriptProps(props);
+  if (GM_CharacterOf(player) && props) std::copy_n(props->value, std::size(props->value), player->script_props);
 }
 void SC_P_GetScriptProps(c_GNT_player* player, s_SC_P_ScriptProps* out) {
-  const c_GM_player* const character = GM_CharacterOf(player);
-  if (character && out) character->GetScriptProps(out);
+  if (GM_CharacterOf(player) && out) std::copy_n(player->script_props, std::size(out->value), out->value);
 }
 
 void SC_P_ChangeSideGroupMemberId(c_GNT_player* player, u32 side, u32 group, u32 member) {
@@ -257,7 +256,7 @@ u32 SC_P_GetMovingState(c_GNT_player* player, s_sphere* before, s_sphere* now) {
   constexpr u32 BYTES = 3 * sizeof(s_sphere);
   c_GM_player* const character = GM_CharacterOf(player);
   if (!character || !before || !now || SCR_Room(before) < BYTES || SCR_Room(now) < BYTES) return 0;
-  return static_cast<u32>(character->BodySpheresChanged(before, now));
+  return static_cast<u32>(character->collision.BodySpheresChanged(before, now));
 }
 
 int SC_P_GetHeadPos(c_GNT_player* player, c_Vector3* out) {
@@ -346,14 +345,14 @@ s_NOD* SC_P_IsUsingVehicle(c_GNT_player* player, u32* seat) {
 // ---- what they wear ----
 
 void SC_P_Eqp3pv_Add(c_GNT_player* player, u32 slot, u32 model, const char* name) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->SetEquipment(slot, model, SC_Path(name).c_str());
+  if (c_GM_player* character = GM_CharacterOf(player)) character->worn.SetEquipment(slot, model, SC_Path(name).c_str());
 }
 void SC_P_Eqp3pv_Remove(c_GNT_player* player, u32 slot) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->RemoveEquipment(slot);
+  if (c_GM_player* character = GM_CharacterOf(player)) character->worn.RemoveEquipment(slot);
 }
 int SC_P_Eqp3pv_GetWorldPos(c_GNT_player* player, u32 slot, c_Vector3* pos, c_Vector3* direction) {
   const c_GM_player* const character = GM_CharacterOf(player);
-  return character && pos && direction ? character->GetEquipmentWorldPos(slot, pos, direction) : 0;
+  return character && pos && direction ? character->worn.GetEquipmentWorldPos(slot, pos, direction) : 0;
 }
 
 t_SC_Rows SC_PlayerRows() {

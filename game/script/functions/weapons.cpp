@@ -154,10 +154,11 @@ void SC_WEAP_MWP_JustShot(c_weap* weapon) {
 
 u32 SC_AMMO_Get(c_GNT_player* player, u32 ammo) {
   const c_GM_player* const character = GM_CharacterOf(player);
-  return character ? character->GetAmmo(ammo) : 0;
+  return character ? character->inventory.GetAmmo(ammo) : 0;
 }
 void SC_AMMO_Set(c_GNT_player* player, u32 ammo, u32 count) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->SetAmmo(ammo, static_cast<i32>(count), false);
+  if (c_GM_player* character = GM_CharacterOf(player))
+    character->inventory.SetAmmo(ammo, static_cast<i32>(count), false);
 }
 u32 SC_AMMO_GetMax(c_GNT_player* player, u32 ammo) { return GM_weapons.GetAmmoMax(ammo, player); }
 const char16_t* SC_AMMO_GetUserName(u32 ammo) {

@@ -66,7 +66,7 @@ class Changes : public c_Range {
     He().pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
     He().gait.sprinting = He().aim.weight = 1;
     He().vel = {0, 5, 0};
-    He().SetBusyAction(PL_BUSY_ALL, 0.05f);
+    He().busy.Start(PL_BUSY_ALL, 0.05f);
     GM_hud.WeaponListNext(&He());
     states[state].begin();
     Frames(3);

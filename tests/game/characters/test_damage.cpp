@@ -101,12 +101,12 @@ TEST_F(Damage, GodModeLetsHimFightOnAfterADeepFall) {
 
 TEST_F(Damage, WhoDiesDropsHisWeapon) {
   c_GM_player* const enemy = Add({0, -6, 0}, 1);
-  ASSERT_TRUE(enemy && enemy->HasWeapon(PISTOL));
+  ASSERT_TRUE(enemy && enemy->inventory.HasWeapon(PISTOL));
   Hit(enemy, 2);
   Seconds(1);
   ASSERT_EQ(GM_items.Count(), 1u) << "who dies drops his weapon";
   EXPECT_LT(GM_PartPos(GM_items.Get(0)->body).Dist(enemy->pos), 2);
-  EXPECT_FALSE(enemy->HasWeapon(PISTOL));
+  EXPECT_FALSE(enemy->inventory.HasWeapon(PISTOL));
 }
 
 TEST_F(Damage, AMarkAtThatSideOfTheScreenShowsWhereItCameFrom) {

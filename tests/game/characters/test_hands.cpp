@@ -27,9 +27,9 @@ TEST_F(Hands, AWeaponThatAWallBlockedIsFreeAgainAfterCrawlingAway) {
 TEST_F(Hands, ADroppedWeaponComesBackWithItsRounds) {
   ASSERT_EQ(Held(), RIFLE);
   Me().GetCurWeapon()->rounds[0] = 7;
-  ASSERT_TRUE(Me().DropWeapon(0));
+  ASSERT_TRUE(Me().inventory.DropWeapon(0));
   Seconds(3);
-  ASSERT_FALSE(Me().HasWeapon(RIFLE));
+  ASSERT_FALSE(Me().inventory.HasWeapon(RIFLE));
   for (Me().view.pitch = 0.3f; !GM_hud.action_hint.shown && Me().view.pitch < 1.3f; Me().view.pitch += 0.05f) Frames(1);
   Hold("F", 0.1f);
   Seconds(2);
@@ -47,7 +47,7 @@ TEST_F(Hands, TheListChoosesWithoutAShotAndOutlivesItsWeapons) {
   Do("button 1 0.1");
   Seconds(2);
   EXPECT_EQ(Held(), chosen);
-  EXPECT_EQ(Me().GetWeapon(RIFLE)->rounds[0], 20u);
+  EXPECT_EQ(Me().inventory.GetWeapon(RIFLE)->rounds[0], 20u);
 
   Do("wheel 1");
   Frames(2);
@@ -57,7 +57,7 @@ TEST_F(Hands, TheListChoosesWithoutAShotAndOutlivesItsWeapons) {
 
   Do("wheel 1");
   Frames(2);
-  Me().RemoveAllWeapons();
+  Me().inventory.RemoveAllWeapons();
   Frames(2);
   Do("wheel 1");
   Frames(2);

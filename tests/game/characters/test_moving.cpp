@@ -37,8 +37,8 @@ TEST_F(Moving, KeysGiveDirectionSpeedAndAnimation) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.animation);
     if (Me().GetCurWeapon()->type->id != c.weapon) {
-      Me().AddWeapon(c.weapon);
-      Me().SelectWeapon(c.weapon);
+      Me().inventory.AddWeapon(c.weapon);
+      Me().inventory.SelectWeapon(c.weapon);
       Seconds(2);
     }
     Put({-10, 1, 0}, PI / 2);
@@ -181,7 +181,7 @@ TEST_F(Moving, AFrameWithoutTimeChangesNothing) {
 TEST_F(Moving, RunningTiresUntilHeHasRested) {
   constexpr float walks = 2.9f, runs = 5;
   Put({-10, -5, 0}, PI / 2);
-  Me().DrainStamina((1 - 10 / Me().stamina.Most()) / 3 * Me().health.Full());  // 10 are left
+  Me().stamina.DrainStamina((1 - 10 / Me().stamina.Most()) / 3, 1);  // 10 are left
   Do("key Left Shift 20");
   Do("key W 3.5");
   Seconds(0.8f);

@@ -99,7 +99,7 @@ TEST_F(Saves, EveryStateComesBackAsItWas) {
 }
 
 TEST_F(Saves, ALoadedGameGoesOnWhereItWasSaved) {
-  Me().SelectWeaponOfType(PISTOL, 1);
+  Me().inventory.SelectWeaponOfType(PISTOL, 1);
   Me().GetCurWeapon()->rounds[0] = 3;
   Hold("X", 0.1f);
   Hold("W", 2);
@@ -254,20 +254,20 @@ TEST_F(Saves, AJoiningMachineLearnsHealthWeaponsAndSpeeds) {
   c_GM_player* const to = Add({6, -3, 0});
   ASSERT_TRUE(from && to);
   from->health.Set(42);
-  from->RemoveWeapon(PISTOL);
-  from->AddWeapon(RIFLE);
-  from->SelectWeapon(RIFLE);
+  from->inventory.RemoveWeapon(PISTOL);
+  from->inventory.AddWeapon(RIFLE);
+  from->inventory.SelectWeapon(RIFLE);
   from->move_props.SetSpeed(PL_CROUCH, PL_SPEED_WALK, 0.5f);
   s_MSG_StartStatus status{.player = to->GetNetID()};
   from->WriteWeaponState(&status);
   const s_GNT_BitStream message = GNT_Pack(SRV_GMPLAYER_STARTSTATUS, status);
 
   GNT_main.client->_ProcessMsg(message.buffer, message.GetByteLength() - 1);
-  EXPECT_TRUE(to->HasWeapon(PISTOL));
+  EXPECT_TRUE(to->inventory.HasWeapon(PISTOL));
 
   GNT_main.client->_ProcessMsg(message.buffer, message.GetByteLength());
   EXPECT_EQ(to->health.Now(), 42);
-  EXPECT_FALSE(to->HasWeapon(PISTOL));
+  EXPECT_FALSE(to->inventory.HasWeapon(PISTOL));
   EXPECT_EQ(to->GetCurWeapon()->type->id, RIFLE);
   EXPECT_NEAR(to->move_props.speed[PL_CROUCH][PL_SPEED_WALK], 0.5f, 0.01f);
 }

@@ -58,7 +58,7 @@ TEST_F(WeaponScripts, CartridgesLeaveTheWeaponToTheRightInEitherView) {
 }
 
 TEST_F(WeaponScripts, TheHandsReloadInTheTimeThatTheScriptGives) {
-  Me().SelectWeaponOfType(PISTOL, 1);
+  Me().inventory.SelectWeaponOfType(PISTOL, 1);
   Frames(2);
   Held().rounds[0] = 1;
   Held().Reload(1, 1);
@@ -84,7 +84,7 @@ TEST_F(WeaponScripts, AFittedBayonetShowsStabsAndStaysOnTheDroppedRifle) {
   EXPECT_EQ(Held().rounds[0], 20u);
   EXPECT_TRUE(GM_weapons.cartridges.empty());
 
-  ASSERT_TRUE(Me().DropWeapon(0));
+  ASSERT_TRUE(Me().inventory.DropWeapon(0));
   Seconds(2);
   const u32 type = GM_items.FindTypeByWeap(RIFLE);
   s_GM_item* rifle = nullptr;
@@ -100,12 +100,12 @@ TEST_F(WeaponScripts, AScriptForbidsShotsAndHearsOfAmmunition) {
       return 1;)"));
   Hold("R", 0.1f);
   Do("button 1 0.05");
-  Me().NextWeaponInSlot(1);
+  Me().inventory.NextWeaponInSlot(1);
   Seconds(1);
   ASSERT_EQ(Held().type->id, RIFLE);
   EXPECT_EQ(Held().rounds[0], 20u);
 
-  Me().SetAmmo(Held().type->magazines[0].ammo, 0, false);
+  Me().inventory.SetAmmo(Held().type->magazines[0].ammo, 0, false);
   s_GM_itemcreate rounds;
   rounds.type = 5;
   rounds.pos = {0, 1, 0.1f};
@@ -127,15 +127,15 @@ TEST_F(WeaponScripts, NoAnswerOfAScriptHoldsTheHandsOrLeavesThemAFreedWeapon) {
   };
   for (const char* const body : bodies) {
     SCOPED_TRACE(body);
-    if (!Me().HasWeapon(RIFLE)) Me().AddWeapon(RIFLE);
-    Me().SelectWeaponOfType(RIFLE, 1);
-    Me().AddAllAmmo(true);
+    if (!Me().inventory.HasWeapon(RIFLE)) Me().inventory.AddWeapon(RIFLE);
+    Me().inventory.SelectWeaponOfType(RIFLE, 1);
+    Me().inventory.AddAllAmmo(true);
     Replace(&Held().type->fpv_script, Compile("s_SC_Fpvscr_info", body));
     Held().rounds[0] = 1;
     Held().Reload(1, 1);
     Seconds(0.4f);
     EXPECT_EQ(GM_fpv.action, FPV_NONE);
-    EXPECT_TRUE(!Me().HasWeapon(RIFLE) || Held().rounds[0] == 20);
+    EXPECT_TRUE(!Me().inventory.HasWeapon(RIFLE) || Held().rounds[0] == 20);
   }
 }
 

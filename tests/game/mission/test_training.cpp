@@ -14,8 +14,9 @@ TEST_F(Training, IsWonLessonByLessonAndFadesOut) {
                      "data/levels/training/training.steps"}));
   ASSERT_TRUE(Until([] { return GM_manager.end_type == GM_END_COMPLETED; }, 40));
   const c_GM_player& me = *GM_LocalCharacter();
-  EXPECT_EQ(me.GetWeapon(SHOTGUN)->rounds[0], 2u) << "three were fired, and the last shot left time to load one";
-  EXPECT_EQ(me.GetAmmo(SHELLS), 23u);
+  EXPECT_EQ(me.inventory.GetWeapon(SHOTGUN)->rounds[0], 2u)
+      << "three were fired, and the last shot left time to load one";
+  EXPECT_EQ(me.inventory.GetAmmo(SHELLS), 23u);
 
   ASSERT_TRUE(Until([] { return GM_manager.end_time > 1.5f; }));
   EXPECT_NEAR(GM_hud.opacity, 0.5f, 0.1f);

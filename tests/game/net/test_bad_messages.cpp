@@ -294,7 +294,7 @@ const s_Stranger strange_notices[] = {
     {SAMPLE(SRV_CREATEPLAYER, s_MSG_Announced{200, 0, {}, ArmedWith(NOBODY)}),
      [] { return Character(200) != nullptr; }},
     {SAMPLE(SRV_GMPLAYER_STARTSTATUS, s_MSG_StartStatus{n.ann, 20, {{NOBODY, 0}, {RIFLE, 0}}}),
-     [] { return Character(known.ann)->HasWeapon(RIFLE) && Character(known.ann)->health.Now() == 20; }},
+     [] { return Character(known.ann)->inventory.HasWeapon(RIFLE) && Character(known.ann)->health.Now() == 20; }},
     {SAMPLE(SRV_DAMAGE, s_MSG_Damage{.player = n.ann, .killed = 1, .killer = NOBODY}), IsAnnHurt},
     {SAMPLE(SRV_TESMORSTATUS, s_MSG_ObjectStates{{StateOf(n.crate), StateOf(NOTHING)}}),
      [] { return Objects().FindById(known.crate)->play_frame == -TESMOR_DELAY; }},
@@ -376,7 +376,7 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   Enter(ann, 0);
   Put(ann, {-30, 0, 0}, 0);
   server.Do(+UseTheLevel);
-  server.Do([a = ann.id] { Character(a)->AddWeapon(MACHINE_GUN); });
+  server.Do([a = ann.id] { Character(a)->inventory.AddWeapon(MACHINE_GUN); });
   ann.Do([] { GM_mwps.Create("tripod.bes", {-30, 1, 0.1f}, 0, 1, Own()->id, 0, MACHINE_GUN); });
   Await(ann, "her gun", [] { return Own()->character->link.gun != nullptr; });
 
@@ -400,7 +400,7 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   for (const t_Sample sample : requests) {
     server.Do([=] {
       constexpr u32 DRESSINGS = 22, AMMO_FOR_OTHERS = 23;
-      for (const u32 weapon : {MEDKIT, SUPPLIES, RADIO}) Character(a)->GiveWeapon(weapon, false);
+      for (const u32 weapon : {MEDKIT, SUPPLIES, RADIO}) Character(a)->inventory.GiveWeapon(weapon, false);
       for (const u32 ammo : {DRESSINGS, AMMO_FOR_OTHERS})
         GNT_main.server->FindSrvPlayer(a)->witness.rounds.Give(ammo, 1);
       FindNames(a, b);

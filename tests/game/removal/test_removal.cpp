@@ -135,7 +135,7 @@ class Removal : public c_Havoc {
     };
     switch (crt_rand() % 16) {
       case 0:
-        return me([](c_GM_player& own) { own.NextWeaponInSlot(crt_rand() % 4); });
+        return me([](c_GM_player& own) { own.inventory.NextWeaponInSlot(crt_rand() % 4); });
       case 1:
         return weapon([](c_weap& w) {
           w.rounds[0] = 1;
@@ -151,7 +151,7 @@ class Removal : public c_Havoc {
       case 4:
         return weapon([](c_weap& w) { w.SwitchBatch(WKEY_PRESSED); });
       case 5:
-        return me([](c_GM_player& own) { own.DropWeapon(0); });
+        return me([](c_GM_player& own) { own.inventory.DropWeapon(0); });
       case 6:
         return Explode(AnyPlace(), 60);
       case 7:
@@ -221,9 +221,9 @@ void Disarm() { SC_P_SetWeapons(GM_LocalPlayer(), WEAPONS, 1, 2); }
 void ReleaseMe() { SC_P_Release(GM_LocalPlayer()); }
 void ReleaseTarget() { SC_P_Release(TargetPlayer()); }
 void Take(u32 weapon) {
-  Me().AddWeapon(weapon);
-  Me().AddAllAmmo(true);
-  Me().SelectWeaponOfType(weapon, 1);
+  Me().inventory.AddWeapon(weapon);
+  Me().inventory.AddAllAmmo(true);
+  Me().inventory.SelectWeaponOfType(weapon, 1);
 }
 c_GM_player& MeWith(u32 weapon) {
   Take(weapon);
@@ -252,24 +252,24 @@ struct s_Case {
   void (*answer)();
 };
 const s_Case cases[] = {
-    {"may the next weapon be taken?", {WEAPON, 6}, [] { MeWith(RIFLE).NextWeaponInSlot(3); }, Disarm},
+    {"may the next weapon be taken?", {WEAPON, 6}, [] { MeWith(RIFLE).inventory.NextWeaponInSlot(3); }, Disarm},
     {"which weapons may be taken?",
      {WEAPON, 6},
      [] {
        u32 types[9];
-       Me().ListSelectableWeaponIds(types, std::size(types));
+       Me().inventory.ListSelectableWeaponIds(types, std::size(types));
      },
      Disarm},
     {"it fires", {WEAPON, 13}, [] { Held(MACHINE_GUN).Fire(WKEY_PRESSED); }, Disarm},
-    {"what is dropped?", {WEAPON, 14}, [] { MeWith(MACHINE_GUN).DropWeapon(0); }, Disarm},
+    {"what is dropped?", {WEAPON, 14}, [] { MeWith(MACHINE_GUN).inventory.DropWeapon(0); }, Disarm},
     {"a new weapon",
      {WEAPON, 3},
      [] {
-       Me().RemoveWeapon(MACHINE_GUN);
+       Me().inventory.RemoveWeapon(MACHINE_GUN);
        Take(MACHINE_GUN);
      },
      Disarm},
-    {"the end of a weapon", {WEAPON, 4}, [] { Me().RemoveWeapon(MACHINE_GUN); }, Disarm},
+    {"the end of a weapon", {WEAPON, 4}, [] { Me().inventory.RemoveWeapon(MACHINE_GUN); }, Disarm},
     {"the hands reload",
      {OWN_VIEW, 4},
      [] {
@@ -288,10 +288,10 @@ const s_Case cases[] = {
      },
      Disarm},
     {"the hands switch", {OWN_VIEW, 4}, [] { Held(RIFLE).SwitchBatch(WKEY_PRESSED); }, Disarm},
-    {"the hands drop", {OWN_VIEW, 4}, [] { MeWith(RIFLE).ChangeWeapon(nullptr, 0, 1, 0); }, Disarm},
-    {"the hands change", {OWN_VIEW, 4}, [] { MeWith(RIFLE).HolsterWeapon(0, 1); }, Disarm},
+    {"the hands drop", {OWN_VIEW, 4}, [] { MeWith(RIFLE).inventory.ChangeWeapon(nullptr, 0, 1, 0); }, Disarm},
+    {"the hands change", {OWN_VIEW, 4}, [] { MeWith(RIFLE).inventory.HolsterWeapon(0, 1); }, Disarm},
     {"the rifle shoots", {OWN_VIEW, 6}, [] { Held(RIFLE).Fire(WKEY_PRESSED); }, ReleaseMe},
-    {"others see his weapon", {OTHER_VIEW, 0}, [] { Target()->AddWeapon(RIFLE); }, ReleaseTarget},
+    {"others see his weapon", {OTHER_VIEW, 0}, [] { Target()->inventory.AddWeapon(RIFLE); }, ReleaseTarget},
     {"a shot is heard",
      {LEVEL, 4},
      [] {
@@ -348,7 +348,7 @@ TEST_F(Removal, OfWhoeverIsAtWorkLeavesHimWholeUntilTheFrameEnds) {
     SCOPED_TRACE(c.name);
     Enter("range");
     ASSERT_TRUE(GM_LocalCharacter() && Target());
-    Me().AddWeapon(MACHINE_GUN);
+    Me().inventory.AddWeapon(MACHINE_GUN);
     answered = false;
     current = &c;
     c.cause();

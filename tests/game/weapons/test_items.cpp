@@ -21,10 +21,10 @@ class Items : public c_Range {
 };
 
 TEST_F(Items, AreTakenByWalkingOverThemOrByHandAndStayTaken) {
-  Me().SetAmmo(RIFLE_ROUNDS, 10, false);
+  Me().inventory.SetAmmo(RIFLE_ROUNDS, 10, false);
   StandAt({-2, -6.3f, 0}, {0, 0, 1});
   EXPECT_TRUE(Until([] { return !Lying(ROUNDS_ITEM); }, 2));
-  EXPECT_EQ(Me().GetAmmo(RIFLE_ROUNDS), 50u);
+  EXPECT_EQ(Me().inventory.GetAmmo(RIFLE_ROUNDS), 50u);
 
   s_Tesmor_obj_state lies;
   COM_Tesmor_GetState(Lying(MACHINE_GUN_ITEM)->body, &lies, 1);
@@ -32,30 +32,28 @@ TEST_F(Items, AreTakenByWalkingOverThemOrByHandAndStayTaken) {
   StandAt({2.6f, -6, 0}, beside);
   Hold(CTL_USE);
   Seconds(3);
-  ASSERT_TRUE(Me().HasWeapon(MACHINE_GUN));
-  EXPECT_EQ(Me().GetWeapon(MACHINE_GUN)->rounds[0], 100u);
+  ASSERT_TRUE(Me().inventory.HasWeapon(MACHINE_GUN));
+  EXPECT_EQ(Me().inventory.GetWeapon(MACHINE_GUN)->rounds[0], 100u);
   SaveAndLoad();
   EXPECT_EQ(Lying(ROUNDS_ITEM), nullptr);
   EXPECT_EQ(Lying(MACHINE_GUN_ITEM), nullptr);
 }
 
 TEST_F(Items, WhoeverFindsDressingsOrSuppliesCanUseThem) {
-  constexpr struct {
-    u32 item, weapon;
-  } FOUND[] = {{6, 60}, {7, 61}};
+  constexpr struct { u32 item, weapon; } FOUND[] = {{6, 60}, {7, 61}};
   for (const auto& [item, weapon] : FOUND) {
     ASSERT_NE(GM_items.Create({.flags = ITEM_C_GROUND_TURNED, .type = item, .pos = {5, 0, 1}}, true), nullptr);
     StandAt({3, 0, 0}, {5, 0, 0});
     StandAt({5, 0, 0}, {8, 0, 0});
-    EXPECT_TRUE(Until([&] { return Me().HasWeapon(weapon); }, 2)) << item;
+    EXPECT_TRUE(Until([&] { return Me().inventory.HasWeapon(weapon); }, 2)) << item;
   }
 }
 
 TEST_F(Items, ADroppedWeaponKeepsItsRoundsItsPlaceAndItsTime) {
   Me().GetCurWeapon()->rounds[0] = 7;
-  ASSERT_TRUE(Me().DropWeapon(0));
+  ASSERT_TRUE(Me().inventory.DropWeapon(0));
   ASSERT_TRUE(Until([] { return Lying(RIFLE_ITEM) && COM_Tesmor_IsSleeping(Lying(RIFLE_ITEM)->body); }));
-  EXPECT_FALSE(Me().HasWeapon(RIFLE));
+  EXPECT_FALSE(Me().inventory.HasWeapon(RIFLE));
   const c_Vector3 place = GM_PartPos(Lying(RIFLE_ITEM)->body);
   Lying(RIFLE_ITEM)->life = 2;
   SaveAndLoad();
@@ -68,7 +66,7 @@ TEST_F(Items, ADroppedWeaponKeepsItsRoundsItsPlaceAndItsTime) {
 
 TEST_F(Items, AWeaponThatIsNotInHisHandsFallsBesideItsOwner) {
   constexpr u32 PISTOL_ITEM = 2;
-  ASSERT_TRUE(Me().HasWeapon(PISTOL));
+  ASSERT_TRUE(Me().inventory.HasWeapon(PISTOL));
   StandAt({10, -8, 0}, {});
   ASSERT_TRUE(GNT_main.server->DropIntoWorld({0, PISTOL_ITEM, Me().GetNetID(), {}}, &Me()));
   EXPECT_LT(GM_PartPos(Lying(PISTOL_ITEM)->body).Dist(Me().pos), 2);

@@ -194,22 +194,22 @@ TEST_F(Lakeside, TheDriverShiftsByHandAndPullsTheHandbrake) {
 
 TEST_F(Lakeside, EveryKindOfItemIsTaken) {
   enum : u32 { RIFLE_ITEM = 1, MACHINE_GUN_ITEM = 3, GRENADES = 4, ROUNDS = 5, BOX = 8, SUPPLY_WEAPON = 61 };
-  Me().RemoveWeapon(GRENADE);
-  Me().SetAmmo(4, 0, false);
-  Me().SetAmmo(RIFLE_ROUNDS, 0, false);
-  Me().RemoveWeapon(MACHINE_GUN);
+  Me().inventory.RemoveWeapon(GRENADE);
+  Me().inventory.SetAmmo(4, 0, false);
+  Me().inventory.SetAmmo(RIFLE_ROUNDS, 0, false);
+  Me().inventory.RemoveWeapon(MACHINE_GUN);
   ItemOfType(RIFLE_ITEM)->data[2] = 9;  // a second magazine
   Take(RIFLE_ITEM);                     // he has one: only its rounds
   EXPECT_EQ(ItemOfType(RIFLE_ITEM)->data, std::vector<u8>(6));
-  EXPECT_EQ(Me().GetAmmo(RIFLE_ROUNDS), 20u);
+  EXPECT_EQ(Me().inventory.GetAmmo(RIFLE_ROUNDS), 20u);
   Take(ROUNDS);
-  EXPECT_EQ(Me().GetAmmo(RIFLE_ROUNDS), 60u);
+  EXPECT_EQ(Me().inventory.GetAmmo(RIFLE_ROUNDS), 60u);
   StandAt(GM_PartPos(ItemOfType(GRENADES)->body) + c_Vector3(0.2f, 0, 0), {});
-  EXPECT_TRUE(Me().HasWeapon(GRENADE));
+  EXPECT_TRUE(Me().inventory.HasWeapon(GRENADE));
 
   Take(BOX);
   ASSERT_EQ(Me().GetCurWeapon()->type->id, SUPPLY_WEAPON);
-  Me().SetAmmo(23, 1, false);
+  Me().inventory.SetAmmo(23, 1, false);
   Vehicle("jeep").SetHealth(0.5f);
   StandAt({-2, 0, 0}, PlaceOf("jeep"));
   Hold(CTL_FIRE);
@@ -221,7 +221,7 @@ TEST_F(Lakeside, EveryKindOfItemIsTaken) {
   Hold(CTL_FIRE_MODE);
   Seconds(0.5f);
   ASSERT_EQ(Me().link.type, PL_LINK_GUN);
-  EXPECT_FALSE(Me().HasWeapon(MACHINE_GUN));
+  EXPECT_FALSE(Me().inventory.HasWeapon(MACHINE_GUN));
   Hold(CTL_FIRE_MODE);
   Seconds(1);
   EXPECT_EQ(GM_mwps.Count(), guns);
@@ -236,9 +236,9 @@ TEST_F(Lakeside, AWeaponsScriptHearsOfTheAmmunitionThatNamesIt) {
   constexpr u32 rounds_item = 5;
   ASSERT_EQ(Compile("told", "int OnEvent(s_SC_Weapscr_info *e) { if (e->code == 15) SC_sgi(0, e->data); return 1; }"),
             "");
-  Me().GetWeapon(PISTOL)->weap_script = GAM_SCR_Load("told", "test");
+  Me().inventory.GetWeapon(PISTOL)->weap_script = GAM_SCR_Load("told", "test");
   GM_items.GetType(rounds_item)->weapon_callback = PISTOL;
-  Me().SetAmmo(RIFLE_ROUNDS, 0, false);
+  Me().inventory.SetAmmo(RIFLE_ROUNDS, 0, false);
   Take(rounds_item);
   EXPECT_EQ(SC_ggi(0), 40);
 }

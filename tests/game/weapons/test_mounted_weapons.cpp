@@ -24,7 +24,7 @@ TEST_F(MountedGun, IsServedFiredSavedAndLeft) {
   EXPECT_EQ(Gun().yaw, yaw);
   Hold(CTL_FIRE, 0.1f);
   EXPECT_LT(Target().health.Now(), Target().health.Full());
-  EXPECT_EQ(Me().GetWeapon(RIFLE)->rounds[0], 20u);
+  EXPECT_EQ(Me().inventory.GetWeapon(RIFLE)->rounds[0], 20u);
 
   Gun().heat_per_shot = 0.5f;
   Key(CTL_FIRE, 1);
@@ -80,7 +80,7 @@ TEST_F(MountedGun, OfAWeaponThatIsGoneLeavesTheSavedGameReadable) {
 TEST_F(MountedGun, IsSetDownAndTakenUpAgain) {
   EXPECT_FALSE(GM_mwps.Create("..\\..\\mwp\\mgun_tripod.bes", {}, 0, 1, 0, 0, 0));
   EXPECT_FALSE(GM_mwps.Create("none.bes", {}, 0, 1, 0, 0, 0));
-  Me().RemoveWeapon(RIFLE);
+  Me().inventory.RemoveWeapon(RIFLE);
   ASSERT_TRUE(GM_mwps.Create("tripod.bes", {0, 2, 0}, 0, 1, Me().GetNetID(), 0, MACHINE_GUN));
   SaveAndLoad();
   ASSERT_EQ(Me().link.type, PL_LINK_GUN);

@@ -38,7 +38,7 @@ TEST_F(Shooting, OthersAreToldOfTheEventThatSoundsAndFlashes) {
 
 TEST_F(Shooting, TriggerFireModeAndReload) {
   EXPECT_EQ(GM_weapon_compiler.errors, 0u);
-  const u32 reserve = Me().GetAmmo(RIFLE_ROUNDS);
+  const u32 reserve = Me().inventory.GetAmmo(RIFLE_ROUNDS);
   Hold(CTL_FIRE, 0.5f);
   EXPECT_NEAR(Loaded(), 15, 1);
   EXPECT_LT(Me().view.pitch, -0.05f) << "the muzzle climbs";
@@ -55,7 +55,7 @@ TEST_F(Shooting, TriggerFireModeAndReload) {
   SaveAndLoad();
   EXPECT_TRUE(Until([] { return !Me().GetCurWeapon()->IsBusy(); }));
   EXPECT_EQ(Loaded(), 20u);
-  EXPECT_EQ(Me().GetAmmo(RIFLE_ROUNDS), reserve - spent);
+  EXPECT_EQ(Me().inventory.GetAmmo(RIFLE_ROUNDS), reserve - spent);
   EXPECT_EQ(Me().GetCurWeapon()->batch, 1u);
 }
 
@@ -97,8 +97,8 @@ TEST_F(Shooting, FromTheHipTheyScatter) {
   EXPECT_LE(hits(18, 100), 15u) << "shots from the hip scatter";
 
   constexpr u32 SHOTGUN = 11, PELLETS = 5;
-  ASSERT_TRUE(Me().AddWeapon(SHOTGUN));
-  Me().SelectWeapon(SHOTGUN);
+  ASSERT_TRUE(Me().inventory.AddWeapon(SHOTGUN));
+  Me().inventory.SelectWeapon(SHOTGUN);
   Seconds(2.5f);
   StandAt({2, 2, 0}, {2, 12, 1.5f});
   GM_weapons.marks.clear();
@@ -122,7 +122,7 @@ TEST_F(Shooting, EachShotOfABurstScattersTheNextOne) {
     Hold(CTL_FIRE_MODE);
     Seconds(1.5f);
   }
-  const auto shaken = [] { return Me().GetSpread() - Me().recoil.spread; };
+  const auto shaken = [] { return Me().recoil.GetSpread() - Me().recoil.spread; };
   const auto most = [&](float seconds) {
     float found = 0;
     Key(CTL_FIRE, 1);
@@ -177,12 +177,12 @@ TEST_F(Shooting, TheServerBelievesOnlyReportedHitsThatCanBe) {
 
 TEST_F(Shooting, AThrownGrenadeGoesOffAlsoAfterLoading) {
   const u32 items = GM_items.Count();
-  Me().SelectWeapon(GRENADE);
+  Me().inventory.SelectWeapon(GRENADE);
   Seconds(2.5f);
   Hold(CTL_FIRE);
   EXPECT_EQ(GM_items.Count(), items) << "the arm has not let go of it yet";
   ASSERT_TRUE(Until([&] { return GM_items.Count() == items + 1; }, 0.6f));
-  EXPECT_EQ(Me().GetAmmo(4), 1u);
+  EXPECT_EQ(Me().inventory.GetAmmo(4), 1u);
   Seconds(2.5f);
   const c_Vector3 lies = GM_PartPos(GM_items.Get(items)->body), beside = lies + c_Vector3(2, 0, 0);
   EXPECT_GT(lies.y, 5);
@@ -194,7 +194,7 @@ TEST_F(Shooting, AThrownGrenadeGoesOffAlsoAfterLoading) {
 }
 
 TEST_F(Shooting, AGrenadeIsNoShieldAgainstTheOneBesideIt) {
-  Me().SelectWeapon(GRENADE);
+  Me().inventory.SelectWeapon(GRENADE);
   Seconds(2.5f);
   Me().view.pitch = 1.1f;
   Hold(CTL_FIRE, 0.3f);
@@ -207,7 +207,7 @@ TEST_F(Shooting, AGrenadeIsNoShieldAgainstTheOneBesideIt) {
 TEST_F(Shooting, AGrenadeInTheSwingOutlastsASavedGameAndItsThrower) {
   const u32 items = GM_items.Count();
   const auto swing = [&] {
-    Me().SelectWeapon(GRENADE);
+    Me().inventory.SelectWeapon(GRENADE);
     Seconds(2.5f);
     Hold(CTL_FIRE);
     EXPECT_EQ(GM_items.Count(), items);
@@ -287,9 +287,9 @@ TEST_F(Shooting, TheDevelopersListGivesTheWeaponOfItsRow) {
   steps.RunNext();
   GM_ChoosePlayerWeapon();
   Seconds(0.5f);
-  EXPECT_TRUE(Me().HasWeapon(MACHINE_GUN));
-  EXPECT_FALSE(Me().HasWeapon(RIFLE));
-  EXPECT_EQ(Me().GetAmmo(3), 400u);
+  EXPECT_TRUE(Me().inventory.HasWeapon(MACHINE_GUN));
+  EXPECT_FALSE(Me().inventory.HasWeapon(RIFLE));
+  EXPECT_EQ(Me().inventory.GetAmmo(3), 400u);
 }
 
 TEST(Explosion, ConesSurviveTheNetworkAndBadRecordsAreRefused) {

@@ -152,9 +152,9 @@ TEST_F(Village, TheWeaponInHandFitsTheDistanceAndStealth) {
 TEST_F(Village, WithNothingButAKnifeLeftHeRunsAfterHisEnemyAndStabsHim) {
   constexpr u32 KNIFE = 41;
   c_GM_player* const soldier = Soldier(RED, OPEN_GROUND, EAST);
-  soldier->GiveWeapon(KNIFE, false);
-  for (const u32 gun : {PISTOL, RIFLE}) std::ranges::fill(soldier->GetWeapon(gun)->rounds, 0u);
-  for (const u32 rounds : {1, 2}) soldier->SetAmmo(rounds, 0, false);
+  soldier->inventory.GiveWeapon(KNIFE, false);
+  for (const u32 gun : {PISTOL, RIFLE}) std::ranges::fill(soldier->inventory.GetWeapon(gun)->rounds, 0u);
+  for (const u32 rounds : {1, 2}) soldier->inventory.SetAmmo(rounds, 0, false);
   c_GM_player* const enemy = Target(BLUE, {25, -46, 0});
   soldier->ai->situation.UpdateEnemy(enemy->gnt_player);
   ASSERT_TRUE(Until([&] { return soldier->pos.Dist(enemy->pos) < 12; }));

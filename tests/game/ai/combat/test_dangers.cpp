@@ -68,9 +68,9 @@ TEST_F(Village, FromASniperHeDucksWhereThatHidesHimAndRunsWhereItDoesNot) {
 TEST_F(Village, AThrownGrenadeDrivesHimOutOfHisCoverUnhurt) {
   c_GM_player* const soldier = Soldier(RED, {1, -30.9f, 0}, SOUTH, AI_PROP_NO_FIRE | AI_PROP_NO_SIGHT);
   c_GM_player* const thrower = Dummy(BLUE, {0, -46, 0});
-  thrower->GetWeapon(GRENADE)->ScrWeap_DefaultShoot();
+  thrower->inventory.GetWeapon(GRENADE)->ScrWeap_DefaultShoot();
   ASSERT_TRUE(Until([&] { return soldier->ai->move_peril.known.count; }));
-  EXPECT_GT(soldier->GetSpeechBusyTime(), 0) << "he warns the others";
+  EXPECT_GT(soldier->speech.busy_time, 0) << "he warns the others";
   c_Vector3 grenade;
   ASSERT_TRUE(Until([&] {
     if (GM_level.moving_perils.empty()) return true;

@@ -49,7 +49,7 @@ TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
   const s_sphere noise{enemy->pos, 50};
   AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, enemy, nullptr);
   EXPECT_TRUE(Knows(guard, enemy));
-  EXPECT_GT(guard->GetSpeechBusyTime(), 0) << "he calls it out";
+  EXPECT_GT(guard->speech.busy_time, 0) << "he calls it out";
 }
 
 TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {

@@ -48,7 +48,7 @@ TEST_F(Field, ALoadedBlockerClosesTheGroundUntilItIsRemoved) {
 
 TEST_F(Field, AThrownGrenadeIsAPerilUntilItGoesOff) {
   c_GM_player* const thrower = Dummy(BLUE, {12, -16, 0});
-  thrower->GetWeapon(GRENADE)->ScrWeap_DefaultShoot();
+  thrower->inventory.GetWeapon(GRENADE)->ScrWeap_DefaultShoot();
   Seconds(2);
   ASSERT_EQ(GM_level.moving_perils.size(), 1u);
   EXPECT_GT(GM_level.moving_perils[0].start.y, -10);

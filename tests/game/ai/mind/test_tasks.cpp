@@ -94,23 +94,23 @@ TEST_F(Field, FollowsTeamCommands) {
 TEST_F(Field, HealsAComradeAndTakesItsWeaponAgain) {
   c_GM_player *const medic = Soldier(RED, {10, -12, 0}, WEST), *const patient = Dummy(RED, {14, -8, 0});
   const c_weap* const rifle = medic->GetCurWeapon();
-  const u32 kits = medic->GetAmmo(22);
+  const u32 kits = medic->inventory.GetAmmo(22);
   patient->health.Set(patient->health.Full() / 4);
   EXPECT_TRUE(Until([&] { return patient->health.Now() > patient->health.Full() / 2; }, 30));
-  EXPECT_EQ(medic->GetAmmo(22), kits - 1);
+  EXPECT_EQ(medic->inventory.GetAmmo(22), kits - 1);
   EXPECT_TRUE(Until([&] { return !medic->ai->errand.task && medic->GetCurWeapon() == rifle; }));
 }
 
 TEST_F(Field, BringsAmmunition) {
   constexpr u32 BOX = 61, SUPPLIES = 23, RIFLE_ROUNDS = 2;
   c_GM_player *const carrier = Soldier(RED, {10, -12, 0}, WEST), *const receiver = Dummy(RED, {12, -10, 0});
-  carrier->AddWeapon(BOX);
+  carrier->inventory.AddWeapon(BOX);
   carrier->inventory.ammo[SUPPLIES] = 2;
   receiver->inventory.ammo[RIFLE_ROUNDS] = 0;
   carrier->ai->errand.SpecTask_GiveAmmo(receiver);
   EXPECT_TRUE(Until([&] { return !carrier->ai->errand.task; }));
-  EXPECT_GT(receiver->GetAmmo(RIFLE_ROUNDS), 0u);
-  EXPECT_EQ(carrier->GetAmmo(SUPPLIES), 1u);
+  EXPECT_GT(receiver->inventory.GetAmmo(RIFLE_ROUNDS), 0u);
+  EXPECT_EQ(carrier->inventory.GetAmmo(SUPPLIES), 1u);
 }
 
 static std::vector<u8> RecordOf(const c_GM_pl_ai& ai) {

@@ -45,7 +45,8 @@ void CallTheMedic(Drill& d) {
   d.Press(CTL_MEDIC);
 }
 bool IsHealed() {
-  return Person("player").health.Now() > 200 && Person("medic").GetAmmo(22) == 4 && !Mind("medic").errand.task;
+  return Person("player").health.Now() > 200 && Person("medic").inventory.GetAmmo(22) == 4 &&
+         !Mind("medic").errand.task;
 }
 
 void LeaveABody(Drill& d) {
@@ -124,7 +125,7 @@ const struct s_Case {
        d.Press(CTL_AMMO);
      },
      [] { return HasErrand("medic", AI_TASK_HEAL, AI_STAGE_PREPARING) && Mind("carrier").errand.task; },
-     [] { return IsHealed() && Person("player").GetAmmo(RIFLE_ROUNDS) && !Mind("carrier").errand.task; }},
+     [] { return IsHealed() && Person("player").inventory.GetAmmo(RIFLE_ROUNDS) && !Mind("carrier").errand.task; }},
     {"BodySearch", LeaveABody, [] { return Mind("ben").errand.task == AI_TASK_SEARCH_BODY && Walks("ben"); },
      [] { return HasErrand("ben", AI_TASK_SEARCH_BODY, AI_STAGE_FINISHING); }},
 };

@@ -59,16 +59,16 @@ TEST_F(Drill, PointingFindsPlacesAndEnemiesAndTheWeaponComesBack) {
   Hold(CTL_TEAM_COMMAND, 0);
   Wait(1);
 
-  const u32 rounds = Person("player").GetWeapon(RIFLE)->rounds[0];
+  const u32 rounds = Person("player").inventory.GetWeapon(RIFLE)->rounds[0];
   Put("enemy1", {0, 30, 0});
   Order(CTL_FIRE, {0, -9.5f, 0});
-  EXPECT_GT(Person("player").GetSpeechBusyTime(), 0);
+  EXPECT_GT(Person("player").speech.busy_time, 0);
   EXPECT_TRUE(HasOrder(TEAMCMD_MOVE));
   std::set<const c_GM_Hideout*> places{nullptr};
   for (const char* member : SQUAD) EXPECT_TRUE(places.insert(Mind(member).team_cmd.hideout).second) << member;
-  EXPECT_TRUE(Within(2, [] { return !WholeSquad([](auto& ai) { return ai.player->GetSpeechBusyTime() <= 0; }); }));
+  EXPECT_TRUE(Within(2, [] { return !WholeSquad([](auto& ai) { return ai.player->speech.busy_time <= 0; }); }));
   EXPECT_TRUE(Within(3, [] { return InHand() == RIFLE; }));
-  EXPECT_EQ(Person("player").GetWeapon(RIFLE)->rounds[0], rounds);
+  EXPECT_EQ(Person("player").inventory.GetWeapon(RIFLE)->rounds[0], rounds);
 }
 
 TEST_F(Drill, AFewStepsToCoverEndInHoldingIt) {
@@ -240,7 +240,7 @@ TEST_F(Drill, TheMenuOfCallsBeginsWithOneThatHelps) {
 TEST_F(Drill, CallsPauseAreAnsweredAndDieWithTheSpeaker) {
   constexpr u32 ANSWERED = 137, OUCH = 1, FIRST_CLASS = 1;
   c_GM_player &ben = Person("ben"), &medic = Person("medic"), &carrier = Person("carrier");
-  const auto talks = [](c_GM_player& who) { return [&who] { return who.GetSpeechBusyTime() > 0; }; };
+  const auto talks = [](c_GM_player& who) { return [&who] { return who.speech.busy_time > 0; }; };
   GM_GenSpeech.BeginAnew();
   EXPECT_FALSE(GM_GenSpeech.Play(ANSWERED, &Person("player")));
   EXPECT_FLOAT_EQ(GM_GenSpeech.Play(ANSWERED, &ben), 0.8f);
@@ -249,7 +249,7 @@ TEST_F(Drill, CallsPauseAreAnsweredAndDieWithTheSpeaker) {
   EXPECT_FALSE(Within(1, talks(medic)));
   EXPECT_TRUE(Within(0.5f, talks(medic)));  // he is nearest
 
-  carrier.SetGenSpeechMask(FIRST_CLASS);
+  carrier.speech.mask = FIRST_CLASS;
   EXPECT_FALSE(GM_GenSpeech.Play(OUCH, &carrier));
   GM_GenSpeech.PlayLater(ANSWERED, &carrier, 3);
   GM_GenSpeech.PlayLater(OUCH, &ben, 1, &carrier);

@@ -172,7 +172,7 @@ s_GNT_Deeds& DeedsOfAnn() { return GNT_main.server->GetDeeds(*GNT_main.server->F
 u32 CountWounds() { return CountSent(SRV_DAMAGE) + CountSent(SRV_DAMAGEEXT); }
 bool IsJeepHurt() { return GM_vehicles.Get(0)->health < 1; }
 size_t log_before;
-bool HasMachineGun() { return Character(ben_id)->HasWeapon(MACHINE_GUN); }
+bool HasMachineGun() { return Character(ben_id)->inventory.HasWeapon(MACHINE_GUN); }
 bool LiesMachineGun() {
   bool found = false;
   for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++)
@@ -356,7 +356,7 @@ const s_Attack attacks[] = {
        hit.damage = 30;
        Victim().ApplyDamage(&hit, PL_DAMAGE_FORCED);
        Record(ben_id).Respawn({ANN + c_Vector3(2, 0, 0)}, GNT_main.server->FindClientOfPlayer(ben_id));
-       Character(ben_id)->AddWeapon(MEDKIT);
+       Character(ben_id)->inventory.AddWeapon(MEDKIT);
      },
      true},
     {"an enemy can't run while he is bandaged",
@@ -369,7 +369,7 @@ const s_Attack attacks[] = {
        hit.damage = 30;
        Victim().ApplyDamage(&hit, PL_DAMAGE_FORCED);
        Record(ben_id).Respawn({ANN + c_Vector3(2, 0, 0)}, GNT_main.server->FindClientOfPlayer(ben_id));
-       Character(ben_id)->AddWeapon(MEDKIT);
+       Character(ben_id)->inventory.AddWeapon(MEDKIT);
        sent_before = CountSent(SRV_CTRLDISABLE);
      }},
     {"a cure without a medkit",
@@ -441,7 +441,7 @@ const s_Attack attacks[] = {
      },
      [] { return GM_MP_main.airstrike.FindRun(ben_id) != nullptr; }, 1, 3,
      [] {
-       Character(ben_id)->AddWeapon(GM_MP_main.airstrike.kinds[1][0].radio_weapon);
+       Character(ben_id)->inventory.AddWeapon(GM_MP_main.airstrike.kinds[1][0].radio_weapon);
        Record(ben_id).witness.Tick(0.2f, *Character(ben_id));
        Record(ben_id).Derespawn();
      }},
@@ -449,7 +449,7 @@ const s_Attack attacks[] = {
      [] {
        Say(CLN_GIVEMEDKIT, s_MSG_Gift{u16(ben_id), u16(ann_id)});
      },
-     [] { return Victim().HasWeapon(MEDKIT) != 0; }, 1, 3,
+     [] { return Victim().inventory.HasWeapon(MEDKIT) != 0; }, 1, 3,
      [] { Record(ben_id).Respawn({ANN + c_Vector3(2, 0, 0)}, GNT_main.server->FindClientOfPlayer(ben_id)); }, true},
     {"a friend is blamed whose vehicle has only touched him",
      [] {
@@ -507,11 +507,12 @@ const s_Attack attacks[] = {
      [] {
        Say(CLN_AMMOCHANGE, s_MSG_Ammo{ben_id, GRENADES, 4});
      },
-     [] { return Character(ben_id)->HasWeapon(GRENADE); }, 1, 3, [] { Character(ben_id)->RemoveWeapon(GRENADE); }},
+     [] { return Character(ben_id)->inventory.HasWeapon(GRENADE); }, 1, 3,
+     [] { Character(ben_id)->inventory.RemoveWeapon(GRENADE); }},
     {"a reserve that never ends",
      [] {
        c_GM_player& me = *Own()->character;
-       me.SetAmmo(RIFLE_ROUNDS, 80, false);
+       me.inventory.SetAmmo(RIFLE_ROUNDS, 80, false);
        me.view.yaw = 0.2f;  // past her
        Trigger(1);
      },

@@ -150,12 +150,12 @@ TEST_F(NetworkGame, AllRoundsThatSheWasGivenAreHers) {
     ann.Do([frame] { Trigger(frame % (2 * RATE) > 2); });
     Play(1);
   }
-  EXPECT_EQ(ann.Do([] { return Own()->character->GetAmmo(RIFLE_ROUNDS); }), 0u);
+  EXPECT_EQ(ann.Do([] { return Own()->character->inventory.GetAmmo(RIFLE_ROUNDS); }), 0u);
   ann.Do([] { program.session->AddStep("hold grenade"); });
   Await(ann, "her last throw", [] {
     static u32 frame;
     Trigger(frame++ % 10 > 5);
-    return Own()->character->GetAmmo(GRENADES) == 0;
+    return Own()->character->inventory.GetAmmo(GRENADES) == 0;
   });
   Play(RATE);
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
@@ -172,7 +172,7 @@ TEST_F(NetworkGame, ARadiomanRepairsTheJeep) {
     ann.Do([step] { program.session->AddStep(step); });
     Play(RATE);
   }
-  for (u32 left = ann.Do([] { return Own()->character->GetAmmo(SUPPLIES); }); left--;) {
+  for (u32 left = ann.Do([] { return Own()->character->inventory.GetAmmo(SUPPLIES); }); left--;) {
     server.Do([] { GM_vehicles.Get(0)->SetHealth(0.2f); });
     Play(RATE);
     ann.Do([] { program.session->AddStep("button 1"); });

@@ -170,12 +170,13 @@ TEST_F(NetworkGame, AWeaponDroppedInTheLastLifeStaysInThisOne) {
   for (const u32 frames : {0, 5}) {
     Put(ann, {-20, 0, 0}, 0);
     Play(2 * RATE);
-    ASSERT_TRUE(ann.Do([] { return Own()->character->DropWeapon(rifle); }));
+    ASSERT_TRUE(ann.Do([] { return Own()->character->inventory.DropWeapon(rifle); }));
     Play(frames);
     Put(ann, {-20, 4, 0}, 0);
     Play(3 * RATE);
     for (s_Player* machine : {&server, &ann})
-      EXPECT_TRUE(machine->Do([a = ann.id] { return !GM_items.Count() && Character(a)->HasWeapon(rifle); })) << frames;
+      EXPECT_TRUE(machine->Do([a = ann.id] { return !GM_items.Count() && Character(a)->inventory.HasWeapon(rifle); }))
+          << frames;
   }
 }
 
@@ -192,17 +193,20 @@ TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
   Await(ann, "the locked door", [] { return GNT_doors.doors[0].state == DOOR_LOCKED; });
 
   Put(ann, {-20, 0, 0}, 0);
-  Await(ann, "a free hand", [] { return Own()->character->DropWeapon(rifle); });
-  Await(ann, "the rifle on the ground", [] { return GM_items.Count() == 1 && !Own()->character->HasWeapon(rifle); });
+  Await(ann, "a free hand", [] { return Own()->character->inventory.DropWeapon(rifle); });
+  Await(ann, "the rifle on the ground",
+        [] { return GM_items.Count() == 1 && !Own()->character->inventory.HasWeapon(rifle); });
   Join(ben);
   EXPECT_TRUE(ben.Do([a = ann.id] {
-    return GM_items.Count() == 1 && !Character(a)->HasWeapon(rifle) && GNT_doors.doors.at(0).state == DOOR_LOCKED;
+    return GM_items.Count() == 1 && !Character(a)->inventory.HasWeapon(rifle) &&
+           GNT_doors.doors.at(0).state == DOOR_LOCKED;
   }));
   ann.Do([] {
     GNT_main.client->Send(CLN_ITEM_PICKUP_REQUEST,
                           s_MSG_ItemPickup{Own()->id, GM_items.Get(0)->net_object->id, PL_ITEM_WEAPON, 1});
   });
-  Await(ben, "the rifle in her hands", [a = ann.id] { return !GM_items.Count() && Character(a)->HasWeapon(rifle); });
+  Await(ben, "the rifle in her hands",
+        [a = ann.id] { return !GM_items.Count() && Character(a)->inventory.HasWeapon(rifle); });
 }
 
 TEST_F(NetworkGame, ADoorThatStoodOpenWhenTheRoundBeganAnewOpensAgain) {
@@ -239,7 +243,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   Type(ben, "admin.start hush");
   Await(ben, "his rights", [=] { return password() == "hush"; });
   const u32 a = ann.id;
-  Await(ann, "a free hand", [] { return Own()->character->DropWeapon(rifle); });
+  Await(ann, "a free hand", [] { return Own()->character->inventory.DropWeapon(rifle); });
   Await(ben, "the rifle on the ground", [] { return GM_items.Count() == 1; });
   Play(3 * RATE);
   const c_Vector3 dropped = ben.Do(weapon);

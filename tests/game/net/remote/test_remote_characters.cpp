@@ -389,10 +389,10 @@ TEST_F(NetworkGame, OthersSeeWhatSheHasTakenIntoHerHand) {
   };
   for (s_Player* machine : {&ann, &server, &ben})
     machine->Do([a = ann.id] {
-      Character(a)->RemoveWeapon(GRENADE);
-      Character(a)->SetAmmo(GRENADES, 0, false);
+      Character(a)->inventory.RemoveWeapon(GRENADE);
+      Character(a)->inventory.SetAmmo(GRENADES, 0, false);
     });
-  ann.Do([] { Own()->character->SelectWeaponOfType(KNIFE, false); });
+  ann.Do([] { Own()->character->inventory.SelectWeaponOfType(KNIFE, false); });
   expect_in_hand(KNIFE);
   server.Do([] { GM_items.Create({.type = GRENADES, .pos = {-30, 1, 0.2f}}, true); });
   Play(2 * RATE);  // until they lie still

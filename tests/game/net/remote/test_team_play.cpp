@@ -61,13 +61,13 @@ TEST_F(TeamPlay, ComradesTalkSupplyEachOtherAndSettleAQuarrel) {
   Steps(ann, {"key V", "key F1", "key 1"});
   AwaitText(ben, "Yes");
 
-  ann.Do([] { Own()->character->TakeAmmo(RIFLE_ROUNDS, 40, 1); });
+  ann.Do([] { Own()->character->inventory.TakeAmmo(RIFLE_ROUNDS, 40, 1); });
   Steps(ben, {"key 5"});
   Steps(ann, {"key J"});
   AwaitText(ben, "Ammunition!");
   Play(20);
   Steps(ben, {"button 1"});
-  EXPECT_EQ(ann.Do([] { return Own()->character->GetAmmo(RIFLE_ROUNDS); }), 80u);
+  EXPECT_EQ(ann.Do([] { return Own()->character->inventory.GetAmmo(RIFLE_ROUNDS); }), 80u);
 
   Hurt(ann, TO_DEATH, &ben);
   Steps(ann, {"wheel -1", "button 1"});
@@ -91,7 +91,7 @@ TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
   Play(35);
   Steps(ben, {"button 1"});
   Await(ann, "her waking", [a] { return IsAlive(a) && Own()->character->fallen.stand_up_time <= 0; });
-  EXPECT_EQ(ann.Do([b] { return Character(b)->GetAmmo(DRESSINGS); }), 5u);
+  EXPECT_EQ(ann.Do([b] { return Character(b)->inventory.GetAmmo(DRESSINGS); }), 5u);
   EXPECT_EQ(ben.Do([] { return Own()->score.score; }), 1);
 
   Steps(ann, {"key S 1.5"});

@@ -85,7 +85,7 @@ TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
   Await(ann, "her new side", [] { return Own()->info.side == 1 && IsAlive(1) && Own()->character->pos.x > 30; });
   EXPECT_TRUE(ann.Do([] {
     const u32 first_weapon = GM_MP_classes.classes[Own()->info.class_index].GetSlotWeapons() & 0xFF;
-    return Own()->character->HasWeapon(first_weapon);
+    return Own()->character->inventory.HasWeapon(first_weapon);
   }));
 
   Type(ann, "mrot.changemap FORD DM");

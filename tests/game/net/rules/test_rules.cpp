@@ -283,7 +283,7 @@ TEST_F(NetworkGame, TheRadioCallsAnAirStrikeOnThePlaceThatIsPointedAt) {
   Join(ben);
   ben.Do([] { Ask(1, red_radioman); });
   Await(ben, "his character", [b = ben.id] { return IsAlive(b); });
-  ben.Do([] { Own()->character->SelectWeaponOfType(radio, 0); });
+  ben.Do([] { Own()->character->inventory.SelectWeaponOfType(radio, 0); });
   const auto look = [&](float pitch) {
     ben.Do([pitch] { Own()->character->view.pitch = pitch; });
     Play(30);

@@ -144,14 +144,14 @@ TEST_F(Bunker, DistanceChoosesTheMastAndTheShieldCoversPeople) {
   Stand({10, -20, 0}, -0.6f);
   EXPECT_EQ(levels->current, Part("mast", "far"));
   Stand({10, -5, 0});
-  EXPECT_FALSE(Me().IsPointSeenByWalker({10, 5, 1.7f}));
-  EXPECT_TRUE(Me().IsPointSeenByWalker({20, -3, 1.7f}));
+  EXPECT_FALSE(Me().walkers.IsPointSeenByWalker({10, 5, 1.7f}));
+  EXPECT_TRUE(Me().walkers.IsPointSeenByWalker({20, -3, 1.7f}));
   // The hall is not on the screen, and still one sees another in it.
   const c_Vector3 in_the_hall{-3, 3, 0.05f};
   SC_P_SetPos(Enemy().gnt_player, &in_the_hall, nullptr, nullptr);
   Stand({10, -5, 0}, PI);
   ASSERT_FALSE(IsDrawn("hall"));
-  EXPECT_TRUE(Enemy().IsPointSeenByWalker({-5, 1, 1.7f}));
+  EXPECT_TRUE(Enemy().walkers.IsPointSeenByWalker({-5, 1, 1.7f}));
 }
 
 TEST_F(Bunker, DrumsBurstInTurnAndComeBackWhereTheyStood) {

@@ -156,14 +156,15 @@ TEST_F(SharedLakeside, TheMapsGunIsTakenSetDownTakenUpAndBackAfterARestart) {
   constexpr u32 gun_item = 3, gun = 37;
   Put(ann, {-14, -6, 0}, 0);
   Play(40);
-  ann.Do([] { Own()->character->RequestItem(ItemOfType(gun_item), PL_ITEM_WEAPON, 0); });
-  Await(ann, "the gun", [] { return Own()->character->HasWeapon(gun) && !Own()->character->inventory.change; });
+  ann.Do([] { Own()->character->inventory.RequestItem(ItemOfType(gun_item), PL_ITEM_WEAPON, 0); });
+  Await(ann, "the gun",
+        [] { return Own()->character->inventory.HasWeapon(gun) && !Own()->character->inventory.change; });
   Join(ben);
   AwaitEverywhere("its empty place", [] { return !ItemOfType(gun_item); });
   for (const bool carried : {false, true}) {
     Press(ann, CTL_FIRE_MODE);
     AwaitEverywhere("the other use", [=, a = ann.id] {
-      return !!Character(a)->HasWeapon(gun) == carried && !Character(a)->link.gun == carried;
+      return !!Character(a)->inventory.HasWeapon(gun) == carried && !Character(a)->link.gun == carried;
     });
   }
   Type(server, "mrot.restartmap");

@@ -53,7 +53,7 @@ TEST_F(Shared, ItemsAreDroppedTakenThrownAndClearedByARestart) {
   Put(ann, {-30, 0, 0}, 0);
   Play(40);
   const u32 weapon = ann.Do([] {
-    Own()->character->DropWeapon(0);
+    Own()->character->inventory.DropWeapon(0);
     return Own()->character->GetCurWeapon()->type->id;
   });
   Await(server, "its rest", [] { return Loose() && COM_Tesmor_IsSleeping(Loose()->body); });
@@ -61,11 +61,11 @@ TEST_F(Shared, ItemsAreDroppedTakenThrownAndClearedByARestart) {
   Join(ben);
   for (s_Player* player : {&ann, &ben})
     Await(*player, "the dropped weapon", [=, a = ann.id] {
-      return Lies(place, 0.01f) && Loose()->data.size() == 6 && !Character(a)->HasWeapon(weapon);
+      return Lies(place, 0.01f) && Loose()->data.size() == 6 && !Character(a)->inventory.HasWeapon(weapon);
     });
-  ann.Do([] { Own()->character->RequestItem(Loose(), PL_ITEM_WEAPON, 0); });
+  ann.Do([] { Own()->character->inventory.RequestItem(Loose(), PL_ITEM_WEAPON, 0); });
   for (s_Player* machine : {&server, &ann, &ben})
-    Await(*machine, "its taking", [=, a = ann.id] { return !Loose() && Character(a)->HasWeapon(weapon); });
+    Await(*machine, "its taking", [=, a = ann.id] { return !Loose() && Character(a)->inventory.HasWeapon(weapon); });
 
   // A client knows the item that it has made ahead of the server.
   ann.Do([] {
@@ -103,7 +103,7 @@ TEST_F(Shared, GunsThatNobodyServesGiveWayToTheLimit) {
   Put(ann, {-30, 0, 0}, 0);
   server.Do([a = ann.id] {
     GM_mwps.Create("tripod.bes", {-34, 0, 0}, 0, 1, 0, 0, 0);
-    Character(a)->AddWeapon(37);  // to set down
+    Character(a)->inventory.AddWeapon(37);  // to set down
   });
   ann.Do([] { GM_mwps.Create("tripod.bes", Own()->character->pos + c_Vector3(0, 1, 0.1f), 0, 1, Own()->id, 0, 37); });
   Await(ann, "her gun", [] { return GM_mwps.Count() == 2 && Own()->character->link.gun; });
@@ -114,7 +114,8 @@ TEST_F(Shared, GunsThatNobodyServesGiveWayToTheLimit) {
     Await(*machine, "the idle one to go", [a = ann.id] { return GM_mwps.Count() == 1 && GM_mwps.Get(0)->user == a; });
   ann.Do([] { GM_mwps.Remove(GM_mwps.Get(0)->id, 1); });
   for (s_Player* machine : {&server, &ann, &ben})
-    Await(*machine, "her gun in her hands", [a = ann.id] { return !GM_mwps.Count() && Character(a)->HasWeapon(37); });
+    Await(*machine, "her gun in her hands",
+          [a = ann.id] { return !GM_mwps.Count() && Character(a)->inventory.HasWeapon(37); });
 }
 
 }  // namespace
