@@ -236,11 +236,11 @@ void c_GM_vehicle::ApplyDrag(float dt) {
 
 // Water holds back each wheel that is in it: the vehicle slows down, and doesn't roll over where the bed falls away.
 void c_GM_vehicle::WadeThroughWater(float dt) {
-  constexpr float RESISTANCE = 1.5f;  // share of the speed that is lost in a second
+  constexpr float RESISTANCE = 0.13f;  // share of the speed that is lost in a metre
   s_Tesmor_obj_state now;
   if (!(GAM_LevelWaterDepth > 0) || engine.speed < 0.1f || !GetPhysicsState(&now)) return;
   const c_Matrix place = GM_PartMatrix(root);
-  const float loss = std::min(1.0f, RESISTANCE * dt) * now.mass / static_cast<float>(wheels.size());
+  const float loss = std::min(1.0f, RESISTANCE * engine.speed * dt) * now.mass / static_cast<float>(wheels.size());
   for (const s_GM_veh_wheel& wheel : wheels) {
     c_Vector3 at;
     GAM_MAT_TransformPoint(&at, wheel.pos, place);
