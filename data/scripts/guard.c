@@ -1,15 +1,19 @@
 // A soldier of the other side, for every level. A guard named "guard" walks from the place "guard way" to its copies
 // "guard way#1", "guard way#2" and so on, as the editor names them, and begins anew; without them he stands where he
-// is. He fights by himself, and where he finds a dead comrade he looks for those who did it.
+// is put. He fights by himself, and where he finds a dead comrade he looks for those who did it.
 #include "events.h"
 #include "tasks.h"
 
-enum { PATROL = 1, STANDING = 0, WALKING = 1, DEAD = 4 };
+enum { PATROL = 1, SEARCH = 2, STANDING = 0, WALKING = 1, THEIR_SIDE = 1, DEAD = 5, MOST_DEAD = 16 };
 
 unsigned long g_me, g_place;
 int g_next;
 int g_strolls;
-unsigned long g_mourned;  // the last one whom he found dead
+unsigned long g_found[MOST_DEAD];  // his comrades, dead
+int g_found_count;
+c_Vector3 g_body;  // of the last one; there he looks around
+int g_looks;       // how often he still does
+float g_look_time;
 
 void Create(unsigned long script) {
   unsigned long weapons[2] = {22, 41};  // rifle, knife
@@ -23,7 +27,7 @@ void Create(unsigned long script) {
   who.script = script;
   who.kind = A_SOLDIER;
   who.flags = 2;  // others walk around him
-  who.side = 1;
+  who.side = THEIR_SIDE;
   who.member = 256;  // the next that is free
   who.name_text = 12031;
   who.definition = "arv";
@@ -50,19 +54,25 @@ unsigned long Place(int number) {
   return SC_NOD_GetNoMessage(0, name);
 }
 
-void GoOn(void) {
+void GoTo(int id, c_Vector3 *place) {
   s_SC_P_Ai_MainTask task;
-  unsigned long place = Place(g_next);
-  if (!place) place = Place(g_next = 0);
-  if (!place) return;
-  g_next++;
-  SC_NOD_GetWorldPos(place, &task.pos);
-  task.id = PATROL;
+  task.pos = *place;
+  task.id = id;
   task.flags = TASK_QUIET | TASK_ONLY_CALM;
   task.radius = 1.5f;
   task.percent = 100;
   task.waitMin = task.waitRand = 3;
   GiveTask(g_me, &task);
+}
+
+void GoOn(void) {
+  c_Vector3 pos;
+  unsigned long place = Place(g_next);
+  if (!place) place = Place(g_next = 0);
+  if (!place) place = g_place;
+  g_next++;
+  SC_NOD_GetWorldPos(place, &pos);
+  GoTo(PATROL, &pos);
 }
 
 void Stroll(int on) {
@@ -74,22 +84,56 @@ void Stroll(int on) {
   SC_P_SetMoveSpeed(g_me, STANDING, WALKING, on ? 1.7f : 0);  // 0: as fast as he can
 }
 
+int HasFound(unsigned long who) {
+  int i;
+  for (i = 0; i < g_found_count; i++)
+    if (g_found[i] == who) return 1;
+  return 0;
+}
+
 int FindsDeadComrade(void) {
+  unsigned long dead[MOST_DEAD];
+  s_SC_Area near;
   s_sphere around;
-  float distance;
-  unsigned long who;
-  if (!SC_P_GetHeadPos(g_me, &around.center)) return 0;
+  int i, count;
+  if (g_found_count == MOST_DEAD || !SC_P_GetHeadPos(g_me, &around.center)) return 0;
   around.radius = 12;
-  who = SC_GetNearestPlayer(&around, DEAD, &distance);
-  if (!who || who == g_mourned || !SC_P_IsAlly(g_me, who) || !SC_P_Ai_CanSeePlayer(g_me, who, 12)) return 0;
-  g_mourned = who;
-  return 1;
+  near.nSpheres = 1;
+  near.spheres = &around;
+  count = SC_EnumPlayersArea(THEIR_SIDE, -1, dead, MOST_DEAD, DEAD, &near);
+  for (i = 0; i < count; i++) {
+    if (HasFound(dead[i]) || !SC_P_Ai_CanSeePlayer(g_me, dead[i], around.radius)) continue;
+    g_found[g_found_count++] = dead[i];
+    return SC_P_GetHeadPos(dead[i], &g_body);
+  }
+  return 0;
+}
+
+// To the body first, then here and there around it, and back to his round.
+void LookAround(void) {
+  c_Vector3 place = g_body;
+  g_look_time = g_looks ? 7 : 0;
+  if (!g_looks) {
+    GoOn();
+    return;
+  }
+  if (g_looks < 4) {
+    place.x += frnd(14);
+    place.y += frnd(14);
+  }
+  g_looks--;
+  GoTo(SEARCH, &place);
 }
 
 void Tick(float dt) {
-  if (FindsDeadComrade()) LeaveTask(g_me, 20);
+  if (FindsDeadComrade()) {
+    LeaveTask(g_me, 1);  // he stops short
+    g_looks = 4;
+    LookAround();
+  }
   WatchTask(g_me, dt, 1);
-  Stroll(g_fight <= 0);
+  if (g_look_time > 0 && g_fight <= 0 && (g_look_time -= dt) <= 0) LookAround();
+  Stroll(g_fight <= 0 && g_look_time <= 0);
 }
 
 void Appeared(void) {
@@ -106,7 +150,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
   if (e->player) g_me = e->player;
   if (e->code == PERSON_INIT) Create(e->script);
   if (e->code == PERSON_RESPAWNED) Appeared();
-  if (e->code == PERSON_TASK_DONE && e->p1 == PATROL) GoOn();
+  if (e->code == PERSON_TASK_DONE && e->p1 == PATROL && Place(0)) GoOn();
   if (e->code == PERSON_HIT) LeaveTask(g_me, 10);
   if (e->code == PERSON_TICK) Tick(e->elapsed);
   e->interval = 0.5f;

@@ -4,6 +4,7 @@
 
 enum { SAY_GRENADE = 71 };  // a group of the voices
 enum { BLAST = 4030 };      // a sound
+enum { REACH = 8 };         // metres
 #define LATE 1.0f           // seconds that a client's fuse may be behind the server's
 
 void PlayBlast(s_GAM_ObjScriptEvent *e) {
@@ -18,7 +19,7 @@ void Explode(s_GAM_ObjScriptEvent *e, unsigned long owner) {
   if (SC_IsMpClient()) return;
   SC_NOD_GetPivotWorld(SC_Item_GetTesmorNod(e->owner), &blast.pos);
   blast.player_id = owner;
-  blast.radius = 8;
+  blast.radius = REACH;
   blast.damage = 160;
   blast.impulse = 600;
   blast.weapon = 59;
@@ -36,7 +37,8 @@ unsigned long Warn(s_GAM_ObjScriptEvent *e, unsigned long id) {
   peril.side = 16;  // nobody's friend
   peril.nod = SC_Item_GetTesmorNod(e->owner);
   SC_NOD_GetPivotWorld(peril.nod, &peril.start);
-  peril.radius = 6;
+  peril.start.z += 0.1f;  // it may lie in the grass
+  peril.radius = REACH;
   peril.reach[0] = 20;
   peril.reach[1] = 5;
   *life = 0.5f;

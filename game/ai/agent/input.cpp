@@ -75,7 +75,7 @@ void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
 
   const float most = GetMaxTurnRate() * dt;
   const float turn = COM_hlp_GetAnglesDiff(player->view.yaw, wish.yaw);
-  turn_anim.Start(player, turn);
+  if (!move_peril.IsRunning()) turn_anim.Start(player, turn);
   Turn(turn, most, &input->turn_left, &input->turn_right);
   Turn(COM_hlp_GetAnglesDiff(player->view.pitch, wish.pitch), most, &input->look_up, &input->look_down);
 
@@ -93,7 +93,9 @@ void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
   input->sprint = input->crouch_held = false;
 }
 
-float c_GM_pl_ai::GetMaxTurnRate() const { return IsFighting() ? 8 : mode == AI_DANGER ? 4 : IsScriptMode() ? 3 : 2; }
+float c_GM_pl_ai::GetMaxTurnRate() const {
+  return IsFighting() || move_peril.IsRunning() ? 8 : mode == AI_DANGER ? 4 : IsScriptMode() ? 3 : 2;
+}
 
 void s_GM_pl_ai_wish::Face(const c_Vector3& from, const c_Vector3& point) {
   yaw = AI_Heading(point - from);

@@ -1,4 +1,5 @@
 // Keeping out of the places that scripts call dangerous, and running from what comes flying.
+#include "engine/physics/geometry.h"
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
@@ -104,6 +105,8 @@ void s_GM_pl_ai_moveperil::DoTick(float dt) {
   if (!owner->IsScriptMode()) Flee();
 }
 
+bool s_GM_pl_ai_moveperil::IsRunning() const { return areas.count && owner->wish.sprint && !owner->move.IsIdle(); }
+
 void s_GM_pl_ai_moveperil::Notice() {
   if (GM_level.moving_perils.empty()) return;
   c_GM_player* const player = owner->player;
@@ -143,6 +146,16 @@ void s_GM_pl_ai_moveperil::BuildAreas() {
 
 bool s_GM_pl_ai_moveperil::BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& pos, const s_GM_AiMovingPeril& peril,
                                      u32 speech) {
+  out->spheres.count = 0;
+  out->speech = speech;
+  out->speed = peril.flags & MOVING_PERIL_PASSES ? peril.velocity.Length() : 0;
+  if (out->speed > 0) {
+    constexpr float MAY_GET_THERE = 6;  // metres, before the next check
+    out->spheres.Add({peril.start, peril.radius});
+    out->spheres.Add({peril.start + peril.velocity * peril.path[2], peril.radius});
+    return out->Touches({pos, MAY_GET_THERE});
+  }
+
   c_Vector3 points[128];
   u32 count = std::size(points);
   peril.GetTrajectory(points, &count);
@@ -151,40 +164,75 @@ bool s_GM_pl_ai_moveperil::BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3&
   const u32 nearest = static_cast<u32>(std::ranges::min_element(points, points + count, {}, distance2) - points);
   if (distance2(points[nearest]) > AI_Square(peril.radius)) return false;
 
-  out->spheres.count = 0;
-  out->speech = speech;
-  out->passes = peril.flags & MOVING_PERIL_PASSES;
   const u32 first = std::min(nearest + 1, count - 1);
   for (const u32 index : {first, first + 2})
     if (index < count) out->spheres.Add({points[index], peril.radius});
   return true;
 }
 
+c_Vector3 s_GM_pl_ai_perilarea::GetNearest(const c_Vector3& point) const {
+  if (speed > 0) {
+    const c_Vector3 way = spheres[1].center - spheres[0].center;
+    c_Vector3 nearest;
+    CALC_NearestPointLineSegment(&point, &spheres[0].center, &way, &nearest);
+    return nearest;
+  }
+  const auto gap = [&](const s_sphere& sphere) { return point.Dist(sphere.center) - sphere.radius; };
+  return std::ranges::min_element(spheres, {}, gap)->center;
+}
+
+bool s_GM_pl_ai_perilarea::Touches(const s_sphere& sphere) const {
+  return GetNearest(sphere.center).Dist2(sphere.center) < AI_Square(spheres[0].radius + sphere.radius);
+}
+
 const s_GM_pl_ai_perilarea* s_GM_pl_ai_moveperil::IsInArea(const s_sphere& sphere) const {
+  const auto touches = [&](const s_GM_pl_ai_perilarea& area) { return area.Touches(sphere); };
+  const auto found = std::ranges::find_if(areas, touches);
+  return found == areas.end() ? nullptr : &*found;
+}
+
+// Whether what passes reaches him where he stands or goes now.
+bool s_GM_pl_ai_moveperil::WillMeet(const s_GM_pl_ai_perilarea& area) const {
+  constexpr float SOON = 3, STEP = 0.1f, WALKS = 2.5f, RUNS = 5, CLOSE = 1;  // seconds, m/s, metres
+  const c_Vector3 pos = owner->player->pos, way = area.spheres[1].center - area.spheres[0].center;
+  c_Vector3 target = pos;
+  owner->move.GetTarget(&target);
+  const float length = pos.Dist(target), pace = owner->wish.sprint ? RUNS : WALKS;
+  for (float time = 0; time < SOON; time += STEP) {
+    const c_Vector3 then = pos + AI_Unit(target - pos) * std::min(pace * time, length);
+    const c_Vector3 there = area.spheres[0].center + AI_Unit(way) * (area.speed * time);
+    if (then.Dist2(there) < AI_Square(area.spheres[0].radius + CLOSE)) return true;
+  }
+  return false;
+}
+
+const s_GM_pl_ai_perilarea* s_GM_pl_ai_moveperil::FindThreat() const {
+  const s_sphere around{owner->player->pos, 1.5f};
   for (const s_GM_pl_ai_perilarea& area : areas)
-    for (const s_sphere& part : area.spheres)
-      if (part.center.Dist2(sphere.center) < AI_Square(part.radius + sphere.radius)) return &area;
+    if (area.speed > 0 ? WillMeet(area) : area.Touches(around)) return &area;
   return nullptr;
 }
 
 void s_GM_pl_ai_moveperil::Flee() {
-  const s_GM_pl_ai_perilarea* const area = IsInArea({owner->player->pos, 1.5f});
+  const s_GM_pl_ai_perilarea* const area = FindThreat();
   if (!area) return;
   if (area->speech) owner->Say(area->speech);
+  if (area->speed > 0) return RunAside(*area);
   c_Vector3 destination;
   if (owner->move.GetTarget(&destination) && !IsInArea({destination, 0})) return;
   const float radius = area->spheres[0].radius;
   s_GM_pl_ai_coverreq request = owner->spots.NewCoverRequest(radius + 15, radius + 3);
-  if (area->passes || !RunForShelter(owner, "moveperil", &request, static_cast<i32>(AI_Pick(2)), nullptr))
-    RunAside(*area);
+  if (!RunForShelter(owner, "moveperil", &request, static_cast<i32>(AI_Pick(2)), nullptr)) RunAside(*area);
 }
 
 // To the nearest place that it does not reach, away from it if there is a choice.
 void s_GM_pl_ai_moveperil::RunAside(const s_GM_pl_ai_perilarea& area) const {
-  constexpr float ROOM = 1.5f, TURN = TWO_PI / 8;
-  const s_sphere& danger = area.spheres[0];
-  const c_Vector3 pos = owner->player->pos;
-  const float away = AI_Heading(pos - danger.center), step = danger.radius / 2 + 0.5f;
+  constexpr float ROOM = 1.5f, TURN = TWO_PI / 8, BESIDE = 0.2f;
+  const c_Vector3 pos = owner->player->pos, from = AI_Flat(pos - area.GetNearest(pos));
+  const bool is_beside = area.speed == 0 || from.Length() > BESIDE;
+  const float away =
+      is_beside ? AI_Heading(from) : AI_Heading(area.spheres[1].center - area.spheres[0].center) + PI / 2;
+  const float step = area.spheres[0].radius / 2 + 0.5f;
   for (const float ring : {1.0f, 2.0f, 3.0f, 4.0f})
     for (const int turns : {0, 1, -1, 2, -2, 3, -3, 4}) {
       const float heading = away + static_cast<float>(turns) * TURN, distance = ring * step;

@@ -39,7 +39,10 @@ struct s_GM_pl_ai_peril {  // keeps out of the perils of its group
 struct s_GM_pl_ai_perilarea {
   t_GM_AiTable<s_sphere, 3> spheres;  // along the flight
   u32 speech = 0;                     // said by who stands in it
-  bool passes = false;                // who steps aside needs no shelter
+  float speed = 0;                    // above 0 it passes, and all between the first two spheres is in its way
+
+  c_Vector3 GetNearest(const c_Vector3& point) const;  // of what it makes dangerous, without its radius
+  bool Touches(const s_sphere& sphere) const;
 };
 
 struct s_GM_pl_ai_moveperil {  // runs from what it sees flying
@@ -49,6 +52,7 @@ struct s_GM_pl_ai_moveperil {  // runs from what it sees flying
   t_GM_AiTable<s_GM_pl_ai_perilarea, 8> areas;
 
   void DoTick(float dt);
+  bool IsRunning() const;                                              // he looks where he runs
   const s_GM_pl_ai_perilarea* IsInArea(const s_sphere& sphere) const;  // the first that touches it, or null
 
  private:
@@ -56,5 +60,7 @@ struct s_GM_pl_ai_moveperil {  // runs from what it sees flying
   void BuildAreas();
   static bool BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& pos, const s_GM_AiMovingPeril& peril, u32 speech);
   void Flee();
+  bool WillMeet(const s_GM_pl_ai_perilarea& area) const;
+  const s_GM_pl_ai_perilarea* FindThreat() const;
   void RunAside(const s_GM_pl_ai_perilarea& area) const;
 };

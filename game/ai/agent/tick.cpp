@@ -130,6 +130,7 @@ void c_GM_pl_ai::OnDamaged(const s_GM_pl_hit* hit) {
   situation.OnDamaged(*hit);
   battle.cover_hold = 0;
   battle.ticket_timer = std::min(battle.ticket_timer, 0.3f);
+  gunner.gun_timer = 0;  // is a mounted gun of use against him?
 }
 
 void c_GM_pl_ai::ForgetPlayer(const c_GM_player* gone) {

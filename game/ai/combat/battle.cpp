@@ -149,7 +149,8 @@ void PreferTarget(c_GM_pl_ai* ai, u32 index) {
 
 void BattleMove(c_GM_pl_ai* ai, bool full) {
   s_GM_pl_ai_battle& battle = ai->battle;
-  if (battle.state == AI_BATTLE_MOVING) return;
+  if (battle.state == AI_BATTLE_CHARGING) AI_Charge(ai);
+  if (battle.state == AI_BATTLE_MOVING || battle.state == AI_BATTLE_CHARGING) return;
   if (battle.state == AI_BATTLE_UNDECIDED) {
     if (!MoveToBetterSpot(ai, true)) Stay(&battle, AI_BATTLE_OPEN);
     return;

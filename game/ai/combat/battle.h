@@ -13,6 +13,7 @@ enum e_GM_pl_ai_battlestate : u32 {
   AI_BATTLE_ARRIVED = 2,
   AI_BATTLE_OPEN = 3,
   AI_BATTLE_COVERED = 4,
+  AI_BATTLE_CHARGING = 5,  // with a knife alone, wherever the enemy goes
 };
 enum e_GM_pl_ai_shootstate : u32 {
   AI_SHOOT_IDLE = 0,
@@ -64,6 +65,7 @@ struct s_GM_pl_ai_battle {
   void Shoot(float dt, bool covered);
 };
 
+bool AI_Charge(c_GM_pl_ai* ai);  // false: he knows of no enemy
 float PlayHiddenIdle(c_GM_player* player, float time);  // answers how long it takes
 
 enum e_GM_pl_ai_itemresult : u32 { AI_ITEM_TAKEN = 1, AI_ITEM_HELD = 2, AI_ITEM_MISSING = 3 };

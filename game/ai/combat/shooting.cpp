@@ -17,6 +17,13 @@ float GetReach(const c_tweap& type) {
   return type.ai_far < ARM ? type.ai_far : 0;
 }
 
+// Empty, and there is nothing to load it with.
+bool IsSpent(const c_weap& weapon) {
+  const s_GM_WeapBatch* const batch = weapon.GetCurBatch();
+  return !batch || (weapon.CanShoot() == WEAP_CANNOT && weapon.reload_left <= 0 &&
+                    !weapon.owner->inventory.GetAmmo(weapon.type->magazines[batch->magazine].ammo));
+}
+
 s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, const c_tweap& type, bool covered) {
   const s_GM_pl_ai_battle& battle = ai.battle;
   s_GM_pl_ai_targetreq request;
@@ -35,6 +42,7 @@ s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, const c_tweap& type
     if (covered) request.stances = AI_MAY_BOTH;
   }
   request.max_dist = GetReach(type);
+  if (request.max_dist && !forced) request.flags |= AI_TARGET_UPRIGHT;
   if (battle.target && !request.max_dist) request.flags |= AI_TARGET_PREFERRED;
   if (AI_OneIn(2) || !ai.situation.known.count) request.flags |= AI_TARGET_ALARMS;
   return request;
@@ -45,18 +53,6 @@ const s_GM_AiUse* PickFireEntry(const c_tweap& type, float distance, bool cover_
   const s_GM_AiUse* entry = cover_fire ? type.PickFireEntry(COVER_FIRE, distance) : nullptr;
   if (cover_fire && !entry) entry = type.PickFireEntry(ANY_DISTANCE, distance);
   return entry ? entry : type.PickFireEntry(BY_DISTANCE, distance);
-}
-
-// With a knife alone he has to get there.
-bool Charge(c_GM_pl_ai* ai) {
-  const s_GM_pl_ai_knownenemy* const enemy = ai->situation.NearestKnown();
-  if (!enemy) return false;
-  ai->battle.state = AI_BATTLE_MOVING;
-  ai->battle.move_timer = ai->battle.ticket_timer = AI_NEVER;
-  const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
-  ai->MoveTo("Charge", AI_Raised(enemy->pos, -1),
-             {.params = &params, .callback = s_GM_pl_ai_battle::OnBattleMoveEvent, .careful = true});
-  return true;
 }
 
 // Looks for a moment at what has been noticed of others. False: there is nothing, or he stands at a corner.
@@ -90,12 +86,13 @@ void ChooseTarget(c_GM_pl_ai* ai, bool covered) {
   s_GM_pl_ai_shooting& shot = ai->battle.shooting;
   const c_weap* const weapon = ai->player->GetCurWeapon();
   if (!weapon || weapon->CanShoot() != WEAP_READY) {
+    if (weapon && IsSpent(*weapon)) ai->weapon_choice.period_timer = std::min(ai->weapon_choice.period_timer, AT_ONCE);
     shot.shoot_timer = 0.2f;
     return;
   }
   s_GM_pl_ai_targetreq found = MakeTargetRequest(*ai, *weapon->type, covered);
   if (!ai->spots.FindShootTarget(&found)) {
-    if (GetReach(*weapon->type) && Charge(ai)) return;
+    if (GetReach(*weapon->type) && AI_Charge(ai)) return;
     shot.shoot_timer = covered ? AI_About(2.5f, 1) : AT_ONCE;
     if (covered) Battle_Glance(ai, shot.shoot_timer - GLANCE_DELAY);
     return;
@@ -174,6 +171,24 @@ void Fire(c_GM_pl_ai* ai, float dt) {
 }
 }  // namespace
 
+bool AI_Charge(c_GM_pl_ai* ai) {
+  constexpr float ARM = 1, STEPS_AWAY = 0.7f, LOOKS_AGAIN = 0.3f;
+  const s_GM_pl_ai_knownenemy* const enemy = ai->situation.NearestKnown();
+  if (!enemy) return false;
+  const c_Vector3 feet = AI_Raised(enemy->pos, -1), way = AI_Flat(feet - ai->player->pos);
+  const c_Vector3 before = feet - AI_Unit(way) * std::min(ARM, way.Length());
+  c_Vector3 target;
+  if (ai->battle.state != AI_BATTLE_CHARGING || (ai->move.GetTarget(&target) && target.DistXY(before) > STEPS_AWAY)) {
+    const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
+    ai->MoveTo("Charge", before,
+               {.params = &params, .callback = s_GM_pl_ai_battle::OnBattleMoveEvent, .careful = true});
+  }
+  ai->battle.state = AI_BATTLE_CHARGING;
+  ai->battle.ticket_timer = AI_NEVER;
+  ai->battle.move_timer = LOOKS_AGAIN;
+  return true;
+}
+
 void s_GM_pl_ai_battle::Shoot(float dt, bool covered) {
   if ((shooting.shoot_timer -= dt) < 0) {
     if (shooting.HasTarget())
@@ -211,8 +226,9 @@ void s_GM_pl_ai_weaponchoice::DoTick(float dt) {
   u32 ids[64], best = 0;
   float best_score = 0;
   for (const u32 id : std::span(ids, owner->player->inventory.ListSelectableWeaponIds(ids, std::size(ids)))) {
-    const c_tweap* const type = GM_weapons.GetTweap(id);
-    const float score = type ? RateWeapon(*type, distance, group && group->stealth_mode) : 0;
+    const c_weap* const weapon = owner->player->inventory.GetWeapon(id);
+    if (!weapon || IsSpent(*weapon)) continue;
+    const float score = RateWeapon(*weapon->type, distance, group && group->stealth_mode);
     if (score > best_score) {
       best_score = score;
       best = id;

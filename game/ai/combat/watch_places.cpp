@@ -12,7 +12,7 @@ void s_GM_pl_ai_watchplaces::RemovePlayer(const c_GM_player* player) {
 }
 
 int s_GM_pl_ai_watchplaces::FindLooking() const {
-  if (owner->IsScriptMode()) return -1;
+  if (owner->IsScriptMode() || owner->move_peril.IsRunning()) return -1;
   for (u32 i = 0; i < places.count; i++)
     if (places[i].kind == AI_PLACE_LOOK) return static_cast<int>(i);
   return -1;

@@ -120,10 +120,11 @@ bool c_GM_pl_ai_move::Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai) {
   input->move_dir = Flat(direct_target - Player().pos);
 
   // The character walks in any direction while something else turns its head; otherwise it turns first.
-  const int order = ai->_Fill_WatchShoot();
+  const bool runs_for_his_life = ai->move_peril.IsRunning();
+  const int order = runs_for_his_life ? int{AI_ORDER_IDLE} : ai->_Fill_WatchShoot();
   input->forward = true;
   if (order == AI_ORDER_REQUESTED) return true;
-  if (order != AI_ORDER_HIDDEN) {
+  if (order != AI_ORDER_HIDDEN && !runs_for_his_life) {
     if (ai->watch_places.FindLooking() >= 0 && !ai->IsScriptMode()) return true;
     if (watch.on && watch.status != AI_WATCH_NOTHING) {
       Fill_Watch();

@@ -27,6 +27,14 @@ void s_GM_pl_ai_maintask::Drop() {
   area.reset();
 }
 
+// Scripts also name a head, or a thing on a table.
+static c_Vector3 GroundBelow(const c_Vector3& point) {
+  c_Vector3 ground;
+  const bool found =
+      AIGA_StaticArray && AIGA_StaticArray->IntersectSegment(AI_Raised(point, 0.1f), AI_Raised(point, -2.8f), &ground);
+  return found ? ground : point;
+}
+
 void s_GM_pl_ai_maintask::SetMainTask(const s_SC_P_Ai_MainTask* r) {
   Drop();
   state = AI_MAIN_WAITING;
@@ -35,7 +43,7 @@ void s_GM_pl_ai_maintask::SetMainTask(const s_SC_P_Ai_MainTask* r) {
   id = r->id;
   flags = r->flags | AI_MAIN_FRESH;
   player = GM_CharacterOf(r->player);
-  pos = r->pos;
+  pos = GroundBelow(r->pos);
   if (r->area) area = std::make_unique<s_GM_area>(SC_CopyArea(r->area));
   stepDist = r->stepDist;
   radius = r->radius;

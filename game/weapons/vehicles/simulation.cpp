@@ -96,6 +96,7 @@ void c_GM_vehicle::TickDrive(float dt) {
     sync_countdown--;
   TickEngineLevel(dt);
   TellListeners(dt, speed_before);
+  WarnThoseAhead();
 }
 
 // ---- steering ----
@@ -290,7 +291,6 @@ void c_GM_vehicle::TellListeners(float dt, float speed_before) {
   listeners_time -= dt;
   if (!driver || !(crashes || (engine.level > 0 && listeners_time <= 0))) return;
   listeners_time = PERIOD;
-  WarnThoseAhead();
   const float racing = Ratio(engine.rpm_smooth - engine.rpm_idle, engine.rpm_max - engine.rpm_idle, 0);
   const s_sphere heard{GM_PartPos(root), crashes ? CRASH : std::lerp(IDLING, RACING, std::clamp(racing, 0.0f, 1.0f))};
   AlertEnemiesInSphere(GNT_NOISE_MOTION, &heard, driver, nullptr);
@@ -298,15 +298,16 @@ void c_GM_vehicle::TellListeners(float dt, float speed_before) {
 
 // The computer's soldiers step out of its way.
 void c_GM_vehicle::WarnThoseAhead() {
-  constexpr float SLOW = 1.5f, LIFE = 0.7f, HALF_WIDTH = 2.2f, SECONDS_AHEAD = 2.5f, SEEN = 30, LEVEL = 0.001f;
-  if (engine.speed < SLOW) return;
+  constexpr float SLOW = 1.5f, LIFE = 0.3f, BESIDE_WHEELS = 0.5f, SECONDS_AHEAD = 6, SEEN = 60;
+  if (engine.speed < SLOW || wheels.empty()) return;
+  const auto side = [](const s_GM_veh_wheel& wheel) { return std::fabs(wheel.pos.x); };
   const s_SC_AI_MovingPeril warning{.flags = MOVING_PERIL_PASSES,
                                     .side = GM_SIDES,
                                     .nod = root,
                                     .start = GM_PartPos(root),
                                     .velocity = GetVelocity(),
-                                    .radius = HALF_WIDTH,
-                                    .path = {LEVEL, 0, SECONDS_AHEAD},
+                                    .radius = side(*std::ranges::max_element(wheels, {}, side)) + BESIDE_WHEELS,
+                                    .path = {0, 0, SECONDS_AHEAD},
                                     .reach = {SEEN, SEEN},
                                     .values = {std::bit_cast<u32>(LIFE)}};
   if (!GM_level.MovingPeril_Update(peril, &warning)) peril = GM_level.MovingPeril_Create(&warning);

@@ -82,15 +82,17 @@ TEST_F(Ford, BeginsWithARifleOnTheGroundAndIsLostWithThePlayer) {
   c_GM_player* const gunner = GNT_players->FindPlayerByName("guard04")->character;
   c_GM_mwp* const gun = GM_mwps.FindByNod(BES_GetNodEntity(ED_ent_list.root_nod, "gun01"));
   const c_Vector3 gun_at = GM_PartPos(BES_GetNodEntity(ED_ent_list.root_nod, "gun01"));
-  for (const float side : {-15.f, 15.f}) {
+  c_Vector3 ahead = gun->GetAimDir();
+  ahead.z = 0;
+  for (const float distance : {15.f, -15.f}) {
     gunner->link.LinkMwp(gun, false);
-    const c_Vector3 place = gun_at + c_Vector3(side, 0, 0);
+    const c_Vector3 place = gun_at + ahead * distance;
     GM_LocalCharacter()->SetPos_FromScript(&place, nullptr, nullptr, false);
     Frames(2);
     const s_GM_pl_hit hit{.attacker = GM_LocalCharacter(), .damage = 1};
     gunner->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
-    Frames(2);
-    EXPECT_EQ(gunner->link.type == PL_LINK_GUN, side < 0);
+    Frames(6);
+    EXPECT_EQ(gunner->link.type == PL_LINK_GUN, distance > 0);
   }
   GM_LocalCharacter()->Kill(nullptr, 0, 1000);
   EXPECT_TRUE(Ends(GM_END_FAILED));

@@ -149,6 +149,21 @@ TEST_F(Village, TheWeaponInHandFitsTheDistanceAndStealth) {
   }
 }
 
+TEST_F(Village, WithNothingButAKnifeLeftHeRunsAfterHisEnemyAndStabsHim) {
+  constexpr u32 KNIFE = 41;
+  c_GM_player* const soldier = Soldier(RED, OPEN_GROUND, EAST);
+  soldier->inventory.GiveWeapon(KNIFE, false);
+  for (const u32 gun : {PISTOL, RIFLE}) std::ranges::fill(soldier->inventory.GetWeapon(gun)->rounds, 0u);
+  for (const u32 rounds : {1, 2}) soldier->inventory.SetAmmo(rounds, 0, false);
+  c_GM_player* const enemy = Target(BLUE, {25, -46, 0});
+  soldier->ai->situation.UpdateEnemy(enemy->gnt_player);
+  ASSERT_TRUE(Until([&] { return soldier->pos.Dist(enemy->pos) < 12; }));
+  EXPECT_FALSE(IsHurt(enemy));
+  const c_Vector3 elsewhere{20, -36, 0};
+  enemy->SetPos_FromScript(&elsewhere, nullptr, nullptr, 0);
+  EXPECT_TRUE(Until([&] { return IsHurt(enemy); }));
+}
+
 TEST_F(Village, TwoSquadsAdvanceFromCoverToCoverAndFightItOut) {
   std::vector<c_GM_player*> soldiers;
   for (const float x : {-4.0f, 0.0f, 4.0f})

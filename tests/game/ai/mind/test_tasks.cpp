@@ -27,6 +27,8 @@ TEST_F(Field, ArrivesAtAPointAndBesideCoverThatLiesTooFarAside) {
     EXPECT_TRUE(Until([&] { return !guard->ai->main_task.id; }, 30)) << radius;
     EXPECT_LT(guard->pos.Dist(place), 1);
   }
+  Send(guard, {12, -5, 1.7f});  // where somebody's head was
+  EXPECT_TRUE(Until([&] { return !guard->ai->main_task.id; }, 15));
 }
 
 TEST_F(Field, TellsScriptsHowFarTheNearestEnemyIs) {

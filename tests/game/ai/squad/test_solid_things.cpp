@@ -20,6 +20,12 @@ c_Vector3 GroundUnder(const char* thing) {
   const c_Vector3 at = GM_PartPos(Body(thing));
   return {at.x, at.y, 0};
 }
+void TakeJeep(const c_Vector3& way) {
+  s_Tesmor_obj_state state;
+  COM_Tesmor_GetState(Body("jeep"), &state, 1);
+  state.pos += way;
+  COM_Tesmor_SetState(Body("jeep"), &state, 1);
+}
 bool IsUnhurt(const char* who) { return Person(who).health.Now() == Person(who).health.Full(); }
 
 TEST_F(Drill, AnEngineThatRacesIsHeardFromFar) {
@@ -31,6 +37,24 @@ TEST_F(Drill, AnEngineThatRacesIsHeardFromFar) {
   EXPECT_EQ(guard.situation.CountEnemies(), 0u);
   Press(CTL_FORWARD, 3);
   EXPECT_GT(guard.situation.CountEnemies(), 0u);
+}
+
+TEST_F(Drill, EverybodyStepsOutOfTheWayOfAJeep) {
+  TakeJeep({-3, 0, 0});  // between the sandbags
+  const c_Vector3 start = GroundUnder("jeep");
+  Put("ben", start + c_Vector3{0, 14, 0});
+  Put("medic", start + c_Vector3{-0.4f, 24, 0});
+  Person("medic").stance.now = PL_PRONE;
+  Put("enemy1", start + c_Vector3{0.4f, 34, 0});
+  Put("enemy2", start + c_Vector3{5, 44, 0});
+  const s_SC_P_Ai_MainTask across{.id = 7, .pos = start + c_Vector3{-8, 44, 0}, .radius = 1, .percent = 100};
+  Mind("enemy2").main_task.SetMainTask(&across);
+  Person("player").link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 0, 1);
+  Wait(2);
+  Hold(CTL_FORWARD, 1);
+  EXPECT_TRUE(Within(10, [&] { return GroundUnder("jeep").y > start.y + 50; }));
+  Hold(CTL_FORWARD, 0);
+  for (const char* who : {"ben", "medic", "enemy1", "enemy2"}) EXPECT_TRUE(IsUnhurt(who)) << who;
 }
 
 TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
@@ -52,17 +76,11 @@ TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
 
 TEST_F(Drill, WhoIsPutIntoAJeepComesOutOnTopLiesThereUnhurtAndFallsWhenItGoes) {
   const c_GM_player& me = Person("player");
-  const auto take_jeep = [](const c_Vector3& way) {
-    s_Tesmor_obj_state state;
-    COM_Tesmor_GetState(Body("jeep"), &state, 1);
-    state.pos += way;
-    COM_Tesmor_SetState(Body("jeep"), &state, 1);
-  };
   Put("player", GroundUnder("jeep") + c_Vector3{0, -1, 0.7f});
-  take_jeep({});
+  TakeJeep({});
   ASSERT_TRUE(Within(2, [&] { return me.pos.z > 1; }));
   Wait(0.5f);
-  take_jeep({0, -5, 0});
+  TakeJeep({0, -5, 0});
   EXPECT_TRUE(Within(1, [&] { return me.pos.z < 0.1f; }));
 
   Put("player", GroundUnder("jeep") + c_Vector3{0, -1, 1.2f});
@@ -70,7 +88,7 @@ TEST_F(Drill, WhoIsPutIntoAJeepComesOutOnTopLiesThereUnhurtAndFallsWhenItGoes) {
   Press(CTL_PRONE);
   Wait(1.5f);
   ASSERT_EQ(me.stance.now, PL_PRONE);
-  take_jeep({});
+  TakeJeep({});
   Wait(1);
   EXPECT_TRUE(IsUnhurt("player"));
 }

@@ -115,9 +115,10 @@ void GoTo(int id, char *place, float wait) {
 
 void Patrol(void) {
   char place[8];
-  if (g_number > 2) return;  // the others stay where they are
+  if (g_role == GUARD && g_number > 2) return;  // the others stay where they are
   g_next = g_next % 5 + 1;
   sprintf(place, "w%d", g_next);
+  if (g_role == ATTACKER && g_next == 3) sprintf(place, "radio01");  // they look into the hut too
   GoTo(PATROL, place, 4);
 }
 
@@ -149,15 +150,23 @@ void SetAim(float scatter) {  // how many times as wide as a good shot
 
 // The player decides the battle. Ben aims well as long as he fights, then he only keeps their heads down, and at last
 // he waits for him in cover, where nobody heeds him: he can't die, and would draw their fire for ever. But whoever
-// comes close has to do with him.
+// comes near has to do with him.
 void Support(void) {
   unsigned long waiting = HOLDS_FIRE | IS_NOT_NOTICED;
   s_SC_P_AI_props props;
   float distance;
-  int meets = SC_P_Ai_Situation_GetNearest(g_me, 1, 5, &distance) != 0;
-  SetAim(g_support > 0 || meets ? 3 : 25);
+  int meets = SC_P_Ai_Situation_GetNearest(g_me, 1, 8, &distance) != 0;
+  SetAim(g_support > 0 || meets && distance < 5 ? 3 : 25);
   SC_P_Ai_GetProps(g_me, &props);
   props.flags = g_support > -20 || meets ? props.flags & ~waiting : props.flags | waiting;
+  SC_P_Ai_SetProps(g_me, &props);
+}
+
+// He takes the mounted gun by himself as long as it reaches his enemies and none of them gets him from the side.
+void LookAfterGun(void) {
+  s_SC_P_AI_props props;
+  SC_P_Ai_GetProps(g_me, &props);
+  props.mwpRange = 35;
   SC_P_Ai_SetProps(g_me, &props);
 }
 
@@ -176,6 +185,7 @@ void Appeared(void) {
   if (g_role == GUARD) {
     g_next = g_number * 2 - 2;
     Patrol();
+    if (g_number == GUNNER) LookAfterGun();
   }
   if (g_role == ATTACKER) GoTo(ATTACK, g_number % 2 ? "camp_area" : "hut", 4);
 }
@@ -220,21 +230,10 @@ void WatchForFight(void) {
   SC_LevelScriptMsg(MSG_GUARD_FIGHTS, g_number);
 }
 
-// The gun looks over the river: it is of no use against somebody who is in the camp already.
-int IsPlayerBeforeGun(void) {
-  c_Vector3 player, gun;
-  SC_NOD_GetWorldPos(SC_NOD_Get(0, "gun01"), &gun);
-  return SC_P_GetHeadPos(SC_PC_Get(), &player) && player.x < gun.x;
-}
-
 void WakeUp(void) {
   SetWatchful(1);
   if (g_support < 0) g_support = 0;
-  if (g_role != GUARD) return;
-  if (g_number == GUNNER && IsPlayerBeforeGun())
-    SC_P_Ai_EnterMwp(g_me, SC_NOD_Get(0, "gun01"));
-  else
-    GoTo(DEFEND, "front", 4);
+  if (g_role == GUARD && g_number != GUNNER) GoTo(DEFEND, "front", 4);
 }
 
 // Somebody shoots from farther away than they see: two go there, and all look farther.
@@ -250,7 +249,6 @@ void Seek(float x, float y, float z) {
 void Hit(unsigned long by) {
   c_Vector3 place;
   LeaveTask(g_me, 5);
-  if (SC_P_IsUsingMwp(g_me) && !IsPlayerBeforeGun()) SC_P_Mwp_Unlink(g_me);
   if (g_role >= GUARD && by && !SC_P_IsAlly(g_me, by)) SC_P_Ai_Situation_UpdateEnemy(g_me, by);  // he looks where it came from
   if (g_role == GUARD && SC_P_GetDistancePl(g_me, by) > AWAKE_SIGHT && SC_P_GetHeadPos(by, &place))
     SC_LevelScriptMsg(MSG_GUARD_HIT_FROM_AFAR, 0, 0, &place);
@@ -283,6 +281,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
     case PERSON_TASK_DONE:
       g_is_at_it = 0;
       if (e->p1 == SEEK) GoTo(DEFEND, "front", 4);
+      if (e->p1 == ATTACK) Patrol();
       if (e->p1 != PATROL) break;
       SC_LevelScriptMsg(MSG_ROUND_WALKED, g_number);
       Patrol();
@@ -300,7 +299,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       e->p1 = g_role == BUDDY;
       break;
     case PERSON_TICK:
-      if (g_role != PLAYER) WatchTask(g_me, e->elapsed, g_role == GUARD);
+      if (g_role != PLAYER) WatchTask(g_me, e->elapsed, g_role == GUARD && g_task.id != SEEK);
       if (g_role == BUDDY) {
         KeepWithPlayer(e->elapsed);
         g_support -= e->elapsed;
