@@ -47,14 +47,6 @@ bool COM_TXT_CopyOut(const std::string& text, char* out, u32 size) {
   return true;
 }
 
-char* COM_TXT_AllocateCopy(const char* text) { return text ? strdup(text) : nullptr; }
-
-char16_t* COM_UNI_AllocateCopy(const char16_t* text) {
-  if (!text) return nullptr;
-  const size_t size = (std::char_traits<char16_t>::length(text) + 1) * sizeof(char16_t);
-  return static_cast<char16_t*>(memcpy(malloc(size), text, size));
-}
-
 void COM_TXT_ConvertToSmallCaseString(char* text) {
   for (; text && *text; text++) *text = Lower(*text);
 }

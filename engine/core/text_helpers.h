@@ -7,12 +7,10 @@
 bool COM_TXT_strings_same(const char* a, const char* b);  // without case of A-Z; two nulls are equal, one is not
 bool COM_TXT_strings_same_len(const char* a, const char* b, u32 n);  // first n characters
 bool COM_TXT_CopyOut(const std::string& text, char* out, u32 size);  // cut to what fits; false without any room
-char* COM_TXT_AllocateCopy(const char* text);                        // freed with free(); null for null
-char16_t* COM_UNI_AllocateCopy(const char16_t* text);
-void COM_TXT_ConvertToSmallCaseString(char* text);  // A-Z only
-void COM_TXT_CutFilename(char* path);               // leaves the folder without its last backslash, "" without one
-void COM_TXT_leave_filename(char* path);            // leaves what follows the last separator, extension kept
-void COM_TXT_CutFilenameExtension(char* path);      // from the last "." of the name on
+void COM_TXT_ConvertToSmallCaseString(char* text);                   // A-Z only
+void COM_TXT_CutFilename(char* path);           // leaves the folder without its last backslash, "" without one
+void COM_TXT_leave_filename(char* path);        // leaves what follows the last separator, extension kept
+void COM_TXT_CutFilenameExtension(char* path);  // from the last "." of the name on
 // Cuts `dir` and its backslash in front (without case); false and unchanged when the path is not below it.
 bool COM_TXT_ReleativeToDir(char* path, const char* dir);
 void COM_TXT_CutSpacesAtEnd(char* text);

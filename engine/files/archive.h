@@ -51,22 +51,3 @@ struct s_BF_PackEntry {
 };
 // The archive's bytes, as BF_LoadBF reads them. False when a name is unsafe, comes twice or there are too many.
 bool BF_Pack(const std::vector<s_BF_PackEntry>& entries, std::vector<u8>* out, std::string* error);
-
-bool CRP_GetFilename(const char* path, char* out, bool cap);  // false: there are no enciphered variants of files
-u32 CRP_ReadFile(const char* path, void* buf, u32 size);      // bytes read
-
-// The same file system as an object, for callers that keep a reference. Counting references frees nothing.
-class c_FS_BF {
- public:
-  int AddRef();
-  int Release();
-  s_BF_File* Open(const char* path, u32 mode);  // 1 read, 6 write and replace
-  void Close(s_BF_File* file);
-  i64 GetSize(s_BF_File* file);
-  u32 Read(s_BF_File* file, void* buf, u32 size);
-  u32 Write(s_BF_File* file, const void* buf, u32 size);
-
- private:
-  int references_ = 1;
-};
-c_FS_BF* BF_GetFileSystemPtr();

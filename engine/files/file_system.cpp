@@ -144,28 +144,3 @@ const char* BF_FindNextFile(s_BF_FindFile* find) {
 }
 
 void BF_FindFileStop(s_BF_FindFile* find) { *find = {}; }
-
-bool CRP_GetFilename(const char*, char* out, bool cap) {
-  if (out && cap) *out = 0;
-  return false;
-}
-
-u32 CRP_ReadFile(const char* path, void* buf, u32 size) {
-  s_BF_File* const file = BF_FileOpen(path);
-  const u32 got = BF_FileRead(file, buf, size);
-  BF_FileClose(file);
-  return got;
-}
-
-int c_FS_BF::AddRef() { return ++references_; }
-int c_FS_BF::Release() { return --references_; }
-s_BF_File* c_FS_BF::Open(const char* path, u32 mode) { return mode == 6 ? BF_FileCreate(path) : BF_FileOpen(path); }
-void c_FS_BF::Close(s_BF_File* file) { BF_FileClose(file); }
-i64 c_FS_BF::GetSize(s_BF_File* file) { return BF_FileSize(file); }
-u32 c_FS_BF::Read(s_BF_File* file, void* buf, u32 size) { return BF_FileRead(file, buf, size); }
-u32 c_FS_BF::Write(s_BF_File* file, const void* buf, u32 size) { return BF_FileWrite(file, buf, size); }
-
-c_FS_BF* BF_GetFileSystemPtr() {
-  static c_FS_BF file_system;
-  return &file_system;
-}

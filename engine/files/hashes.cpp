@@ -7,11 +7,6 @@
 #include "base/hash.h"
 #include "engine/files/paths.h"
 
-bool CRPT_GetHash(const void* data, u64 size, u8 out[20]) {
-  memcpy(out, Sha256(data, size).data(), 20);
-  return true;
-}
-
 bool CRPT_GetFileHash(const char* file, u64 first_bytes, u8 out[20]) {
   FILE* const in = FS_fopen(file, "rb");
   if (!in) return false;

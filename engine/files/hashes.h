@@ -7,7 +7,6 @@
 #include "base/hash.h"
 #include "base/types.h"
 
-bool CRPT_GetHash(const void* data, u64 size, u8 out[20]);             // true = done
 bool CRPT_GetFileHash(const char* file, u64 first_bytes, u8 out[20]);  // of at most first_bytes; false = unreadable
 
 // Keeps the fingerprints for whoever is asked for them by others: each file is read once, whatever lengths they name.

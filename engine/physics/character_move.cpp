@@ -233,6 +233,17 @@ c_Vector3 WayOut(const s_sphere* spheres, u32 count, c_Vector3 at, const s_Stop&
   s_Stop wall;
   return by_body && FirstStop(spheres, count, at, out, &wall, true) ? out * std::max(wall.t, 0.0f) : out;
 }
+
+// Where it touches.
+c_Vector3 Touch(s_Slide* slide, const s_sphere& s, c_Vector3 normal) {
+  const c_Vector3 place = slide->pos + s.center - normal * s.radius;
+  slide->touched = true;
+  if (slide->normals < s_Slide::NORMALS) {
+    slide->normal[slide->normals] = normal;
+    slide->place[slide->normals++] = place;
+  }
+  return place;
+}
 }  // namespace
 
 s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 velocity, float dt, u32 mask,
@@ -243,14 +254,7 @@ s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3
   c_Vector3 way = velocity * dt;
   Gather(Around(spheres, count, at, way, SIDE_MARGIN), mask, self, without);
   const auto note = [&](const s_Stop& stop, c_Vector3 stopped) {
-    slide.touched = true;
-    const s_sphere& s = spheres[stop.sphere];
-    const c_Vector3 place = slide.pos + s.center - stop.normal * s.radius;
-    if (slide.normals < s_Slide::NORMALS) {
-      slide.normal[slide.normals] = stop.normal;
-      slide.place[slide.normals++] = place;
-    }
-    Note(stop, place, stopped, info);
+    Note(stop, Touch(&slide, spheres[stop.sphere], stop.normal), stopped, info);
   };
 
   c_Vector3 aside;

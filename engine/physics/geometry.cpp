@@ -148,15 +148,3 @@ float COM_COL_RayFace(const c_Vector3* origin, const c_Vector3* dir, const c_Vec
   if (hit) *hit = p;
   return dist;
 }
-
-bool COM_LinePlaneCollision(const c_Vector3* a, const c_Vector3* b, const c_Vector3* n, const c_Vector3* on_plane,
-                            float* t, c_Vector3* hit) {
-  const c_Vector3 seg = *b - *a;
-  const float slope = seg.Dot(*n);
-  if (slope == 0) return false;
-  const float at = (*on_plane - *a).Dot(*n) / slope;
-  if (!std::isfinite(at)) return false;
-  if (t) *t = at;
-  if (hit) *hit = *a + seg * at;
-  return true;
-}

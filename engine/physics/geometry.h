@@ -38,8 +38,6 @@ u32 CALC_CLIP_UV2D(const s_VtxUV tri[3], s_VtxUV* out, u32 cap);
 // Distance along the unit direction, FLT_MAX = miss; hit may be null.
 float COM_COL_RayFace(const c_Vector3* origin, const c_Vector3* dir, const c_Vector3 corners[3], const c_Vector3* n,
                       c_Vector3* hit);
-bool COM_LinePlaneCollision(const c_Vector3* a, const c_Vector3* b, const c_Vector3* n, const c_Vector3* on_plane,
-                            float* t, c_Vector3* hit);
 
 // Spheres that dim the view: foliage, smoke. The game registers who finds those on a line; null ends it.
 struct s_COM_EffSph {

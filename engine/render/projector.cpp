@@ -175,7 +175,6 @@ bool COM_TEXPROJ_Run(s_TEXPROJ* t) {
   return !t->made.empty();
 }
 
-u32 COM_TEXPROJ_GetNumberOfProjectedTriangles(s_TEXPROJ* t) { return static_cast<u32>(t->made.size()); }
 const s_TP_Tri* COM_TEXPROJ_GetFirstProjectedTriangle(s_TEXPROJ* t) {
   t->next = 0;
   return COM_TEXPROJ_GetNextProjectedTriangle(t);

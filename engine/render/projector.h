@@ -25,7 +25,6 @@ void COM_TEXPROJ_SetAlphaDistance(s_TEXPROJ*, float);
 void COM_TEXPROJ_SetProjectorMaxProjectionDistance(s_TEXPROJ*, float);
 void COM_TEXPROJ_SetProjectorSpace(s_TEXPROJ*, const c_Matrix*);  // rows: two side axes, the direction, the origin
 bool COM_TEXPROJ_Run(s_TEXPROJ*);
-u32 COM_TEXPROJ_GetNumberOfProjectedTriangles(s_TEXPROJ*);
 const s_TP_Tri* COM_TEXPROJ_GetFirstProjectedTriangle(s_TEXPROJ*);
 const s_TP_Tri* COM_TEXPROJ_GetNextProjectedTriangle(s_TEXPROJ*);  // null ends the walk
 const c_Vector3* COM_TEXPROJ_GetVertex_A(const s_TP_Tri*);

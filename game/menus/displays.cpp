@@ -1,5 +1,6 @@
 // The two places where menus appear: over the 3D view, and in the plain window of a dedicated server.
 #include <bit>
+#include <cstring>
 
 #include "engine/core/texts.h"
 #include "engine/render/i3d_driver.h"

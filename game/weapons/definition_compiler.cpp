@@ -22,14 +22,6 @@ constexpr size_t MODEL_LENGTH = 19;
 bool IsSeparator(char c) { return static_cast<signed char>(c) < 33; }
 
 bool ReadDefinitions(const char* path, std::string* out) {
-  char enciphered[512];
-  if (CRP_GetFilename(path, enciphered, true) && BF_FileExist(enciphered)) {
-    s_BF_File* const file = BF_FileOpen(enciphered);
-    if (!file) return false;
-    out->resize(static_cast<size_t>(BF_FileSize(file)));
-    BF_FileClose(file);
-    return CRP_ReadFile(path, out->data(), static_cast<u32>(out->size())) == out->size();
-  }
   std::vector<u8> bytes;
   if (!FS_ReadAll(path, &bytes)) {
     LG(LOG_INFO, "File not found: %s", path);

@@ -17,6 +17,9 @@
 
 #include "base/types.h"
 
+// Ends what the machine is in the middle of, before its globals go.
+inline void (*TST_end_machine)() = nullptr;
+
 class c_TST_Machine {
  public:
   c_TST_Machine() {
@@ -89,6 +92,7 @@ class c_TST_Machine {
       const std::string answer = order.run(order.captures);
       send(line, answer.c_str(), answer.size() + 1, MSG_NOSIGNAL);
     }
+    if (TST_end_machine) TST_end_machine();
     exit(0);
   }
 

@@ -13,6 +13,7 @@
 #include "game/net/rules/respawn_groups.h"
 #include "game/players/classes.h"
 #include "host/session.h"
+#include "tests/drive/machine.h"
 #include "tests/new_folder.h"
 
 constexpr u32 TST_GAME_PORT = 19900, TST_CONSOLE_PORT = 19901;
@@ -55,12 +56,17 @@ class c_TST_Program {
     std::string error;
     if (!ReadOptions(args, &options, &error)) return false;
     session = std::make_unique<c_Session>(options);
+    running = this;
+    TST_end_machine = [] {
+      if (running) running->Stop();
+    };
     if (!session->Start()) return false;
     session->Driver()->SetRaster(0);
     return true;
   }
 
   bool Stop() {
+    running = nullptr;
     const int code = session->Stop();
     session.reset();
     std::filesystem::remove_all(written);
@@ -76,6 +82,7 @@ class c_TST_Program {
   }
 
   std::string written;
+  static inline c_TST_Program* running = nullptr;
 };
 
 // What the menu asks for: one of the side's classes, counted from its first, with its usual weapons.

@@ -203,29 +203,22 @@ bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animi
     case PL_LINK_VEHICLE: {
       const s_GM_veh_seat* const seat = owner->link.GetSeat();
       if (!seat || seat->flags & SEAT_HIDES) return false;
-      if (seat->gun && owner->link.state == PL_SEAT_SEATED)
-        FillMwpLinkState(out, seat->gun);
-      else
-        FillSeatState(out);
+      seat->gun && owner->link.state == PL_SEAT_SEATED ? FillMwpLinkState(out, seat->gun) : FillSeatState(out);
       return whole_body();
     }
     default:
       COM_message("c_GM_pl_anims::_FillCurNewState() wrong link");
       return show(0, 0);
   }
-  switch (owner->GetPhase()) {
-    case e_GM_pl_phase::coma: {
-      const u32 number = GetComaAnim();
-      death_anim = crt_rand() & 1 ? ANIM_DEATH_FROM_COMA : ANIM_DEATH_FROM_COMA2;
-      return show(number, 0);
-    }
-    case e_GM_pl_phase::dead: {
-      const u32 number = GetDeathAnim();
-      if (death_at_end) item.phase = 1;
-      return show(number, death_at_end ? PL_ITEM_ONCE | PL_ITEM_POSED : PL_ITEM_ONCE);
-    }
-    case e_GM_pl_phase::alive:
-      break;
+  if (owner->GetPhase() == e_GM_pl_phase::coma) {
+    const u32 number = GetComaAnim();
+    death_anim = crt_rand() & 1 ? ANIM_DEATH_FROM_COMA : ANIM_DEATH_FROM_COMA2;
+    return show(number, 0);
+  }
+  if (owner->GetPhase() == e_GM_pl_phase::dead) {
+    const u32 number = GetDeathAnim();
+    if (death_at_end) item.phase = 1;
+    return show(number, death_at_end ? PL_ITEM_ONCE | PL_ITEM_POSED : PL_ITEM_ONCE);
   }
   if (owner->fallen.stand_up_time > 0) return show(ANIM_STAND_UP, PL_ITEM_WHOLE);
   if (FillBarrierAnimState(out)) return whole_body();
