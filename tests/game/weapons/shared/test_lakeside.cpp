@@ -121,7 +121,7 @@ TEST_F(SharedLakeside, AJeepThatSinksLetsItsDriverGoAndComesBack) {
 TEST_F(SharedLakeside, WhoDiesOnAJeepRidesAndFallsOffItAtTheSamePlaceForEverybody) {
   server.Do([] {
     s_Tesmor_obj_state state;
-    COM_Tesmor_GetState(Vehicle("jeep").root, &state, 1);
+    COM_Tesmor_GetState(Vehicle("jeep").root, &state);
     state.pos.y += 5;
     COM_Tesmor_SetState(Vehicle("jeep").root, &state, 1);
   });
