@@ -61,9 +61,11 @@ bool MoveBall(c_Vector3& at, c_Vector3 way, float dt, const s_COM_COL_sphdo* sel
 }
 
 // Pulls the spheres back into a line of the right length; each goes there by sliding, so none ends in a wall.
-void Straighten(c_SNEAK2& b, float dt, const s_COM_COL_sphdo* self) {
+// `ahead`: where the line is to point, seen from above; null: wherever it does.
+void Straighten(c_SNEAK2& b, const c_Vector3* ahead, float dt, const s_COM_COL_sphdo* self) {
   for (int i = 0; i < STRAIGHTEN; i++) {
     c_Vector3 dir = Look(b);
+    if (ahead) dir = *ahead * std::sqrt(std::max(1 - dir.z * dir.z, 0.0f)) + c_Vector3(0, 0, dir.z);
     if (std::fabs(dir.z) > STEEPEST) {
       dir.z = std::copysign(STEEPEST, dir.z);
       const float flat = std::sqrt(dir.x * dir.x + dir.y * dir.y), want = std::sqrt(1 - STEEPEST * STEEPEST);
@@ -119,7 +121,14 @@ void Crawl(c_SNEAK2& b, const s_COM_COL_sphdo* self, float dt, float fwd, float 
     const c_Vector3 turned = c_Vector3(-arm.y, arm.x, 0) * turn;
     carried |= MoveBall(b.at[i], (pace + turned - c_Vector3(0, 0, b.falling)) * dt, dt, self, info);
   }
-  Straighten(b, dt, self);
+  // A wall that the head slides along doesn't turn him, unless he finds no room otherwise.
+  const c_SNEAK2 moved = b;
+  const c_Vector3 wanted = ahead * std::cos(turn * dt) - right * std::sin(turn * dt);
+  Straighten(b, &wanted, dt, self);
+  if (!InShape(b)) {
+    b = moved;
+    Straighten(b, nullptr, dt, self);
+  }
   if (!InShape(b)) {  // wedged: it stays where it was
     b.at = before.at;
     carried = true;

@@ -84,6 +84,29 @@ void MixFringes(const s_Canvas& canvas, const s_Fringe* first, size_t count) {
   }
 }
 
+// Only those behind a triangle that one sees through: reed before the water is not below it. Answers how many are left.
+size_t MixFringesBehind(const s_Canvas& canvas, s_Fringe* first, size_t count, const s_RasterVtx& a,
+                        const s_RasterVtx& b, const s_RasterVtx& c, float pull) {
+  const float area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
+  if (area == 0) return count;
+  const float along_b = (b.iw - a.iw) / area * pull, along_c = (c.iw - a.iw) / area * pull;
+  const float dx = along_b * (c.y - a.y) - along_c * (b.y - a.y), dy = along_c * (b.x - a.x) - along_b * (c.x - a.x);
+  const float left = std::min({a.x, b.x, c.x}), right = std::max({a.x, b.x, c.x});
+  const float top = std::min({a.y, b.y, c.y}), bottom = std::max({a.y, b.y, c.y});
+  constexpr float MIXED = -1;  // a depth
+  for (size_t i = count; i--;) {
+    s_Fringe& f = first[i];
+    const u32 row = f.place / canvas.pitch;
+    const float x = static_cast<float>(f.place - row * canvas.pitch) + 0.5f, y = static_cast<float>(row) + 0.5f;
+    if (x < left || x > right || y < top || y > bottom) continue;
+    if (f.depth >= a.iw * pull + (x - a.x) * dx + (y - a.y) * dy) continue;
+    MixFringes(canvas, &f, 1);
+    f.depth = MIXED;
+  }
+  const auto is_mixed = [](const s_Fringe& f) { return f.depth == MIXED; };
+  return static_cast<size_t>(std::remove_if(first, first + count, is_mixed) - first);
+}
+
 }  // namespace
 
 c_Raster::c_Raster(u32 w, u32 h, const s_Painter& used) : painter(used) { Resize(w, h); }
@@ -187,6 +210,8 @@ void c_Raster::PaintTile(u32 number, bool all) {
   s_Tile tile;
   tile.area = whole;
   s_Fringes& fringe = fringes[number];
+  constexpr size_t MOST_LOOKS = 8 * TILE * TILE;  // at fringes: behind dense smoke nobody sees the difference
+  size_t looked_at = 0;
   const auto mix_fringes = [&] {
     MixFringes(canvas, fringe.room.data(), fringe.count);
     fringe.count = 0;
@@ -205,7 +230,14 @@ void c_Raster::PaintTile(u32 number, bool all) {
         const s_RasterState& state = list.states[shape.state];
         const s_Area area = Common(whole, state.clip);
         const s_RasterVtx &a = list.corners[shape.corner[0]], &b = list.corners[shape.corner[1]];
-        if (state.blend != e_Blend::none && !state.zwrite && fringe.count) mix_fringes();
+        if (state.blend != e_Blend::none && !state.zwrite && fringe.count) {
+          looked_at += fringe.count;
+          if (shape.kind == s_Shape::line || looked_at > MOST_LOOKS)
+            mix_fringes();
+          else
+            fringe.count = MixFringesBehind(canvas, fringe.room.data(), fringe.count, a, b,
+                                            list.corners[shape.corner[2]], state.pull);
+        }
         if (shape.kind == s_Shape::line) {
           PaintLine(canvas, area, state, a, b);
           continue;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "game/characters/player.h"
+#include "game/characters/record/creation.h"
 #include "game/core/settings/settings.h"
 #include "game/level/messages.h"
 #include "game/level/physics/doors.h"
@@ -95,7 +96,9 @@ void c_GNT_srvmain::SendExistingPlayers(u32 client) {
     const s_GNT_PlayerSnapshot& state = player->replication->state;
     s_MSG_Respawn respawn{1, static_cast<u16>(player->id), {state.position, state.yaw, 0}};
     // The dead tell nothing more: what has killed him may have thrown him elsewhere.
-    if (character && character->GetPhase() == e_GM_pl_phase::dead) respawn.point.position = character->pos;
+    if (character && character->GetPhase() == e_GM_pl_phase::dead)
+      respawn.point.position =
+          character->fallen.flying ? GM_PL_FindGroundToLieOn(character->pos) : c_Vector3(character->pos);
     if (state.stance != PL_STAND) respawn.point.flags = RESPAWN_CROUCHED;
     Send(to, SRV_PLAYER_RESPAWN, respawn);
     if (!character) return;

@@ -119,7 +119,7 @@ void c_GNT_clnmain::Msg_StartStatus(const s_MSG_StartStatus& m) {
   const e_GM_pl_phase phase = character->GetPhase();
   if (phase == e_GM_pl_phase::alive) return;
   character->ReleaseAlive(true, phase == e_GM_pl_phase::coma);
-  character->LieDown(true);
+  character->LieDown(false);  // where the server has him: the vehicle below him may not have come there yet
 }
 
 void c_GNT_clnmain::Msg_Stats(const s_MSG_Score& m) {

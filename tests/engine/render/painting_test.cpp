@@ -100,11 +100,14 @@ TEST(PaintingTest, WhatIsPaintedLaterShowsThroughTheThinLeavesBeforeIt) {
   };
   fill({.picture = &half, .cutout = true}, 0, H, 0.5f, 128);
   raster.NoteFront();
-  fill({}, 0, H / 2, 0.25f, 0);
+  fill({}, 0, H / 4, 0.25f, 0);
+  fill({.zwrite = false, .blend = e_Blend::alpha}, H / 4, H / 2, 0.25f, 0);  // as water does
   fill({}, H / 2, H, 1, 0);
   raster.Finish();
-  EXPECT_NEAR(raster.Row(20)[50] & 255, 128, 3);
-  EXPECT_EQ(raster.Row(20)[50] & 255, raster.Row(20)[50] >> 8 & 255) << "the green before all was painted is gone";
+  for (const u32 y : {20u, 50u}) {
+    EXPECT_NEAR(raster.Row(y)[50] & 255, 128, 3) << y;
+    EXPECT_EQ(raster.Row(y)[50] & 255, raster.Row(y)[50] >> 8 & 255) << "the green before all was painted is gone";
+  }
   EXPECT_EQ(raster.Row(H - 20)[50], 0xFF000000);
 }
 

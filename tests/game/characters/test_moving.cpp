@@ -99,6 +99,13 @@ TEST_F(Moving, AWallStopsHimAndALowRoofKeepsHimDown) {
   Seconds(2);
   EXPECT_NEAR(Me().vel.x, 2.9f * std::sin(10 * DEGREE), 0.1f);
 
+  // Nor does it turn him who crawls.
+  Put({-1.2f, 2.9f, 0}, 10 * DEGREE);
+  Hold("X", 0.1f);
+  Seconds(2);
+  Hold("W", 3);
+  EXPECT_LT(Me().view.yaw, 20 * DEGREE);
+
   Put({5, 3, 0});
   Hold("W", 1.5f);
   EXPECT_LT(Me().pos.y, 4);

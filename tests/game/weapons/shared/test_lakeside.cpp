@@ -88,7 +88,7 @@ TEST_F(SharedLakeside, AJeepThatSinksLetsItsDriverGoAndComesBack) {
   const c_Vector3 start = server.Do([] {
     s_Tesmor_obj_state state;
     const c_Vector3 before = PlaceOf("jeep");
-    COM_Tesmor_GetState(Vehicle("jeep").root, &state, 1);
+    COM_Tesmor_GetState(Vehicle("jeep").root, &state);
     state.pos = {35, 10, -2};
     COM_Tesmor_SetState(Vehicle("jeep").root, &state, 1);
     COM_Tesmor_WakeUp(Vehicle("jeep").root);
@@ -119,15 +119,22 @@ TEST_F(SharedLakeside, AJeepThatSinksLetsItsDriverGoAndComesBack) {
 }
 
 TEST_F(SharedLakeside, WhoDiesOnAJeepRidesAndFallsOffItAtTheSamePlaceForEverybody) {
-  Join(ben);
-  Enter(ben, 0);
+  server.Do([] {
+    s_Tesmor_obj_state state;
+    COM_Tesmor_GetState(Vehicle("jeep").root, &state);
+    state.pos.y += 5;
+    COM_Tesmor_SetState(Vehicle("jeep").root, &state, 1);
+  });
+  AwaitEverywhere("the jeep", [] { return PlaceOf("jeep").y > 4.9f; });
   server.Do([id = ann.id] {
     s_GNT_SrvClient* client = nullptr;
-    GNT_main.server->FindSrvPlayer(id, &client)->Respawn({{0, 0.8f, 1.2f}, 0}, client);
+    GNT_main.server->FindSrvPlayer(id, &client)->Respawn({{0, 5.8f, 1.2f}, 0}, client);
   });
   Await(ann, "the roof", [] { return Own()->character->pos.z > 1; });
   server.Do([a = ann.id] { Character(a)->Kill(nullptr, 0, 1000); });
   Play(100);
+  Join(ben);
+  Enter(ben, 0);
   Sit(ben, "jeep", 0);
   const auto lies = [a = ann.id] { return Character(a)->pos; };
   const auto expect_same = [&](const char* when, float height) {
@@ -139,11 +146,11 @@ TEST_F(SharedLakeside, WhoDiesOnAJeepRidesAndFallsOffItAtTheSamePlaceForEverybod
   Play(60);
   ben.Do([] { Walk(0); });
   Play(100);
-  EXPECT_GT(server.Do(lies).y, 3);
+  EXPECT_GT(server.Do(lies).y, 8);
   expect_same("after the drive", 1.1f);
   server.Do([] {
     s_Tesmor_obj_state state;
-    COM_Tesmor_GetState(Vehicle("jeep").root, &state, 1);
+    COM_Tesmor_GetState(Vehicle("jeep").root, &state);
     state.pos.z += 1.5f;
     state.ang_vel = {0, 4.5f, 0};
     COM_Tesmor_SetState(Vehicle("jeep").root, &state, 1);
