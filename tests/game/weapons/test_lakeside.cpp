@@ -110,14 +110,14 @@ TEST_F(Lakeside, UnderWaterEnginesStopAndWhoSitsThereDrowns) {
 TEST_F(Lakeside, WhoDrivesIntoTheLakeDoesNotRollOverAndGetsOut) {
   Sit("jeep", 0);
   s_Tesmor_obj_state shore;
-  ASSERT_TRUE(COM_Tesmor_GetState(Vehicle("jeep").root, &shore, 1));
+  ASSERT_TRUE(COM_Tesmor_GetState(Vehicle("jeep").root, &shore));
   constexpr float TURN = -0.38f, SPEED = 15;  // along the shore and into the water
   shore.pos.x = 17;
   shore.pos.y = 22;
   shore.rot[0] = std::cos(TURN / 2);
   shore.rot[3] = std::sin(TURN / 2);
   shore.lin_vel = {-std::sin(TURN) * SPEED, std::cos(TURN) * SPEED, 0};
-  COM_Tesmor_SetState(Vehicle("jeep").root, &shore, 1);
+  COM_Tesmor_SetState(Vehicle("jeep").root, &shore);
   Key(CTL_FORWARD, 1);
   ASSERT_TRUE(Until([] { return PlaceOf("jeep").z < -1; }, 5));
   Seconds(2);
