@@ -117,7 +117,7 @@ TEST_F(Lakeside, WhoDrivesIntoTheLakeDoesNotRollOverAndGetsOut) {
   shore.rot[0] = std::cos(TURN / 2);
   shore.rot[3] = std::sin(TURN / 2);
   shore.lin_vel = {-std::sin(TURN) * SPEED, std::cos(TURN) * SPEED, 0};
-  COM_Tesmor_SetState(Vehicle("jeep").root, &shore);
+  COM_Tesmor_SetState(Vehicle("jeep").root, &shore, true);
   Key(CTL_FORWARD, 1);
   ASSERT_TRUE(Until([] { return PlaceOf("jeep").z < -1; }, 5));
   Seconds(2);
