@@ -227,7 +227,7 @@ void Lines() {
   Print("line of 2 to 200 m, nearest face", nearest, 2, theirs, hits, their_hits);
   const double sight = Time(QUERIES, [&] {
     hits = 0;
-    for (const auto& q : queries) hits += u32(COL_GetLineCollision(&q.start, &q.seg, 1, nullptr, nullptr, nullptr));
+    for (const auto& q : queries) hits += u32(COL_GetLineCollision(&q.start, &q.seg, nullptr, nullptr, nullptr));
   });
   Print("the same, only whether it is free", sight, 2, theirs, hits, their_hits);
 }
@@ -263,7 +263,7 @@ void Spheres() {
     for (u32 i = 0; i < SWEEPS; i++) {
       const s_sphere s{queries[i].start, queries[i].radius};
       const c_Vector3 move = queries[i].seg * 0.05f;
-      hits += u32(COL_MoveSphereCollide(&s, &move, 0, 1));
+      hits += u32(COL_MoveSphereCollide(&s, &move));
     }
   });
 #ifdef COMPARE_BULLET
@@ -295,7 +295,7 @@ void Characters() {
         const float angle = float(w + f / 60);
         body.dir = {4 * std::cos(angle), 4 * std::sin(angle), -2};
         s_COL_past_info info;
-        COL_OBJ_DoTick(&body, 0.016f, nullptr, &info, "bench", 0);
+        COL_OBJ_DoTick(&body, 0.016f, nullptr, &info, 0);
       }
     }
   });
@@ -319,7 +319,7 @@ void Shots() {
   double theirs = 0;
   const double ours = Time(SHOTS, [&] {
     hits = 0;
-    for (const auto& q : lines) hits += COM_Tesmor_Fire(&q.start, &q.seg, 0, nullptr, nullptr, FIRE_OTHERS | FIRE_SYNC);
+    for (const auto& q : lines) hits += COM_Tesmor_Fire(&q.start, &q.seg, nullptr, nullptr, FIRE_OTHERS | FIRE_SYNC);
   });
   const double asleep = Time(100, [] {
     for (int i = 0; i < 100; i++) COM_Tesmor_DoTick(TESMOR_ROUND);
@@ -382,7 +382,7 @@ int main() {
   MakeLevel();
   MakeQueries();
   Level();
-  COM_Tesmor_Init(2, nullptr, nullptr);
+  COM_Tesmor_Init(nullptr, nullptr);
   Lines();
   Spheres();
   Characters();

@@ -99,7 +99,7 @@ static const char* HUT =
     "f 0 1 4\nf 1 2 4\nf 2 3 4\nf 3 0 4\nf 3 2 1 0\nend\nnode light lamp at 0 0 1.6\nlight 1 0.7 0.3 5\nend\n";
 
 static void Place(s_NOD* root, s_NOD* model, float x, float y, float turn, float size) {
-  s_NOD* copy = BES_NOD_Duplicate(model, root, nullptr, 0, 0);
+  s_NOD* copy = BES_NOD_Duplicate(model, root, 0, 0);
   root->children.push_back(copy);
   copy->pos->SetPos(x, y, Height(x, y) - 0.1f);
   copy->pos->SetRot(0, 0, turn);
@@ -321,7 +321,7 @@ int main(int argc, char** argv) {
   camera.near_ = 0.1f;
   camera.far_ = 100;
   driver.SetCamera(&camera);
-  PTC_Create_Static(51, {2.5f, 3, Height(2.5f, 3) + 0.3f}, 1, 1, 0);
+  PTC_Create_Static(51, {2.5f, 3, Height(2.5f, 3) + 0.3f}, 1, 1);
   for (int i = 0; i < 5; i++) PTC_DoTick(0.05f);
 
   const auto clear = [&] { driver.Clear(0, 0, width, height, I3D_CLEAR_COLOUR | I3D_CLEAR_DEPTH, 0xFFA9BAC4, 1); };

@@ -62,7 +62,7 @@ int main() {
   for (int part = 0; part < 20; part++) {
     s_NOD** next = copies;
     const auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < COPIES; i++) *next++ = BES_NOD_Duplicate(model, nullptr, nullptr, 0, 1);
+    for (int i = 0; i < COPIES; i++) *next++ = BES_NOD_Duplicate(model, nullptr, 0, 1);
     const auto middle = std::chrono::steady_clock::now();
     for (s_NOD* copy : copies) BES_ReleaseNOD(copy);
     const auto end = std::chrono::steady_clock::now();

@@ -62,7 +62,7 @@ float ChosenLetters() {
 // A texture file's pixels as long as it lives.
 class c_Texture {
  public:
-  c_Texture(c_SoftDriver* d, const char* file) : driver(d), texture(d->LoadTexture(file, 0)) {
+  c_Texture(c_SoftDriver* d, const char* file) : driver(d), texture(d->LoadTexture(file)) {
     s_I3D_Lock lock;
     lock.tex = texture;
     picture.pixels = static_cast<const u32*>(driver->LockTexture(&lock));

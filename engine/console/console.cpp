@@ -196,7 +196,7 @@ void CNS_Render(float dt) {
   const u32 dark = 0xC0101810;
   const s_I3D_VtxSC quad[4] = {
       {0, 0, 0, 1, dark}, {width, 0, 0, 1, dark}, {0, bottom, 0, 1, dark}, {width, bottom, 0, 1, dark}};
-  I3D_driver->Draw(quad, 2, I3D_FMT_SCREEN, I3D_TRISTRIP, 0, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(quad, 2, I3D_FMT_SCREEN, I3D_TRISTRIP, 0, I3D_MODE_PLAIN);
 
   // What is wider than the screen goes on below.
   const size_t fit = std::max(1.0f, (width - 2 * MARGIN) / I3D_driver->TextWidth(FONT, 1, "M"));

@@ -38,7 +38,7 @@ void DrawRect(float x, float y, float w, float h, u32 colour, I3D_TEX texture) {
                                  {x + w, y, 0, 1, colour, 1, 0},
                                  {x, y + h, 0, 1, colour, 0, 1},
                                  {x + w, y + h, 0, 1, colour, 1, 1}};
-  I3D_driver->Draw(corners, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, texture, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(corners, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, texture, I3D_MODE_PLAIN);
 }
 
 void DrawBar(float x, float y, float w, float fraction) {
@@ -165,7 +165,7 @@ void COM_LDR_ShowPicture(const char* file) {
   if (!g_state.active || !BF_FileExist(file)) return;
   ReleaseWallpaper();
   g_state.wallpaper = file;
-  if (I3D_driver) g_wallpaper = I3D_driver->LoadTexture(file, 0);
+  if (I3D_driver) g_wallpaper = I3D_driver->LoadTexture(file);
   COM_LDR_Render();
 }
 

@@ -202,7 +202,7 @@ void PROF3_Render() {
   const float height = step * static_cast<float>(lines.size());
   const s_I3D_VtxSC back[4] = {
       {0, 0, 0, 1, BACK}, {width, 0, 0, 1, BACK}, {0, height, 0, 1, BACK}, {width, height, 0, 1, BACK}};
-  I3D_driver->Draw(back, 2, I3D_FMT_SCREEN, I3D_TRISTRIP, 0, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(back, 2, I3D_FMT_SCREEN, I3D_TRISTRIP, 0, I3D_MODE_PLAIN);
   for (size_t i = 0; i < lines.size(); i++)
     I3D_driver->Text(4, step * static_cast<float>(i), FONT, 1, 1, WHITE, lines[i].c_str());
 }

@@ -130,7 +130,7 @@ iptr DialogBoxParam(void*, const char* templ, s_WND* owner, DLGPROC proc, iptr p
   RunModal(dlg);
   const iptr result = dlg->result;
   DestroyWindow(dlg);
-  INP_Clear(1);  // the keys that were pressed in it are not meant for whoever goes on
+  INP_Clear();  // the keys that were pressed in it are not meant for whoever goes on
   if (IsWindow(focus)) SetFocus(focus);
   return result;
 }

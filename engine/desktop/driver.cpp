@@ -347,7 +347,7 @@ void Reset() {
   desktop.popup = {};
   driver = {};
   hands = {};
-  INP_Clear(1);
+  INP_Clear();
 }
 
 }  // namespace desk

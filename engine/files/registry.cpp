@@ -252,7 +252,7 @@ bool COM_REG_SetDword(const char* name, u32 value) {
 }
 
 void VER_GetVersionInfo(s_VER_Info* out) { *out = {.version = 1000}; }
-const char* VER_GetRegistryRoot(u32) { return ROOT_KEY; }
+const char* VER_GetRegistryRoot() { return ROOT_KEY; }
 const char* LOG_GetRegistryRoot() { return LOG_KEY; }
 
 s_COM_WPOS* COM_WPOS_GetPtr() {

@@ -25,7 +25,7 @@ struct s_VER_Info {
 };
 constexpr u32 VER_REGION_NO_BLOOD = 2;
 void VER_GetVersionInfo(s_VER_Info* out);
-const char* VER_GetRegistryRoot(u32 product);
+const char* VER_GetRegistryRoot();
 const char* LOG_GetRegistryRoot();  // key of the value "runs"
 
 struct s_COM_WPOS {  // window places; slots 0 the editor itself, 3 panel, 4 toolbar, 5 animation editor, 6 camera

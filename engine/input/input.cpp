@@ -137,7 +137,7 @@ void INP_ClearKey(u32 code) {
   if (code < 256) input.key[code].Swallow();
 }
 
-void INP_Clear(int) {
+void INP_Clear() {
   ForAll([](s_Switch& s) {
     s.fed = false;
     s.Swallow();

@@ -100,7 +100,7 @@ bool INP_GetKeyJustPressed(u32 code);
 
 // Clearing swallows: what is down reads as up until it was released and pressed again.
 void INP_ClearKey(u32 code);
-void INP_Clear(int all = 1);  // also forgets what is held: a dialog may have received the release
+void INP_Clear();  // also forgets what is held: a dialog may have received the release
 void INP_ClearAllDevices();
 void INP_KeyDoDisable(u32 code, u32 mode);  // 0: bindings no longer see the key, 2: they do again
 

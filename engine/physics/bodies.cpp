@@ -292,7 +292,7 @@ s_Motion Response(const TesmorBody& b, c_Vector3 impulse, c_Vector3 torque) {
   return b.Simulated() ? FreeResponse(b, impulse, torque) : s_Motion();
 }
 
-void COM_Tesmor_Init(int, void* sound_player, t_TesmorCb round_callback) {
+void COM_Tesmor_Init(void* sound_player, t_TesmorCb round_callback) {
   static const bool listening = (BES_AddReleaseListener(OnRelease), true);
   (void)listening;
   COM_Tesmor_Release();
@@ -439,7 +439,7 @@ bool COM_Tesmor_Del(s_NOD* nod) {
   return true;
 }
 
-bool COM_Tesmor_GetState(s_NOD* nod, s_Tesmor_obj_state* out, int) {
+bool COM_Tesmor_GetState(s_NOD* nod, s_Tesmor_obj_state* out) {
   const TesmorBody* b = BodyOf(nod);
   if (!b) return false;
   *out = {};

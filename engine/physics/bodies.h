@@ -58,7 +58,7 @@ struct s_Tesmor_Placement {
 };
 
 // World and rounds
-void COM_Tesmor_Init(int mode, void* sound_player, t_TesmorCb round_cb);
+void COM_Tesmor_Init(void* sound_player, t_TesmorCb round_cb);
 void COM_Tesmor_Release();  // removes everything, sends no events
 void COM_Tesmor_SetSimulationSpaceBound(const s_bound*);
 void COM_Tesmor_SetCollisionGroupsTableItem(u32 i, u32 j, bool collide);
@@ -73,7 +73,7 @@ bool COM_Tesmor_IsGnawed(s_NOD*);
 // Bodies
 bool COM_Tesmor_Add(const s_Tesmor_insert*);
 bool COM_Tesmor_Del(s_NOD*);
-bool COM_Tesmor_GetState(s_NOD*, s_Tesmor_obj_state*, int one);  // false = no body, record untouched
+bool COM_Tesmor_GetState(s_NOD*, s_Tesmor_obj_state*);  // false = no body, record untouched
 bool COM_Tesmor_SetState(s_NOD*, const s_Tesmor_obj_state*, bool move_node);
 bool COM_Tesmor_ConvertNodPosIntoPQ(s_NOD*, c_Vector3* pos, float rot[4], const s_BES_PHS_init*);
 bool COM_Tesmor_GoSleep(s_NOD*);
@@ -128,12 +128,10 @@ enum : u32 {  // which bodies
   FIRE_SYNC = 2,
   FIRE_SHAPE = 4,  // their boxes or spheres, not the triangles
 };
-u32 COM_Tesmor_Fire(const c_Vector3* start, const c_Vector3* seg, int zero, const s_NOD* ignore, t_TesmorFilter,
-                    u32 mode);
+u32 COM_Tesmor_Fire(const c_Vector3* start, const c_Vector3* seg, const s_NOD* ignore, t_TesmorFilter, u32 mode);
 u32 COM_Tesmor_FireToObject(s_NOD*, const c_Vector3* start, const c_Vector3* seg, t_TesmorFilter);
 u32 COM_Tesmor_GetNumShots();
-bool COM_Tesmor_GetShot(u32 i, void*, c_Vector3* normal, float* factor, const s_COM_ColMat_MissileGroup** groups,
-                        s_NOD** nod);
+bool COM_Tesmor_GetShot(u32 i, c_Vector3* normal, float* factor, const s_COM_ColMat_MissileGroup** groups, s_NOD** nod);
 
 // Constraints and the groups of bodies they join
 bool COM_Tesmor_AddConstraint(s_NOD* constraint);

@@ -130,7 +130,7 @@ const c_cface* WorldFace(const s_BodyHit& hit, c_Vector3 at) {
   return &face;
 }
 
-u32 COM_Tesmor_Fire(const c_Vector3* start, const c_Vector3* seg, int, const s_NOD* ignore, t_TesmorFilter filter,
+u32 COM_Tesmor_Fire(const c_Vector3* start, const c_Vector3* seg, const s_NOD* ignore, t_TesmorFilter filter,
                     u32 mode) {
   shots.clear();
   if (!IsPlace(*start) || !IsPlace(*seg)) return 0;
@@ -152,7 +152,7 @@ u32 COM_Tesmor_FireToObject(s_NOD* nod, const c_Vector3* start, const c_Vector3*
 
 u32 COM_Tesmor_GetNumShots() { return u32(shots.size()); }
 
-bool COM_Tesmor_GetShot(u32 i, void*, c_Vector3* normal, float* factor, const s_COM_ColMat_MissileGroup** groups,
+bool COM_Tesmor_GetShot(u32 i, c_Vector3* normal, float* factor, const s_COM_ColMat_MissileGroup** groups,
                         s_NOD** nod) {
   if (i >= shots.size()) return false;
   const s_Shot& s = shots[i];

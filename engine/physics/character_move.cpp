@@ -309,7 +309,7 @@ bool SpheresFit(const s_sphere* spheres, u32 count, c_Vector3 at, u32 mask, cons
   return Deepest(spheres, count, at, -0.5f * GAP, &stop) <= 0;
 }
 
-s_COL_obj* COL_OBJ_Create(float radius, float) {
+s_COL_obj* COL_OBJ_Create(float radius) {
   auto* o = new s_COL_obj;
   o->count = 1;
   o->own = true;
@@ -326,8 +326,7 @@ void COL_OBJ_SetPos(s_COL_obj* o, const c_Vector3* v) { o->pos = *v; }
 void COL_OBJ_SetDir(s_COL_obj* o, const c_Vector3* v) { o->dir = *v; }
 void COL_OBJ_GetPos(const s_COL_obj* o, c_Vector3* v) { *v = o->pos; }
 
-bool COL_OBJ_DoTick(s_COL_obj* o, float dt, const s_COM_COL_sphdo* self, s_COL_past_info* info, const char*,
-                    bool pass_bodies) {
+bool COL_OBJ_DoTick(s_COL_obj* o, float dt, const s_COM_COL_sphdo* self, s_COL_past_info* info, bool pass_bodies) {
   if (info) *info = {};
   if (!IsPlace(o->pos) || !IsPlace(o->dir) || !(dt > 0 && dt < 100)) {
     o->dir = {};
@@ -361,7 +360,7 @@ void COM_COL_SphDO_Add(s_COM_COL_sphdo* c) {
 
 void COM_COL_SphDO_Remove(s_COM_COL_sphdo* c) { std::erase(characters, c); }
 
-void Calculate_BSphere_spheres(const s_sphere* spheres, u32 count, u32, s_sphere* out) {
+void Calculate_BSphere_spheres(const s_sphere* spheres, u32 count, s_sphere* out) {
   *out = {};
   for (u32 i = 0; i < count; i++) {
     const s_sphere& s = spheres[i];

@@ -34,15 +34,14 @@ struct s_COL_past_info {
   } c[COL_PAST_CONTACTS];
 };
 
-s_COL_obj* COL_OBJ_Create(float radius, float outer);  // one sphere
+s_COL_obj* COL_OBJ_Create(float radius);  // one sphere
 void COL_OBJ_Release(s_COL_obj*);
 void COL_OBJ_SetPos(s_COL_obj*, const c_Vector3*);
 void COL_OBJ_SetDir(s_COL_obj*, const c_Vector3*);
 void COL_OBJ_GetPos(const s_COL_obj*, c_Vector3*);
 // `dir` goes in as a velocity and comes out as the way that the velocity left after sliding would make in dt.
 // True = touched something. `self` is never tested; pass_bodies true goes through movable bodies and characters.
-bool COL_OBJ_DoTick(s_COL_obj*, float dt, const s_COM_COL_sphdo* self, s_COL_past_info*, const char* label,
-                    bool pass_bodies);
+bool COL_OBJ_DoTick(s_COL_obj*, float dt, const s_COM_COL_sphdo* self, s_COL_past_info*, bool pass_bodies);
 
 enum : u32 { COL_MASK_CHARACTERS = 1, COL_MASK_STATIC = 2, COL_MASK_BODIES = 4 };
 // Mind the results: the first answers true for a FREE place, the second true for a BLOCKED one.
@@ -51,4 +50,4 @@ bool COM_COL_SphDO_CollideStatic(const s_COM_COL_sphdo*, u32 mask);
 
 void COM_COL_SphDO_Add(s_COM_COL_sphdo*);
 void COM_COL_SphDO_Remove(s_COM_COL_sphdo*);
-void Calculate_BSphere_spheres(const s_sphere*, u32 count, u32 eleven, s_sphere* out);  // sphere around spheres
+void Calculate_BSphere_spheres(const s_sphere*, u32 count, s_sphere* out);  // sphere around spheres

@@ -354,7 +354,7 @@ int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type* type, const c_cface** out) {
   return count;
 }
 
-bool COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int, const s_NOD* ignore, float* t,
+bool COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, const s_NOD* ignore, float* t,
                           const c_cface** face) {
   if (!t && !face) return Blocked(*start, *seg, ignore);
   if (t) *t = 1;
@@ -371,7 +371,7 @@ bool COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int, con
   return true;
 }
 
-bool COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, float, int, bool want_hit, int) {
+bool COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, bool want_hit) {
   for (u32 i = 0; i < n; i++)
     if (Blocked(start[i], seg[i], nullptr) != (want_hit)) return false;
   return true;
@@ -462,7 +462,7 @@ bool COL_MoveSphere(const s_sphere* s, const c_Vector3* move, float* t, const s_
   return hit.normal.Length2() > 0;
 }
 
-bool COL_MoveSphereCollide(const s_sphere* s, const c_Vector3* move, int, int) {
+bool COL_MoveSphereCollide(const s_sphere* s, const c_Vector3* move) {
   return COL_MoveSphere(s, move, nullptr, nullptr);
 }
 

@@ -44,12 +44,11 @@ int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type*, const c_cface** out);  // nu
 
 // Sight: true = blocked; `t` and `face` may be null; the face of a hit body is valid until the next call. `ignore`
 // covers the node and all below.
-bool COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int one, const s_NOD* ignore, float* t,
+bool COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, const s_NOD* ignore, float* t,
                           const c_cface** face);
 // n lines, `spread` apart: start and seg hold n entries each. want_hit true: every line is blocked; false: every line
 // is free.
-bool COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, float spread, int a, bool want_hit,
-                           int b);
+bool COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, bool want_hit);
 bool COL_GetLineCollisionForMissile(const c_Vector3* start, const c_Vector3* seg);
 bool COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face);
 // Hits, nearest first. `cut` = factor of the first one that stops the missile, else 1, or the last one given when there
@@ -65,7 +64,7 @@ void COM_COL_AreVisible(const c_Vector3* from, const c_Vector3* pts, u32 n, floa
 // True = hit after the part `t` of the move; negative when the sphere overlaps something from the start. False sets t
 // to 1.
 bool COL_MoveSphere(const s_sphere*, const c_Vector3* move, float* t, const s_NOD* ignore);
-bool COL_MoveSphereCollide(const s_sphere*, const c_Vector3* move, int zero, int one);
+bool COL_MoveSphereCollide(const s_sphere*, const c_Vector3* move);
 bool COM_COL_SphereCollide(const s_sphere*);  // true = overlaps
 // 0 touches nothing, 1 ground, 2 what is too steep.
 int COM_COL_GetSphereCollisionsMinZNormal(const s_sphere*, float min_z, const c_cface** face);

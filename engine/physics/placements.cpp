@@ -42,7 +42,7 @@ void COM_Tesmor_GetRelativePlacement(s_NOD* a, s_NOD* b, s_Tesmor_Placement* rel
 void COM_Tesmor_SetRelativePlacement(s_NOD* a, s_NOD* b, const s_Tesmor_Placement* rel) {
   const TesmorBody* ba = BodyOf(a);
   s_Tesmor_obj_state state;
-  if (!ba || !COM_Tesmor_GetState(b, &state, 1)) return;
+  if (!ba || !COM_Tesmor_GetState(b, &state)) return;
   const s_Tesmor_Placement pa = PlacementOf(*ba);
   s_Tesmor_Placement pb;
   COM_Tesmor_SetRelativePlacement(&pa, &pb, rel);

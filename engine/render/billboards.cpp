@@ -54,7 +54,7 @@ void c_Billboards::AddAbove(float ground, const c_Vector3& pos, float size, floa
 
 void c_Billboards::Draw() {
   if (I3D_driver && !vertices.empty())
-    I3D_driver->Draw(vertices.data(), static_cast<u32>(vertices.size() / 3), I3D_FMT_WORLD_TEX, I3D_TRIS, texture, mode,
-                     1, 1);
+    I3D_driver->Draw(vertices.data(), static_cast<u32>(vertices.size() / 3), I3D_FMT_WORLD_TEX, I3D_TRIS, texture,
+                     mode);
   vertices.clear();
 }

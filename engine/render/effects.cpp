@@ -148,5 +148,5 @@ void COM_BLOODMNG_Render() {
   }
   if (!all.empty())
     I3D_driver->Draw(all.data(), static_cast<u32>(all.size() / 3), I3D_FMT_WORLD_TEX, I3D_TRIS,
-                     SPR_Get(I3D_driver, e_Sprite::splat), I3D_MODE_GROUND, 1, 1);
+                     SPR_Get(I3D_driver, e_Sprite::splat), I3D_MODE_GROUND);
 }

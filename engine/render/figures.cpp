@@ -16,11 +16,11 @@ u32 Visible(u32 argb) { return argb >> 24 ? argb : Opaque(argb); }
 
 void DrawLines(const t_Vertices& v) {
   if (I3D_driver && !v.empty())
-    I3D_driver->Draw(v.data(), static_cast<u32>(v.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN, 1, 1);
+    I3D_driver->Draw(v.data(), static_cast<u32>(v.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN);
 }
 void DrawTriangles(const t_Vertices& v) {
   if (I3D_driver && !v.empty())
-    I3D_driver->Draw(v.data(), static_cast<u32>(v.size() / 3), I3D_FMT_WORLD, I3D_TRIS, 0, I3D_MODE_PLAIN, 1, 1);
+    I3D_driver->Draw(v.data(), static_cast<u32>(v.size() / 3), I3D_FMT_WORLD, I3D_TRIS, 0, I3D_MODE_PLAIN);
 }
 
 c_Vector3 Place(const c_Matrix* m, c_Vector3 p) {
@@ -95,7 +95,7 @@ void BES_RenderNOD_HIE(s_NOD* nod) {
   DrawLines(lines);
 }
 
-void BES_DoRenderDummy(c_POS* pos, u32, u32 argb, float size, u32 solid) {
+void BES_DoRenderDummy(c_POS* pos, u32 argb, float size, u32 solid) {
   const float half = size * 0.5f;
   const s_bound box{-half, half, -half, half, -half, half};
   const c_Matrix* m = WorldOf(pos);
@@ -142,7 +142,7 @@ void BES_DoRenderNorthstar(c_POS* pos, u32 argb, float size) {
   DrawLines(lines);
 }
 
-void COM_RenderSphere(const s_sphere* sphere, u32 segments, const c_Matrix* m, u32 argb, int) {
+void COM_RenderSphere(const s_sphere* sphere, u32 segments, const c_Matrix* m, u32 argb) {
   if (!sphere) return;
   const u32 n = std::clamp(segments, 4u, 48u);
   const auto point = [&](u32 ring, u32 step) {
@@ -167,19 +167,19 @@ void COM_RenderSphere(const s_sphere* sphere, u32 segments, const c_Matrix* m, u
 void REN_DrawHelperFigure(s_NOD* nod) {
   switch (nod->kind) {
     case NK_DUMMY:
-      return BES_DoRenderDummy(nod->pos, 9, 0x55FFFFFF, std::max(nod->radius, 0.1f), 0);
+      return BES_DoRenderDummy(nod->pos, 0x55FFFFFF, std::max(nod->radius, 0.1f), 0);
     case NK_LIGHT: {
       const s_sphere bulb{REN_WorldMatrix(nod).Row(3), 0.15f};
-      return COM_RenderSphere(&bulb, 8, nullptr, 0xCCFFE060, 0);
+      return COM_RenderSphere(&bulb, 8, nullptr, 0xCCFFE060);
     }
     case NK_EVENT:
-      return BES_DoRenderDummy(nod->pos, 9, 0x66FF60C0, 0.3f, 1);
+      return BES_DoRenderDummy(nod->pos, 0x66FF60C0, 0.3f, 1);
     case NK_WAYPOINT:
-      return BES_DoRenderDummy(nod->pos, 9, 0x6660C0FF, 0.3f, 1);
+      return BES_DoRenderDummy(nod->pos, 0x6660C0FF, 0.3f, 1);
     case NK_SCRIPT_HELPER:
-      return BES_DoRenderDummy(nod->pos, 9, 0x66FF8888, 0.4f, 1);
+      return BES_DoRenderDummy(nod->pos, 0x66FF8888, 0.4f, 1);
     case NK_ITEM:
-      return BES_DoRenderDummy(nod->pos, 9, 0x6680FF80, 0.3f, 1);
+      return BES_DoRenderDummy(nod->pos, 0x6680FF80, 0.3f, 1);
     default:
       if (!nod->mesh) return;  // the world's own sector has no walls
       const c_Vector3 lo = nod->mesh->min, hi = nod->mesh->max;

@@ -271,7 +271,6 @@ class I3D_Driver {
   virtual u32 ScreenWidth() = 0;
   virtual u32 ScreenHeight() = 0;
   virtual void Viewport(float* x, float* y, float* w, float* h) = 0;
-  virtual void SetViewport(u32 x, u32 y, u32 w, u32 h) = 0;
   virtual float RenderWidth() = 0;
 
   // Frame, in the order of its calls.
@@ -292,12 +291,12 @@ class I3D_Driver {
   virtual void GetCamera(I3D_CameraProp* out) = 0;
   virtual bool ProjectPoint(const c_Vector3&, float* x, float* y) = 0;  // to pixels; false = behind the camera
   virtual void SetUnderWater(bool) = 0;
-  virtual void SceneExtent(int mode, float scale, float* lo, float* hi) = 0;  // the scene's x range
+  virtual void SceneExtent(float* lo, float* hi) = 0;  // the scene's x range
   virtual float ViewDistanceFactor() = 0;
   virtual void SetViewDistanceFactor(float) = 0;  // multiplies the far distance
 
   // Drawing. `prims` counts lines or triangles; mode: I3D_MODE_*, a and b are always 1.
-  virtual void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32 a, u32 b) = 0;
+  virtual void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode) = 0;
   virtual void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) = 0;
   // `get` is called from several threads; what it answers is used until the same thread calls it again.
   virtual void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) = 0;
@@ -322,7 +321,7 @@ class I3D_Driver {
   virtual void Text(float x, float y, u32 font, float sx, float sy, u32 argb, const char*) = 0;
 
   // Textures.
-  virtual I3D_TEX LoadTexture(const char* name, u32 flags, u32 x = 0) = 0;  // 0 when there is no such picture
+  virtual I3D_TEX LoadTexture(const char* name) = 0;  // 0 when there is no such picture
   virtual void ReleaseTexture(I3D_TEX) = 0;
   virtual void TextureSize(I3D_TEX, u32* w, u32* h) = 0;  // 1 and 1 for texture 0
   virtual bool IsSeeThrough(I3D_TEX) = 0;                 // glass and water: to be drawn after all that may lie behind
@@ -362,8 +361,6 @@ class I3D_Driver {
 
   // Scene information.
   virtual void SceneCounts(u32* objects, u32* lights) = 0;
-  virtual bool SceneStats(u32 out[6]) = 0;  // false = no statistics
-  virtual bool LightmapInfo(void* p1020, void* p255) = 0;
 
   // Light and node handles.
   virtual float LightProp1(const s_lig_light*) = 0;

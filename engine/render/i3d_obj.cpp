@@ -199,7 +199,7 @@ void I3D_obj::Prop(u32 num, void* io) {
 }
 
 void I3D_obj::ReloadLight(const s_I3D_LightFolder& from) {
-  if (nod && from.folder) BES_NOD_LM_Load(from.folder, nod, from.entity, false, 0);
+  if (nod && from.folder) BES_NOD_LM_Load(from.folder, nod, from.entity, false);
 }
 
 // Counts the materials and their pictures.

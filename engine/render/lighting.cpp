@@ -52,7 +52,7 @@ void COM_REN_GetSceneLightFog(s_COM_SceneLightFog* out) { *out = scene_fog; }
 void COM_REN_SetBackgroudFogColor(u32 colour) { background_fog = colour; }
 u32 COM_REN_GetBackgroudFogColor() { return background_fog; }
 u32* COM_REN_GetBackgroudFogColorPtr() { return &background_fog; }
-void COM_REN_SetHelpLight(bool on, const void*) { help_light = on; }
+void COM_REN_SetHelpLight(bool on) { help_light = on; }
 bool SHD_HelpLightOn() { return help_light; }
 void COM_REN_DisableSectorOptimalizatin(bool on) { all_sectors = on; }
 bool COM_REN_GetDisableSectorOptimalizatin() { return all_sectors; }
@@ -101,14 +101,14 @@ void LIG_ForgetSector(const c_SPO_Sector* sector) {
   for (s_I3D_LightExt& ext : extensions) std::erase(ext.sectors, sector);
 }
 
-u32 COM_ExLight_Add(const s_lig_light* light, float time, u32) {
+u32 COM_ExLight_Add(const s_lig_light* light, float time) {
   if (!light || !(time > 0) || moment_lights.size() >= MOST_MOMENT_LIGHTS) return 0;
   if (++last_light_id == 0) last_light_id = 1;
   moment_lights.push_back({last_light_id, *light, time});
   return last_light_id;
 }
 
-void COM_ExLight_Update(u32 id, const s_lig_light* light, float time, u32) {
+void COM_ExLight_Update(u32 id, const s_lig_light* light, float time) {
   for (s_MomentLight& m : moment_lights)
     if (light && m.id == id) {
       m.light = *light;

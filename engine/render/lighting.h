@@ -27,8 +27,8 @@ void COM_REN_GetSceneLightFog(s_COM_SceneLightFog*);
 void COM_REN_SetBackgroudFogColor(u32);
 u32 COM_REN_GetBackgroudFogColor();
 u32* COM_REN_GetBackgroudFogColorPtr();
-void COM_REN_SetHelpLight(bool on, const void* = nullptr);  // a light at the camera
-void COM_REN_DisableSectorOptimalizatin(bool);              // true = draw all sectors
+void COM_REN_SetHelpLight(bool on);             // a light at the camera
+void COM_REN_DisableSectorOptimalizatin(bool);  // true = draw all sectors
 bool COM_REN_GetDisableSectorOptimalizatin();
 u32 COM_REN_GetLightIndex(const s_lig_light*);  // 0 point, 1 spot
 
@@ -49,8 +49,8 @@ void LIG_LIGHT_SetCosPhi(s_lig_light*, float);
 void LIG_LIGHT_SetDirection(s_lig_light*, const c_Vector3*);
 
 // Lights that shine for `time` seconds, by number; 0 = none, an unknown number does nothing.
-u32 COM_ExLight_Add(const s_lig_light*, float time, u32 flags);
-void COM_ExLight_Update(u32 id, const s_lig_light*, float time, u32 flags);
+u32 COM_ExLight_Add(const s_lig_light*, float time);
+void COM_ExLight_Update(u32 id, const s_lig_light*, float time);
 void COM_ExLights_DoTick(float dt);
 void COM_ExLights_Release();
 

@@ -127,7 +127,7 @@ std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_
 
 }  // namespace
 
-int BES_NOD_LM_Add(s_NOD* nod, void** list, u32* count, bool whole, u32, int, u32 entity) {
+int BES_NOD_LM_Add(s_NOD* nod, void** list, u32* count, bool whole, u32 entity) {
   const u32 before = *count;
   ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
     if (!KeepsLight(object)) return;
@@ -148,7 +148,7 @@ void BES_LM_calc_Release(s_BES_LM_calc* calc) {
   calc->nenvironment = 0;
 }
 
-int BES_NOD_LM_Load(const char* dir, s_NOD* nod, u32 entity, bool whole, u32) {
+int BES_NOD_LM_Load(const char* dir, s_NOD* nod, u32 entity, bool whole) {
   int loaded = 0;
   ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
     const std::string file = LightFile(dir, own, object->id);
@@ -245,7 +245,7 @@ void COM_SHM_InitPos(const c_Vector3* p) {
   if (p) test_point = *p;
 }
 
-float COM_SHM_IsLightActive(u32) {
+float COM_SHM_IsLightActive() {
   if (!has_shadows) return 1;
   s_lig_scene_lighting scene;
   COM_REN_GetSceneLighting(&scene);

@@ -13,15 +13,14 @@ struct s_BES_LM_calc {
   u32 nobject = 0;
   void* objects = nullptr;  // filled by BES_NOD_LM_Add
   s_lig_scene_lighting lighting;
-  void *info1020 = nullptr, *info255 = nullptr;  // what the renderer says of itself, owned by the caller
   u32 nenvironment = 0;
   void* environment = nullptr;
 };
 
-int BES_NOD_LM_Add(s_NOD*, void** list, u32* count, bool whole, u32 flags, int one, u32 entity);
-int BES_NOD_LM_Load(const char* dir, s_NOD*, u32 entity, bool whole, u32 flags);  // objects that got their light
-int BES_NOD_LM_Delete(s_NOD*, bool whole, u32 entity, const char* dir);           // files removed
-void BES_LM_calc_Release(s_BES_LM_calc*);                                         // frees both lists
+int BES_NOD_LM_Add(s_NOD*, void** list, u32* count, bool whole, u32 entity);
+int BES_NOD_LM_Load(const char* dir, s_NOD*, u32 entity, bool whole);    // objects that got their light
+int BES_NOD_LM_Delete(s_NOD*, bool whole, u32 entity, const char* dir);  // files removed
+void BES_LM_calc_Release(s_BES_LM_calc*);                                // frees both lists
 
 bool LMG_ComputeLightData(s_BES_LM_calc*, bool shadow_maps);  // true = all files written
 bool LMG_SaveObsBlocks(s_BES_LM_calc*);
@@ -33,4 +32,4 @@ bool LDT_TranslateFileName(const char* path, u32* entity, u64* id);  // false = 
 bool COM_SHM_Load(const char* ldt_folder);
 void COM_SHM_Release();
 void COM_SHM_InitPos(const c_Vector3*);
-float COM_SHM_IsLightActive(u32 mask);  // sunlight at that point, 0..1
+float COM_SHM_IsLightActive();  // sunlight at that point, 0..1

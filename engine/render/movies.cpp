@@ -68,7 +68,7 @@ s_VIDEO* COM_Video_Init(const char* file) {
       return nullptr;
     }
     end += seconds;
-    movie.scenes.push_back({end, I3D_driver->LoadTexture(line.c_str(), 0)});
+    movie.scenes.push_back({end, I3D_driver->LoadTexture(line.c_str())});
   }
   if (movie.scenes.empty()) return nullptr;
   movie.started = clk::Now();

@@ -141,7 +141,7 @@ void PTC_DoTick(float dt) {
   std::erase_if(particles, [](const s_Particle& p) { return p.age >= p.life; });
 }
 
-void PTC_Create_Static(u32 type, const c_Vector3& pos, float size, float factor, int) {
+void PTC_Create_Static(u32 type, const c_Vector3& pos, float size, float factor) {
   Start(type, {pos, {}, size, factor, 0});
 }
 

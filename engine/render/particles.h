@@ -30,7 +30,7 @@ extern s_TEFF teff[200];
 void PTC_Init();               // a second call reads the types anew
 void PTC_Release(bool final);  // false drops live effects, true also the types
 void PTC_DoTick(float dt);
-void PTC_Create_Static(u32 type, const c_Vector3& pos, float size, float factor, int);
+void PTC_Create_Static(u32 type, const c_Vector3& pos, float size, float factor);
 void PTC_Create_RotatedZ(u32 type, const c_Vector3& pos, float angle, float size, float size2);
 void PTC_Render(int layer);  // 0 world, 1 first person
 u32 PTC_Count();             // particles alive

@@ -83,7 +83,7 @@ s_GRASS* COM_GRASS_Create(const char* folder, u32 max) {
   s_BF_FindFile find;
   const std::string mask = std::string(folder ? folder : "") + "\\grass\\*.bes";
   for (const char* file = BF_FindFirstFile(mask.c_str(), 0, &find); file; file = BF_FindNextFile(&find))
-    if (s_NOD* model = BES_Load(file, 0, nullptr)) g->models.push_back(model);
+    if (s_NOD* model = BES_Load(file, 0)) g->models.push_back(model);
   return g->models.empty() ? nullptr : g.release();
 }
 

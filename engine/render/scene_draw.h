@@ -88,7 +88,7 @@ struct s_REN_Special {  // drawn by the game through the node hook
 void COM_REN_AddSpecial(const s_REN_Special*);
 
 // Helper figures, drawn at once.
-void BES_DoRenderDummy(c_POS*, u32 shape, u32 argb, float size, u32 solid);
+void BES_DoRenderDummy(c_POS*, u32 argb, float size, u32 solid);
 void BES_DoRenderLvlCamera(c_POS*, u32 argb, float size);
 void BES_DoRenderNorthstar(c_POS*, u32 argb, float size);
-void COM_RenderSphere(const s_sphere*, u32 segments, const c_Matrix*, u32 argb, int);
+void COM_RenderSphere(const s_sphere*, u32 segments, const c_Matrix*, u32 argb);

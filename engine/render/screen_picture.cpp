@@ -16,5 +16,5 @@ void REN_DrawFillingPicture(I3D_TEX picture) {
                                  {w, 0, 0, 1, argb, 1 - aside, above},
                                  {0, h, 0, 1, argb, aside, 1 - above},
                                  {w, h, 0, 1, argb, 1 - aside, 1 - above}};
-  I3D_driver->Draw(corners, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, picture, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(corners, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, picture, I3D_MODE_PLAIN);
 }

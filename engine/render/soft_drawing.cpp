@@ -63,7 +63,7 @@ s_RasterState c_SoftDriver::State(u32 mode) const {
   return s;
 }
 
-void c_SoftDriver::Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32, u32) {
+void c_SoftDriver::Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode) {
   fmt &= 0x7FFFFFFF;  // the top bit only marks pictures drawn by the program itself
   const u32 n = CountVertices(type, prims);
   if (!v || !prims || !n) return;
@@ -197,7 +197,7 @@ void c_SoftDriver::WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX
 void c_SoftDriver::DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) {
   std::vector<s_I3D_VtxWT> soot(size_t{faces} * 3);
   for (size_t i = 0; i < soot.size(); i++) soot[i] = {v[i].p, v[i].argb, v[i].u, v[i].v};
-  Draw(soot.data(), faces, I3D_FMT_WORLD_TEX, I3D_TRIS, SPR_Get(this, e_Sprite::soot), I3D_MODE_GROUND, 1, 1);
+  Draw(soot.data(), faces, I3D_FMT_WORLD_TEX, I3D_TRIS, SPR_Get(this, e_Sprite::soot), I3D_MODE_GROUND);
 }
 
 void c_SoftDriver::DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) {

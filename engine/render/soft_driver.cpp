@@ -95,17 +95,16 @@ void c_SoftDriver::Resize(u32 width, u32 height, float pixels_per_unit) {
   };
   fit(raster.width, &screen_width, &pixels_across);
   fit(raster.height, &screen_height, &pixels_down);
-  viewport[2] = 0;
   UpdateView();
 }
 
 // --- screen, frame and camera ---
 
 void c_SoftDriver::Viewport(float* x, float* y, float* w, float* h) {
-  if (x) *x = static_cast<float>(viewport[0]);
-  if (y) *y = static_cast<float>(viewport[1]);
-  if (w) *w = static_cast<float>(viewport[2]);
-  if (h) *h = static_cast<float>(viewport[3]);
+  if (x) *x = 0;
+  if (y) *y = 0;
+  if (w) *w = static_cast<float>(screen_width);
+  if (h) *h = static_cast<float>(screen_height);
 }
 
 c_SoftDriver::s_PixelArea c_SoftDriver::ToPixels(u32 x, u32 y, u32 w, u32 h) const {
@@ -117,26 +116,10 @@ c_SoftDriver::s_PixelArea c_SoftDriver::ToPixels(u32 x, u32 y, u32 w, u32 h) con
   return {across(x), down(y), across(right) - across(x), down(bottom) - down(y)};
 }
 
-void c_SoftDriver::SetViewport(u32 x, u32 y, u32 w, u32 h) {
-  if (!w || !h || x >= ScreenWidth() || y >= ScreenHeight()) return;
-  viewport[0] = x;
-  viewport[1] = y;
-  viewport[2] = std::min(w, ScreenWidth() - x);
-  viewport[3] = std::min(h, ScreenHeight() - y);
-  UpdateView();
-}
-
 void c_SoftDriver::UpdateView() {
-  if (!viewport[2]) {
-    viewport[0] = 0;
-    viewport[1] = 0;
-    viewport[2] = ScreenWidth();
-    viewport[3] = ScreenHeight();
-  }
-  const s_PixelArea area = ToPixels(viewport[0], viewport[1], viewport[2], viewport[3]);
-  raster.SetViewport(area.x, area.y, area.w, area.h);
-  const float width = static_cast<float>(viewport[2]),
-              spanned = I3D_SpannedWidth(width, static_cast<float>(viewport[3]));
+  raster.SetViewport(0, 0, raster.width, raster.height);
+  const float width = static_cast<float>(screen_width);
+  const float spanned = I3D_SpannedWidth(width, static_cast<float>(screen_height));
   const float fov = width > spanned ? 2 * std::atan(std::tan(camera.fov / 2) * width / spanned) : camera.fov;
   raster.SetView(camera.pos, camera.dir, camera.up, fov, camera.near_, camera.far_ * distance_factor);
 }
@@ -216,7 +199,7 @@ bool c_SoftDriver::ProjectPoint(const c_Vector3& p, float* x, float* y) {
   return true;
 }
 
-void c_SoftDriver::SceneExtent(int, float, float* lo, float* hi) {
+void c_SoftDriver::SceneExtent(float* lo, float* hi) {
   s_bound box;
   COL_CFaces_GetAllSceneBoundFromCfaceList(&box);
   *lo = box.min_x;
@@ -305,7 +288,7 @@ void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 
 
 // --- textures ---
 
-I3D_TEX c_SoftDriver::LoadTexture(const char* name, u32, u32) { return textures.Load(name, raster_on); }
+I3D_TEX c_SoftDriver::LoadTexture(const char* name) { return textures.Load(name, raster_on); }
 
 void c_SoftDriver::TextureSize(I3D_TEX t, u32* w, u32* h) {
   const s_SoftTexture* texture = textures.Get(t);
@@ -455,16 +438,6 @@ void c_SoftDriver::SceneCounts(u32* objects, u32* lights) {
   if (objects) *objects = stats.scene_objects;
   if (lights) *lights = stats.scene_lights;
 }
-bool c_SoftDriver::SceneStats(u32 out[6]) {
-  memset(out, 0, 6 * sizeof *out);
-  return false;
-}
-bool c_SoftDriver::LightmapInfo(void* p1020, void* p255) {
-  if (p1020) memset(p1020, 0, 1020);
-  if (p255) memset(p255, 0, 255);
-  return true;
-}
-
 // The three switches live in the light's flags, which files keep.
 constexpr u32 LIGHT_FIRST_OFF = 0x200, LIGHT_SECOND = 0x80000000, LIGHT_THIRD = 0x100;
 

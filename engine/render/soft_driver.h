@@ -60,7 +60,6 @@ class c_SoftDriver : public I3D_Driver {
   u32 ScreenWidth() override { return screen_width; }
   u32 ScreenHeight() override { return screen_height; }
   void Viewport(float* x, float* y, float* w, float* h) override;
-  void SetViewport(u32 x, u32 y, u32 w, u32 h) override;
   float RenderWidth() override { return static_cast<float>(raster.width); }
 
   void SetFrameTime(float dt) override { frame_time = dt; }
@@ -78,11 +77,11 @@ class c_SoftDriver : public I3D_Driver {
   void GetCamera(I3D_CameraProp* out) override { *out = camera; }
   bool ProjectPoint(const c_Vector3&, float* x, float* y) override;
   void SetUnderWater(bool on) override { under_water = on; }
-  void SceneExtent(int mode, float scale, float* lo, float* hi) override;
+  void SceneExtent(float* lo, float* hi) override;
   float ViewDistanceFactor() override { return distance_factor; }
   void SetViewDistanceFactor(float) override;
 
-  void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32 a, u32 b) override;
+  void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode) override;
   void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) override;
   void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) override;
   void NoteFront() override { raster.NoteFront(); }
@@ -106,7 +105,7 @@ class c_SoftDriver : public I3D_Driver {
   void Text(float x, float y, u32 font, float sx, float sy, u32 argb, const char16_t*) override;
   void Text(float x, float y, u32 font, float sx, float sy, u32 argb, const char*) override;
 
-  I3D_TEX LoadTexture(const char* name, u32 flags, u32 x = 0) override;
+  I3D_TEX LoadTexture(const char* name) override;
   void ReleaseTexture(I3D_TEX t) override { textures.Release(t); }
   void TextureSize(I3D_TEX, u32* w, u32* h) override;
   bool IsSeeThrough(I3D_TEX) override;
@@ -144,8 +143,6 @@ class c_SoftDriver : public I3D_Driver {
   HBITMAP GrabBitmap(u32 w, u32 h) override;
 
   void SceneCounts(u32* objects, u32* lights) override;
-  bool SceneStats(u32 out[6]) override;
-  bool LightmapInfo(void* p1020, void* p255) override;
 
   float LightProp1(const s_lig_light*) override;
   u32 LightProp2(const s_lig_light*) override;
@@ -202,7 +199,6 @@ class c_SoftDriver : public I3D_Driver {
   std::vector<u32> corrected;                // the shown picture, when its brightness is not the drawn one
   std::function<void()> on_present;
 
-  u32 viewport[4] = {};
   I3D_CameraProp camera;
   float distance_factor = 1;
   c_Matrix world;  // of the immediate drawing

@@ -80,7 +80,7 @@ static std::string_view Text(const std::vector<u8>& bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-s_NOD* BES_Load(const char* path, u32 flags, void*) {
+s_NOD* BES_Load(const char* path, u32 flags) {
   std::vector<u8> bytes;
   return path && FS_ReadAll(path, &bytes) ? Load(path, Text(bytes), flags) : nullptr;
 }

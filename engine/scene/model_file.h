@@ -77,7 +77,7 @@ struct s_BES_memory_buffer {
 
 // The root of a new model, or null after one logged error. Always reads the file anew; release it with BES_ReleaseNOD,
 // duplicates live on.
-s_NOD* BES_Load(const char* path, u32 flags, void* rec);
+s_NOD* BES_Load(const char* path, u32 flags);
 s_NOD* BES_LoadPlaceholder(const char* path);  // a marked box in place of a model that can't be loaded
 s_NOD* BES_Load_from_memory_buffer(const s_BES_memory_buffer*);
 bool BES_READ_into_memory_buffer(s_BF_File*, s_BES_memory_buffer*);  // the rest of an open file; true = ok

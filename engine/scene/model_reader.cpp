@@ -180,10 +180,10 @@ void c_ModelReader::Material() {
   model_->materials.push_back(std::make_unique<s_I3D_Material>());
   made.look = model_->materials.back().get();
   if (I3D_driver && !texture.empty()) {
-    u32& loaded = model_->textures.emplace_back(I3D_driver->LoadTexture(texture.c_str(), 0));
+    u32& loaded = model_->textures.emplace_back(I3D_driver->LoadTexture(texture.c_str()));
     if (!loaded) {
       LG(LOG_ERROR, "%s.bes(%u): there is no texture %s", model_->path, text_.Line(), texture);
-      loaded = I3D_driver->LoadTexture(I3D_MISSING_PICTURE, 0);
+      loaded = I3D_driver->LoadTexture(I3D_MISSING_PICTURE);
     }
     made.look->tex[0] = loaded;
   }

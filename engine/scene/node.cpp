@@ -238,7 +238,7 @@ static void CopyGameData(s_NOD* copy, s_NOD* src) {
   copy->dup_src = nullptr;
 }
 
-s_NOD* BES_NOD_Duplicate(s_NOD* src, s_NOD* parent, void*, bool keep_links, u32 entity) {
+s_NOD* BES_NOD_Duplicate(s_NOD* src, s_NOD* parent, bool keep_links, u32 entity) {
   if (!src) return nullptr;
   static t_Pairs spare;  // kept between calls; a call from inside the hook gets its own
   t_Pairs made = std::move(spare);

@@ -242,7 +242,7 @@ uptr BES_Hook(s_NOD*, u32 op, void* data);  // 0 while nothing is registered
 
 // A full copy of the subtree without the entity roots below it. With `parent` only `nod->parent` is set: the caller
 // appends to its children and links the placement.
-s_NOD* BES_NOD_Duplicate(s_NOD* src, s_NOD* parent, void*, bool keep_links, u32 entity);
+s_NOD* BES_NOD_Duplicate(s_NOD* src, s_NOD* parent, bool keep_links, u32 entity);
 void BES_ReleaseNOD(s_NOD*);  // with everything below; null is allowed
 // Moves the node between the child lists and never touches placements. Refuses to hang a node below itself.
 void BES_NOD_SetParent(s_NOD* nod, s_NOD* parent);

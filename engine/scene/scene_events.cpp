@@ -101,7 +101,7 @@ static void PlaySound(const s_BES_Event& event) {
 static void PlayEffect(const s_BES_Event& event) {
   c_Vector3 at;
   if (event.nod->pos) event.nod->pos->GetWorldPos(&at);
-  PTC_Create_Static(static_cast<u32>(event.teff), at, 1, 1, event.param);
+  PTC_Create_Static(static_cast<u32>(event.teff), at, 1, 1);
 }
 
 static void Play(s_COM_EventRun* l) {
@@ -147,5 +147,5 @@ void COM_EVENT_RenderRads(s_NOD* nod) {
   s_sphere reach;
   nod->pos->GetWorldPos(&reach.center);
   reach.radius = sound->distance * SNDS_GetHearableRatio();
-  COM_RenderSphere(&reach, 20, nullptr, 0x2040A0FF, 0);
+  COM_RenderSphere(&reach, 20, nullptr, 0x2040A0FF);
 }

@@ -92,7 +92,7 @@ static void Draw(const std::vector<s_I3D_VtxW>& lines) {
   if (lines.empty() || !I3D_driver) return;
   I3D_driver->SetTexture(0);
   I3D_driver->SetWorld(nullptr);
-  I3D_driver->Draw(lines.data(), static_cast<u32>(lines.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(lines.data(), static_cast<u32>(lines.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN);
 }
 
 void COM_WP_RenderWays(u32 id) {

@@ -137,7 +137,7 @@ void ISKE_ReloadXichter(c_ISKE* body, const char* head) {
   if (body->xic && body->xic->name[0]) COM_XICHT_SetXicht(body->xic, std::string(body->xic->name).c_str(), 0);
 }
 
-void COM_MSHDEF_GetEyeTexShiftRanges(c_ISKE*, float lower[2], float upper[2]) {
+void COM_MSHDEF_GetEyeTexShiftRanges(float lower[2], float upper[2]) {
   for (int i = 0; i < 2; i++) {
     lower[i] = -EYE_RANGE[i];
     upper[i] = EYE_RANGE[i];

@@ -13,7 +13,7 @@ void XIC_SetWeights(c_xic_interface*, const float* weights, u32 count);  // at o
 bool ISKE_LoadXTL(c_ISKE*, int text_id);                                 // lip file of a voice-over; -1 stops
 bool ISKE_LoadXTL(c_ISKE*, const char* file);                            // lip file of generated speech
 void ISKE_ReloadXichter(c_ISKE* body, const char* head);
-void COM_MSHDEF_GetEyeTexShiftRanges(c_ISKE*, float lower[2], float upper[2]);
+void COM_MSHDEF_GetEyeTexShiftRanges(float lower[2], float upper[2]);
 void COM_MSHDEF_SetEyeTexShift(c_ISKE*, const float shift[2]);                    // null = straight ahead
 bool COM_MSHDEF_GetEyeTexShift(c_ISKE*, const c_Vector3* world, float shift[2]);  // false = behind the head
 bool COM_MSHDEF_GetEyeWorldPos(c_ISKE*, c_Vector3* out);                          // false = not ready

@@ -201,7 +201,7 @@ void CalmBall(s_NOD* ball, s_SKE_Ragdoll* r, float dt) {
   r->calm = r->asleep && !asleep ? 0 : r->calm + dt;
   r->asleep = asleep;
   s_Tesmor_obj_state state;
-  if (asleep || !COM_Tesmor_GetState(ball, &state, 1)) return;
+  if (asleep || !COM_Tesmor_GetState(ball, &state)) return;
   if (r->calm > 10 || (r->calm > 3 && state.lin_vel.Length2() < 0.25f)) {
     COM_Tesmor_GoSleep(ball);
     r->asleep = true;
@@ -226,7 +226,7 @@ float Update(c_SIK_Interface* sik) {
 // Pushes the ball as far as the level lets it, and takes away its speed against that way.
 void ShoveBall(s_NOD* ball, c_Vector3 way) {
   s_Tesmor_obj_state state;
-  if (!COM_Tesmor_GetState(ball, &state, 1)) return;
+  if (!COM_Tesmor_GetState(ball, &state)) return;
   way += SKE_GetWayOutOfWall(state.pos, state.pos + way);
   state.pos += way;
   way.Normalize();
@@ -422,7 +422,7 @@ void SKE_RideLimp(c_ske_skelet* skelet, s_COL_Carrier* on) {
   if (!skelet || !skelet->sik) return;
   s_NOD* const ball = skelet->sik->body[0];
   s_Tesmor_obj_state state;
-  if (!COM_Tesmor_IsSleeping(ball) || !COM_Tesmor_GetState(ball, &state, 1)) {
+  if (!COM_Tesmor_IsSleeping(ball) || !COM_Tesmor_GetState(ball, &state)) {
     on->body = 0;
     return;
   }

@@ -119,7 +119,7 @@ float PLT_SND_PlayerGain(u32 player) {
   return f.script.value * f.game.value * f.water.value;
 }
 
-c_SNDS_Player* SNDS_Player_Create(const s_SNDS_PlayerInit* init, u32) {
+c_SNDS_Player* SNDS_Player_Create(const s_SNDS_PlayerInit* init) {
   if (!init || !init->cb) return nullptr;
   auto* player = new c_SNDS_Player;
   player->callback = init->cb;

@@ -28,7 +28,7 @@ struct s_SNDS_DbgPlayer {
   u32 w[6];
 };
 
-c_SNDS_Player* SNDS_Player_Create(const s_SNDS_PlayerInit*, u32);  // null = failure
+c_SNDS_Player* SNDS_Player_Create(const s_SNDS_PlayerInit*);  // null = failure
 void SNDS_Player_RenderFrame(c_SNDS_Player*);  // editor players: advances by the time since its last call
 void SNDS_Player_Destroy(c_SNDS_Player*);      // with stop queries
 bool SNDS_Debug_GetPlayerInfo(c_SNDS_Player*, s_SNDS_DbgPlayer*);  // false = unknown

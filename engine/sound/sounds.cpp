@@ -282,7 +282,7 @@ void SNDS_DoTick() {
   for (c_SNDS_Player* player : PLR_GetAll()) player->Sweep();  // what ended while its player stands still
 }
 
-bool SNDS_TestSoundCapabilities(void*, s_SNDS_Caps* out) {
+bool SNDS_TestSoundCapabilities(s_SNDS_Caps* out) {
   if (out) *out = {0, 0, 0, 0, 32};
   return true;
 }

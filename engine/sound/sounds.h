@@ -126,7 +126,7 @@ bool SNDS_ImportSoundDatabase(const s_SNDS_ImportSingle*, u32 n, const s_SNDS_Im
 bool SNDS_UnloadSoundDatabase(u32 slot);  // empty slot is fine
 bool SNDS_ReloadSoundDatabase();          // reads the global database again, keeps the slots
 bool SNDS_GetDataDirs(s_SNDS_DataDirs*);  // true = filled
-bool SNDS_TestSoundCapabilities(void* window, s_SNDS_Caps*);
+bool SNDS_TestSoundCapabilities(s_SNDS_Caps*);
 bool SNDS_GetInitData(s_SNDS_InitData*);    // false = the sound system does not run
 bool SNDS_Restart(const s_SNDS_InitData*);  // ends all sounds, keeps databases and players
 bool SNDS_GetOptionsParams(s_SNDS_OptionsParams*);

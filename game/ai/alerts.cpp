@@ -53,7 +53,7 @@ static bool StrikesHeavily(s_NOD* nod) {
   constexpr float HEAVY = 200;                                  // kg
   const float at_rest = GM_vehicles.FindByNod(nod) ? 2 : 0.5f;  // m/s; what falls on somebody has hardly any left
   s_Tesmor_obj_state state;
-  return nod->phs && nod->phs->mass > HEAVY && COM_Tesmor_GetState(nod, &state, 1) && state.lin_vel.Length() > at_rest;
+  return nod->phs && nod->phs->mass > HEAVY && COM_Tesmor_GetState(nod, &state) && state.lin_vel.Length() > at_rest;
 }
 
 static void OnBodyTouched(c_GM_player* character, const s_NOD* body, std::span<s_NOD*> group) {

@@ -21,18 +21,17 @@ void c_GM_AiSketch::Polygon(std::span<const c_Vector3> points, u32 fill, u32 out
 }
 
 void c_GM_AiSketch::Marker(const c_Vector3& at, u32 colour, float size) const {
-  constexpr u32 CROSS = 9;
   auto* const place = new c_POS;
   place->Init(nullptr, 0);
   place->SetPos(at + lift);
-  BES_DoRenderDummy(place, CROSS, colour, size, 0);
+  BES_DoRenderDummy(place, colour, size, 0);
   place->ReleaseChild(nullptr);
 }
 
 void c_GM_AiSketch::Flush() {
   const auto draw = [](const std::vector<s_I3D_VtxW>& vertices, u32 each, u32 type) {
     const u32 count = static_cast<u32>(vertices.size()) / each;
-    if (count) I3D_driver->Draw(vertices.data(), count, I3D_FMT_WORLD, type, 0, I3D_MODE_PLAIN, 1, 1);
+    if (count) I3D_driver->Draw(vertices.data(), count, I3D_FMT_WORLD, type, 0, I3D_MODE_PLAIN);
   };
   if (I3D_driver) {
     const u32 tested = I3D_driver->GetRenderState(I3D_RS_ZTEST);

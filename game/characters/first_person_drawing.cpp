@@ -39,7 +39,7 @@ class c_KeepCamera {
 
 void LoadHands(c_GM_fpv::s_Hands* set) {
   if (set->model.empty()) return;
-  set->nod = BES_Load(set->model.c_str(), BES_LOAD_SKELETON, nullptr);
+  set->nod = BES_Load(set->model.c_str(), BES_LOAD_SKELETON);
   if (!set->nod) set->model.clear();  // not looked for again in every frame
   set->skeleton = set->nod ? BES_GetFirst_ISKE(set->nod) : nullptr;
   if (!set->skeleton) return;

@@ -54,9 +54,8 @@ const c_GAM_PL_LoadedBES_list::s_Model* c_GAM_PL_LoadedBES_list::Load(const std:
     return nullptr;
   }
   LG(LOG_INFO, "c_GAM_PL_LoadedBES_list::LoadBES : not found, loading BES");
-  u32 record[2] = {};
   auto model = std::make_unique<s_Model>();
-  model->nod = BES_Load(path.c_str(), skeleton ? u32{BES_LOAD_SKELETON} : 0, skeleton ? record : nullptr);
+  model->nod = BES_Load(path.c_str(), skeleton ? u32{BES_LOAD_SKELETON} : 0);
   if (!model->nod) return nullptr;
   if (skeleton) {
     model->skeleton = BES_GetFirst_ISKE(model->nod);
@@ -83,7 +82,7 @@ s_NOD* c_GAM_PL_LoadedBES_list::LoadBES(const char* path, c_ISKE** skeleton, con
   if (!model) model = Load(name, skeleton != nullptr);
   if (!model) return nullptr;
 
-  s_NOD* copy = BES_NOD_Duplicate(model->nod, nullptr, nullptr, false, 0);
+  s_NOD* copy = BES_NOD_Duplicate(model->nod, nullptr, false, 0);
   BES_NOD_SetI3DobjFlags(copy, skeleton ? 3072 : 1024);
   if (skeleton) *skeleton = MakeSkeleton(model->skeleton, lods, skeleton_name);
   if (extra) *extra = model->extra;

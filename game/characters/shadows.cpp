@@ -53,7 +53,7 @@ c_Matrix MakeSpace(const c_Vector3& side, const c_Vector3& second, const c_Vecto
 void DrawTriangles(const std::vector<s_I3D_VtxWT>& vertices, I3D_TEX texture) {
   if (!vertices.empty())
     I3D_driver->Draw(vertices.data(), static_cast<u32>(vertices.size() / 3), I3D_FMT_WORLD_TEX, I3D_TRIS, texture,
-                     I3D_MODE_GROUND, 1, 1);
+                     I3D_MODE_GROUND);
 }
 
 // What fog leaves of a shadow at that squared distance; 0 = nothing.
@@ -153,8 +153,8 @@ void s_GM_pl_shadows::Init(c_GM_player* player) {
   COM_TEXPROJ_SetProjectorFov(body.projector, 0.43f, 0.33f);
   COM_TEXPROJ_SetAlphaDistance(body.projector, 0);
   COM_TEXPROJ_SetProjectorMaxProjectionDistance(body.projector, 0.5f);
-  blob = I3D_driver->LoadTexture("g\\textures\\shadows\\stin64.tga", 0, 0);
-  foot_texture = I3D_driver->LoadTexture("g\\textures\\shadows\\stin64c.tga", 0, 0);
+  blob = I3D_driver->LoadTexture("g\\textures\\shadows\\stin64.tga");
+  foot_texture = I3D_driver->LoadTexture("g\\textures\\shadows\\stin64c.tga");
 }
 
 void s_GM_pl_shadows::Release() {

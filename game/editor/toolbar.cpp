@@ -161,7 +161,7 @@ iptr ED_TB_TooltipProc(s_WND* frame, u32 msg, uptr w, iptr l) {
       }
       ED_TB_CheckMenuItem(false);
       DestroyWindow(frame);
-      INP_Clear(1);
+      INP_Clear();
       return 1;
     case WM_DESTROY:
       ImageList_Destroy(bar.images);

@@ -45,7 +45,7 @@ void Draw(const t_AIA_Ring& points, size_t prims, u32 type, u32 argb) {
   const u32 culling = I3D_driver->GetRenderState(I3D_RS_CULL);
   I3D_driver->SetRenderState(I3D_RS_CULL, 0);  // rings wind either way
   I3D_driver->SetWorld(nullptr);
-  I3D_driver->Draw(vertices.data(), static_cast<u32>(prims), I3D_FMT_WORLD, type, 0, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(vertices.data(), static_cast<u32>(prims), I3D_FMT_WORLD, type, 0, I3D_MODE_PLAIN);
   I3D_driver->SetRenderState(I3D_RS_CULL, culling);
 }
 
@@ -69,11 +69,10 @@ void ED_AIARRAY_DrawOutline(const s_NOD* poly, u32 argb) {
 }
 
 void DrawEdgeMarker(c_Vector3 at) {
-  constexpr u32 SHAPE = 9;
   auto* const place = new c_POS;
   place->Init(nullptr, 0);
   place->SetPos(at);
-  BES_DoRenderDummy(place, SHAPE, SEE_THROUGH | 0xAA3333, 0.1f, 0);
+  BES_DoRenderDummy(place, SEE_THROUGH | 0xAA3333, 0.1f, 0);
   place->ReleaseChild(nullptr);
 }
 

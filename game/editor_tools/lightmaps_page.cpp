@@ -72,11 +72,9 @@ struct s_Run {
     COM_REN_SetHelpLight(ED_help_light);
   }
   void AddLit(const s_ED_SelItem& entry) {
-    BES_NOD_LM_Add(entry.Node(), &calc.objects, &calc.nobject, !entry.nod, LIT, 1, entry.entity);
+    BES_NOD_LM_Add(entry.Node(), &calc.objects, &calc.nobject, !entry.nod, entry.entity);
   }
-  void AddObstacle(s_NOD* nod, bool whole) {
-    BES_NOD_LM_Add(nod, &calc.environment, &calc.nenvironment, whole, I3D_OBJ_SHADOW, 0, 0);
-  }
+  void AddObstacle(s_NOD* nod, bool whole) { BES_NOD_LM_Add(nod, &calc.environment, &calc.nenvironment, whole, 0); }
 };
 
 std::vector<s_ED_SelItem> Entries(bool all) {
@@ -151,10 +149,6 @@ void ED_LM_Compute(bool all, bool shadow_maps) {
   if (!run.calc.nobject) return COM_message("No valid object selected");
   const s_LightStep step;
   run.AddObstacle(ED_ent_list.root_nod, true);
-  u8 long_info[1020] = {}, short_info[255] = {};
-  run.calc.info1020 = long_info;
-  run.calc.info255 = short_info;
-  I3D_driver->LightmapInfo(long_info, short_info);
   const std::string folder = Folder();
   FMT_8(run.calc.folder, sizeof run.calc.folder, "%s", folder);
   COM_CreateDirectory(folder.c_str());
@@ -163,7 +157,7 @@ void ED_LM_Compute(bool all, bool shadow_maps) {
     COM_SHM_Load(folder.c_str());
     return;
   }
-  for (const s_ED_SelItem& entry : lit) BES_NOD_LM_Load(folder.c_str(), entry.Node(), entry.entity, !entry.nod, LIT);
+  for (const s_ED_SelItem& entry : lit) BES_NOD_LM_Load(folder.c_str(), entry.Node(), entry.entity, !entry.nod);
 }
 
 void ED_LM_SaveObstacleBlocks() {

@@ -44,7 +44,7 @@ void DrawItem(const s_NOD* nod) {
   s_GM_itemtype* const type = GM_items.GetType(number);
   if (!item_previews[number] && !type->model_file.empty()) {
     type->Preload();
-    item_previews[number] = BES_NOD_Duplicate(type->model, nullptr, nullptr, false, 0);
+    item_previews[number] = BES_NOD_Duplicate(type->model, nullptr, false, 0);
   }
   DrawUnder(item_previews[number], nod->pos);
 }

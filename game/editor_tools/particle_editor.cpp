@@ -107,7 +107,7 @@ void GAM_InitParticleEditor() {
 
 void GAM_ParticleEditor_DoTick(float dt) {
   ReadKeys();
-  if (IsEffectDue(dt)) PTC_Create_Static(editor.effect, {0, 0, 0}, 1, 1, 0);
+  if (IsEffectDue(dt)) PTC_Create_Static(editor.effect, {0, 0, 0}, 1, 1);
   SetPreview();
 }
 

@@ -184,13 +184,12 @@ void ED_SceneCentrator() {
 }
 
 void ED_FillDirMultFromSHM() {
-  constexpr u32 ALL_LIGHTS = 255;
   const c_ED_LevelFaces faces;
   const auto fill = [](s_NOD* nod) {
     if (!IsMesh(nod)) return;
     const c_Vector3 place = ED_NOD_WorldPos(nod);
     COM_SHM_InitPos(&place);
-    nod->obj->lgt_a = COM_SHM_IsLightActive(ALL_LIGHTS);
+    nod->obj->lgt_a = COM_SHM_IsLightActive();
     nod->obj->flags &= ~I3D_OBJ_APPLY_SHADOW_MAP;
     ED_scene.MarkChanged();
   };

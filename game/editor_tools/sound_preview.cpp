@@ -11,7 +11,7 @@ bool c_ED_SoundPreview::Open(s_WND* dialog, t_SNDS_Callback callback) {
   constexpr u32 TICK_MS = 100;
   window = dialog;
   const s_SNDS_PlayerInit init{4, 0x80000000, callback, 0};
-  if (SetTimer(window, TIMER, TICK_MS)) player = SNDS_Player_Create(&init, 0);
+  if (SetTimer(window, TIMER, TICK_MS)) player = SNDS_Player_Create(&init);
   return player != nullptr;
 }
 

@@ -55,7 +55,7 @@ void GAM_WM_Char(int ch) {
 
 // The pause is no part of anybody's time.
 void GAM_ReturnedFromPause() {
-  INP_Clear(1);
+  INP_Clear();
   QueryPerformanceCounter(&GAM_time.reading);
   GAM_time.dt = 0;
 }

@@ -140,8 +140,7 @@ bool BuildCollisions() {
 }
 
 void StartPhysics(bool rebuilt) {
-  constexpr int GAME = 2;
-  GAM_PHS_Start(GAME, GAM_PhysicsTickCallback);
+  GAM_PHS_Start(GAM_PhysicsTickCallback);
   GM_entities.InitForGame(ED_ent_list.root_nod, rebuilt);
   Step("Init effsph");
   GAM_PREP_InitEffectSpheres();

@@ -66,7 +66,7 @@ void DrawPicture(I3D_TEX texture, float x, float y, s_Size size, float opacity) 
                                 {cx + half_w, cy - half_h, 0, 1, colour, 1, 0},
                                 {cx - half_w, cy + half_h, 0, 1, colour, 0, 1},
                                 {cx + half_w, cy + half_h, 0, 1, colour, 1, 1}};
-  I3D_driver->Draw(corners, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, texture, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(corners, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, texture, I3D_MODE_PLAIN);
 }
 
 void DrawLogo(const s_Logo& logo) {
@@ -98,7 +98,7 @@ int GAM_LGS_Init(GAM_LGS_init_info* info) {
   if (!info) return -1;
   screen = {*info};
   for (size_t i = 0; i < screen.textures.size(); i++) {
-    screen.textures[i] = I3D_driver->LoadTexture(PICTURES[i], 0);
+    screen.textures[i] = I3D_driver->LoadTexture(PICTURES[i]);
     if (!screen.textures[i]) {
       ReleaseTextures();
       return -2;

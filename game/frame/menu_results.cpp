@@ -26,7 +26,7 @@ namespace {
 void CloseScreen(e_GM_MenuSlot slot, const c_GM_CommonMenu* menu) {
   if (GM_menus.Get(slot) == menu) GM_menus.Close(slot);
   INP_ClearAllDevices();
-  INP_Clear(1);
+  INP_Clear();
 }
 
 template <class T>

@@ -31,7 +31,7 @@ c_Vector3 CentreOfMass(s_NOD* nod, s_NOD* place) {
 
 void HitPane(s_NOD* pane) {
   s_GAM_DSTR_Event event;
-  if (!GM_level.destructibles || !pane || !pane->phs || !COM_Tesmor_GetState(pane, &event.state, 1)) return;
+  if (!GM_level.destructibles || !pane || !pane->phs || !COM_Tesmor_GetState(pane, &event.state)) return;
   event.kind = DSTR_BREAK_PANE;
   event.fragment = pane;
   event.point = CentreOfMass(pane, pane);
@@ -42,7 +42,7 @@ void HitFragment(s_NOD* pane, s_NOD* other) {
   s_GAM_DSTR_Event event;
   if (!GM_level.destructibles || !other) return;
   if (pane) {
-    if (!pane->phs || !other->pos || !COM_Tesmor_GetState(other, &event.state, 1)) return;
+    if (!pane->phs || !other->pos || !COM_Tesmor_GetState(other, &event.state)) return;
     event.kind = DSTR_HIT;
     event.pane = pane;
     event.point = CentreOfMass(pane, other);

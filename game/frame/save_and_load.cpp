@@ -206,7 +206,7 @@ static bool Load(const char* file_name) {
   Settle();
   loading = false;
   INP_ClearAllDevices();
-  INP_Clear(1);
+  INP_Clear();
   return true;
 }
 
@@ -237,7 +237,7 @@ static bool Choose(bool (*ask)(s_OPENFILE*), u32 flags, std::string* out) {
   what.file = file;
   what.file_size = sizeof file;
   const bool chosen = ask(&what);
-  INP_Clear(1);
+  INP_Clear();
   *out = file;
   return chosen;
 }

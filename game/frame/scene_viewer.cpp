@@ -44,7 +44,7 @@ bool GAM_LoadScene(const char* path) {
   BES_CAM_Init();
   COL_Init();
   WAT_Init();
-  ED_ent_list.root_nod = BES_Load(path, FOR_VIEWING, nullptr);
+  ED_ent_list.root_nod = BES_Load(path, FOR_VIEWING);
   if (!ED_ent_list.root_nod) {
     COM_INFW_Release();
     return false;

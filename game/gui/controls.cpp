@@ -43,7 +43,7 @@ void c_GUI_Control::Click() const {
   const u32 sound = static_cast<u32>(style.Get(GUI_ST_SOUND));
   if (!sound) return;
   constexpr s_SNDS_PlayerInit ALWAYS{4, 0, [](u32, void*, uintptr_t, s_SNDS_CBOut*) { return true; }, 0};
-  static c_SNDS_Player* const player = SNDS_Player_Create(&ALWAYS, 0);
+  static c_SNDS_Player* const player = SNDS_Player_Create(&ALWAYS);
   SNDS_Player_RenderFrame(player);  // forgets the last click
   SNDS_PlaySound(player, sound, nullptr, 0, nullptr, 0, nullptr, 0);
   SNDS_Player_RenderFrame(player);  // begins at once: the button may close the menu

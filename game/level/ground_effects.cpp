@@ -26,9 +26,9 @@ bool c_GAM_Geff::Init(const char* model, const char* animation, float fade_time)
     return false;
   }
   Release();
-  s_NOD* loaded = BES_Load(model, 0, nullptr);
+  s_NOD* loaded = BES_Load(model, 0);
   if (!loaded) return false;
-  nod = BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0);
+  nod = BES_NOD_Duplicate(loaded, nullptr, false, 0);
   BES_ReleaseNOD(loaded);
   anim = new c_MANM_Animation(animation);
   length = anim->GetLength(0);

@@ -57,9 +57,9 @@ void RestoreScript(s_NOD* nod, std::string file) {
 s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_entity, const char* name, u32 entity) {
   const bool marks = !strcmp(file, GAM_MARKER);
   if (!parent || (!marks && !BF_FileExist(file))) return nullptr;
-  s_NOD* const model = marks ? BES_LoadPlaceholder(file) : BES_Load(file, 0, nullptr);
+  s_NOD* const model = marks ? BES_LoadPlaceholder(file) : BES_Load(file, 0);
   if (!model) return nullptr;
-  s_NOD* const nod = BES_NOD_Duplicate(model, nullptr, nullptr, false, 0);
+  s_NOD* const nod = BES_NOD_Duplicate(model, nullptr, false, 0);
   if (name && *name) {
     strncpy(nod->dev_name, name, sizeof nod->dev_name - 1);
     nod->id = COM_HashString(name);

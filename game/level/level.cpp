@@ -107,8 +107,8 @@ void c_GM_Level::LoadTeamCommandIcons() {
   static constexpr const char* ANIMS[] = {"g\\hud\\teamcmd\\icon_move.manm", "g\\hud\\teamcmd\\icon_move_select.manm",
                                           "g\\hud\\teamcmd\\icon_fire.manm", "g\\hud\\teamcmd\\icon_fire_select.manm"};
   for (u32 i = 0; i < std::size(MODELS); i++) {
-    s_NOD* loaded = BES_Load(MODELS[i], 0, nullptr);
-    if (loaded) icon_nodes[i] = BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0);
+    s_NOD* loaded = BES_Load(MODELS[i], 0);
+    if (loaded) icon_nodes[i] = BES_NOD_Duplicate(loaded, nullptr, false, 0);
     BES_ReleaseNOD(loaded);
   }
   for (u32 i = 0; i < std::size(ANIMS); i++) icon_anims[i] = new c_MANM_Animation(ANIMS[i]);

@@ -85,7 +85,7 @@ void GAM_LoadTesmorObjectStates(const s_SAV_Reader& in) {
 static bool IsGone(s_NOD* nod) {
   s_Tesmor_obj_state state;
   if (nod->kind == NK_CONSTRAINT) return !COM_Tesmor_IsConstraintInserted(nod);
-  return nod->dstr && nod->dstr->phs && !COM_Tesmor_GetState(nod->dstr, &state, 1);
+  return nod->dstr && nod->dstr->phs && !COM_Tesmor_GetState(nod->dstr, &state);
 }
 
 void GAM_SAV_SaveGoneBodies(const s_SAV_Writer& out) {
@@ -119,7 +119,7 @@ static s_COM_EventRun* RunOf(const s_NOD* nod) {
 // Physics and doors say themselves where these are.
 static bool IsPlacedByPhysics(s_NOD* nod) {
   s_Tesmor_obj_state state;
-  return nod->phs && (nod->phs->door || (COM_Tesmor_GetState(nod, &state, 1) && state.mass > 0));
+  return nod->phs && (nod->phs->door || (COM_Tesmor_GetState(nod, &state) && state.mass > 0));
 }
 
 static u32 ChangesOf(s_NOD* nod) {

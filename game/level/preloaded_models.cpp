@@ -13,7 +13,7 @@ c_GAM_plb_db GAM_plb_db;
 
 void c_GAM_plb_db::Add(u32 slot, const char* path) {
   if (!slot || slot >= SLOTS || slots[slot].nod || !BF_FileExist(path)) return;
-  s_NOD* nod = BES_Load(path, 0, nullptr);
+  s_NOD* nod = BES_Load(path, 0);
   if (!nod) return;
   slots[slot] = {path, nod};
 }

@@ -31,7 +31,7 @@ void c_GAM_RainManager::Init() {
   }
   if (areas.empty()) return;
   drops.reserve(RAIN_DROPS);
-  texture = I3D_driver->LoadTexture("g\\textures\\rain.tga", 0);
+  texture = I3D_driver->LoadTexture("g\\textures\\rain.tga");
 }
 
 void c_GAM_RainManager::Release() {
@@ -169,7 +169,7 @@ class c_Quads {
   }
 
   void Draw() {
-    if (count) I3D_driver->Draw(vertices.data(), count / 3, I3D_FMT_WORLD_TEX, I3D_TRIS, texture, I3D_MODE_PLAIN, 1, 1);
+    if (count) I3D_driver->Draw(vertices.data(), count / 3, I3D_FMT_WORLD_TEX, I3D_TRIS, texture, I3D_MODE_PLAIN);
     count = 0;
   }
 

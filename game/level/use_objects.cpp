@@ -72,7 +72,7 @@ static bool IsUsed(const s_GM_ActiveObject& object, const c_Vector3& origin, con
   if (!CrossesBox(object.nod, origin, origin + ray)) return false;
   if (!COM_Tesmor_FireToObject(object.nod, &origin, &ray, nullptr)) return false;
   float factor = 0;
-  if (!COM_Tesmor_GetShot(0, nullptr, nullptr, &factor, nullptr, nullptr)) return false;
+  if (!COM_Tesmor_GetShot(0, nullptr, &factor, nullptr, nullptr)) return false;
   s_NOD* nod = object.nod;
   if (!GM_level.ObjScr_CanUse(nod, user ? user->gnt_player : nullptr, flag, text)) return false;
   return IsOpenWay(nod, origin, ray * factor * 0.999f);

@@ -75,7 +75,7 @@ class c_RendererDisplay : public c_GMENU_Display {
                                   {right, y, 0, 1, colour, u, 0},
                                   {x, bottom, 0, 1, colour, 0, v},
                                   {right, bottom, 0, 1, colour, u, v}};
-    I3D_driver->Draw(corners, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, picture, I3D_MODE_PLAIN, 1, 1);
+    I3D_driver->Draw(corners, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, picture, I3D_MODE_PLAIN);
   }
 
   static s_GUI_Rect GetScreen() {

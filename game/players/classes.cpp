@@ -70,7 +70,7 @@ const char16_t* s_GM_MP_Side::GetDescription() const { return description_id ? W
 
 s_NOD* s_GM_MP_Side::GetFlagModel() {
   if (!flag_node && !flag_model.empty()) {
-    flag_node.reset(BES_Load(flag_model.c_str(), 0, nullptr));
+    flag_node.reset(BES_Load(flag_model.c_str(), 0));
     if (!flag_node) flag_model.clear();  // not asked for again
   }
   return flag_node.get();

@@ -173,7 +173,7 @@ s_NOD* c_ED_ent_list::LoadBES(const char* path) {
     return nullptr;
   }
   const std::string name = TXT_Lower(path ? path : "");
-  s_NOD* const model = BES_Load(name.c_str(), BES_LOAD_ENTITY, nullptr);
+  s_NOD* const model = BES_Load(name.c_str(), BES_LOAD_ENTITY);
   return model ? KeepLoaded(this, name, model) : nullptr;
 }
 
@@ -256,7 +256,7 @@ static s_NOD* MakeModel(c_ED_entity* entity, u32 index, const char* path) {
   if (!model) model = ED_ent_list.LoadBES(name.c_str());
   if (!model) return nullptr;
   entity->bes = name;
-  s_NOD* nod = BES_NOD_Duplicate(model, nullptr, nullptr, false, index);
+  s_NOD* nod = BES_NOD_Duplicate(model, nullptr, false, index);
   ED_SpecialObj_CopyData(model, nod);
   if (nod->special) ED_SpecialObj_SetKindShown(nod, false);
   return nod;

@@ -100,7 +100,7 @@ static s_NOD* CopyTree(const c_ED_entity& source, u32 index) {
   const bool plain =
       root->kind == NK_MODEL && !root->special && !(root->flags & NF_VARIANT) && !GAM_IsPlaceholder(root);
   s_NOD* model = plain ? ED_ent_list.FindLoadedBES(source.bes.c_str()) : nullptr;
-  s_NOD* copy = BES_NOD_Duplicate(model ? model : root, nullptr, nullptr, !model, index);
+  s_NOD* copy = BES_NOD_Duplicate(model ? model : root, nullptr, !model, index);
   if (root->kind == NK_MODEL) ED_SpecialObj_CopyData(model ? model : root, copy);
   if (model)
     ED_NOD_CopySettings(copy, root);

@@ -27,7 +27,7 @@ bool Throw(s_NOD* body, const c_Vector3& velocity, const c_Matrix& frame, const 
   insert.sound_id = COM_Tesmor_GetFreeSoundID();
   insert.mode = TM_GRAVITY | TM_PUSHABLE;
   s_Tesmor_obj_state state;
-  if (!COM_Tesmor_Add(&insert) || !COM_Tesmor_GetState(body, &state, 1)) return false;
+  if (!COM_Tesmor_Add(&insert) || !COM_Tesmor_GetState(body, &state)) return false;
   state.lin_vel = velocity;
   state.ang_vel = frame.Row(0) * request.spin[0] + frame.Row(2) * request.spin[2];
   COM_Tesmor_SetState(body, &state, true);
@@ -52,7 +52,7 @@ void c_GM_WeapSystem::AddFlyOffCartridge(const s_SC_FlyOffCartridge& request) {
   if (at.Dist2(REN_Get_REN_camera()->pos) > reach * reach) return;
   auto thrown = std::make_unique<s_GM_FlyOffCartridge>();
   s_GM_FlyOffCartridge& cartridge = *thrown;
-  cartridge.nod = BES_NOD_Duplicate(type->cartridge, nullptr, nullptr, false, 0);
+  cartridge.nod = BES_NOD_Duplicate(type->cartridge, nullptr, false, 0);
   cartridge.body = GAM_NOD_FindPhysicsObject(cartridge.nod);
   const c_Vector3 axis = frame.Row(1);
   cartridge.nod->pos->SetPos(at);

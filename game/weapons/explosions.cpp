@@ -212,7 +212,7 @@ void BreakObject(s_NOD* object, const s_Push& push, bool pane) {
   event.hit_impulse = pane ? 0.01f : 0.35f;
   event.other_impulse = 0.05f;
   event.fragment = object;
-  COM_Tesmor_GetState(object, &event.state, 1);
+  COM_Tesmor_GetState(object, &event.state);
   if (pane) {
     event.kind = DSTR_BREAK_PANE;
     GM_level.destructibles->AddEvent(event);
@@ -350,5 +350,5 @@ void c_GM_WeapSystem::ExplosionSoundAndWater(const s_GM_explosion& explosion) {
   c_Vector3 surface;
   const float depth = GetDepthInWater(explosion.center, &surface);
   if (depth > 0) GAM_geff[1].Make(surface, nullptr, nullptr);
-  if (explosion.particles && depth < 0.8f) PTC_Create_Static(explosion.particles, explosion.center, 1, 1, 0);
+  if (explosion.particles && depth < 0.8f) PTC_Create_Static(explosion.particles, explosion.center, 1, 1);
 }

@@ -149,7 +149,7 @@ void c_GM_WeapSystem::PlayerHitEffect(const c_Vector3& point, u32 group, const c
       const I3D_CameraProp& camera = *REN_Get_REN_camera();
       const bool far = point.Dist(camera.pos) * camera.dist_scale >= 10;
       PTC_Create_Static(BLOOD[part][far], point, (entry->particle ? 1 : 0.4f) * (friendly ? 0.33f : 1),
-                        friendly ? 1.5f : 1, 0);
+                        friendly ? 1.5f : 1);
     }
     const c_PROF3_Scope measured(PROF_HIT_SOUNDS);
     if (entry->sound) GAM_WEAP_PlaySound(entry->sound, point, SOUND_FLESH);
@@ -194,7 +194,7 @@ void c_GM_WeapSystem::NearMissEffect(u32 group, const c_Vector3& start, const c_
   const c_Vector3 way = end - start;
   c_Vector3 at;
   CALC_NearestPointLine(&sphere->pos, &start, &way, &at);
-  if (entry->particle) PTC_Create_Static(entry->particle, at, 1, 1, 0);
+  if (entry->particle) PTC_Create_Static(entry->particle, at, 1, 1);
   if (entry->sound) GAM_WEAP_PlaySound(entry->sound, at, SOUND_IMPACT);
 }
 

@@ -60,7 +60,7 @@ bool PutOnGround(s_NOD* part, bool turned, u32 group) {
 
 void SetMotion(s_NOD* part, const s_GM_itemcreate& record) {
   s_Tesmor_obj_state state;
-  if (!COM_Tesmor_GetState(part, &state, 1)) return;
+  if (!COM_Tesmor_GetState(part, &state)) return;
   COM_Tesmor_ComputeLinearMomentum(part, &record.velocity, &state.lin_mom);
   COM_Tesmor_ComputeAngularMomentum(part, &record.spin, &state.ang_mom);
   state.mode = 2;
@@ -69,7 +69,7 @@ void SetMotion(s_NOD* part, const s_GM_itemcreate& record) {
 
 void SetForce(s_NOD* part, float factor) {
   s_Tesmor_obj_state state;
-  if (!COM_Tesmor_GetState(part, &state, 1)) return;
+  if (!COM_Tesmor_GetState(part, &state)) return;
   const c_Vector3 force{0, 0, part->phs->mass * factor};
   COM_Tesmor_SetExternalForce(part, &force, &state.pos);
 }
@@ -120,10 +120,10 @@ bool s_GM_item::MakeNod(const s_GM_itemcreate& record) {
   }
   if (type) {
     s_NOD* const original = GM_items.GetType(type)->model;
-    if (original) nod = BES_NOD_Duplicate(original, nullptr, nullptr, false, 0);
+    if (original) nod = BES_NOD_Duplicate(original, nullptr, false, 0);
   } else if (!record.model.empty()) {
     model = record.model;
-    nod = BES_Load(model.c_str(), 0, nullptr);
+    nod = BES_Load(model.c_str(), 0);
   }
   if (!nod) return false;
   if (!(record.flags & ITEM_C_RESTORED)) GM_SetPartPlace(nod, {record.pos, record.rotation, GM_PartPlace(nod).scale});

@@ -63,7 +63,7 @@ s_GM_itemtype ReadType(const s_Group& group) {
 void s_GM_itemtype::Preload() {
   if (loaded) return;
   loaded = true;
-  if (!model_file.empty()) model = BES_Load(model_file.c_str(), 0, nullptr);
+  if (!model_file.empty()) model = BES_Load(model_file.c_str(), 0);
   if (!script_file.empty()) script = GAM_SCR_Load(script_file.c_str(), "itemtype");
 }
 

@@ -139,7 +139,7 @@ void c_GM_WeapSystem::RenderMarks() {
   const s_I3D_Fog fog = REN_CameraFog();
   I3D_driver->SetFog(&fog);
   I3D_driver->Draw(mark_buffer.data(), static_cast<u32>(buffer.used / 3), I3D_FMT_WORLD_TEX, I3D_TRIS, drop_texture,
-                   I3D_MODE_GROUND, 1, 1);
+                   I3D_MODE_GROUND);
 }
 
 void c_GM_WeapSystem::ReleaseNodMarks(const s_NOD* nod) {

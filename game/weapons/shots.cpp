@@ -389,7 +389,7 @@ void c_Trace::PushObject(s_NOD* object, const c_Vector3& at) const {
     s_GAM_DSTR_Event event;
     event.point = at;
     event.push = impulse;
-    COM_Tesmor_GetState(object, &event.state, 1);
+    COM_Tesmor_GetState(object, &event.state);
     event.fragment = object;
     event.kind = pane ? DSTR_BREAK_PANE : DSTR_HIT;
     GM_level.destructibles->AddEvent(event);

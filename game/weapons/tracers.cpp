@@ -117,7 +117,7 @@ void c_GM_WeapSystem::RenderTracers() {
   const auto draw = [&] {
     if (!strips.empty())
       I3D_driver->Draw(strips.data(), static_cast<u32>(strips.size() / 3), I3D_FMT_WORLD_TEX, I3D_TRIS,
-                       tracer_settings.texture, I3D_MODE_GLOW, 1, 1);
+                       tracer_settings.texture, I3D_MODE_GLOW);
     strips.clear();
   };
   for (const s_GM_Tracer& tracer : tracers) {

@@ -39,7 +39,7 @@ void c_weap::Init(c_GM_player* new_owner, c_GM_mwp* gun, c_tweap* new_type, cons
     GAM_WEAP_BES_AddFlash(type->fpv_display, &flash.views[c_GM_WeapFlash::FIRST_PERSON]);
   }
   if (owner && type->model_3pv) {
-    model = BES_NOD_Duplicate(type->model_3pv, nullptr, nullptr, false, 0);
+    model = BES_NOD_Duplicate(type->model_3pv, nullptr, false, 0);
     BES_NOD_SetI3DobjFlags(model, WEAPON_OBJECT);
     flash.views[c_GM_WeapFlash::THIRD_PERSON].on = 1;
     GAM_WEAP_BES_AddFlash(model, &flash.views[c_GM_WeapFlash::THIRD_PERSON]);

@@ -16,8 +16,6 @@ c_GM_WeapSystem GM_weapons;
 
 namespace {
 
-constexpr u32 TEXTURE_MARKS = 4, TEXTURE_TRACERS = 5;
-
 // A group of numbers in an ini file. What the group lacks stays as it is.
 struct s_NumberGroup {
   const s_COM_IFB* ini;
@@ -87,7 +85,7 @@ void c_GM_WeapSystem::LoadDropTexture() {
     drop_height = static_cast<float>(image.h);
     IMG_Free(&image);
   }
-  drop_texture = I3D_driver->LoadTexture(name.c_str(), TEXTURE_MARKS);
+  drop_texture = I3D_driver->LoadTexture(name.c_str());
 }
 
 void c_GM_WeapSystem::LoadDrops(const char* path) {
@@ -112,7 +110,7 @@ void c_GM_WeapSystem::LoadDrops(const char* path) {
 
 void c_GM_WeapSystem::LoadTraceSettings(const char* path, const char* texture) {
   tracer_settings = {};
-  if (I3D_driver) tracer_settings.texture = I3D_driver->LoadTexture(texture, TEXTURE_TRACERS);
+  if (I3D_driver) tracer_settings.texture = I3D_driver->LoadTexture(texture);
   s_IMG_Info info;
   if (IMG_GetImageInfo(texture, &info) && info.w && info.h) {
     tracer_settings.width = static_cast<float>(info.w);

@@ -315,7 +315,7 @@ void c_weap::AddMuzzleLight(const s_GM_ShotEvent& event, const c_Vector3& start,
   light.position = start;
   if (owner && direction) light.position += *direction;
   for (int axis = 0; axis < 3; axis++) light.position[axis] += GAM_FRandSym(0.1f);
-  COM_ExLight_Add(&light, value(event.light_time), 1);
+  COM_ExLight_Add(&light, value(event.light_time));
 }
 
 void c_weap::ApplyRecoil(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired) {

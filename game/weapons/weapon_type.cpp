@@ -21,7 +21,6 @@ namespace {
 
 constexpr u32 DISPLAY_OBJECT = 1024;       // renderer flags of copies that are drawn
 constexpr float NEAR_SOUND2 = 50 * 50.0f;  // metres from the camera
-constexpr u32 TEXTURE_ICON = 9;
 
 const char* const FPV_NAMES[WEAP_FPV_NAMED] = {"stativ",
                                                "run",
@@ -90,7 +89,7 @@ const char* const NAMES_3PV[WEAP_3PV_NAMED] = {"0_reload",
                                                "1_hit",
                                                "2_hit"};
 
-s_NOD* LoadModel(const std::string& file) { return BES_Load(file.c_str(), 0, nullptr); }
+s_NOD* LoadModel(const std::string& file) { return BES_Load(file.c_str(), 0); }
 
 void ReleaseModel(s_NOD** model) {
   if (!*model) return;
@@ -253,7 +252,7 @@ void c_tweap::LoadFirstPerson() {
       if (BF_FileExist(other.c_str())) fpv_equipment[i] = EQP_LoadFile(other.c_str());
     }
     if (fpv_model) {
-      fpv_display = BES_NOD_Duplicate(fpv_model, nullptr, nullptr, false, 0);
+      fpv_display = BES_NOD_Duplicate(fpv_model, nullptr, false, 0);
       BES_NOD_SetI3DobjFlags(fpv_display, DISPLAY_OBJECT);
     }
   }
@@ -296,7 +295,7 @@ void c_tweap::LoadMountedScript() {
 }
 
 void c_tweap::LoadHudIcon() {
-  if (!hud_icon && I3D_driver) hud_icon = I3D_driver->LoadTexture(GetHudIconName().c_str(), TEXTURE_ICON);
+  if (!hud_icon && I3D_driver) hud_icon = I3D_driver->LoadTexture(GetHudIconName().c_str());
 }
 
 void c_tweap::PreloadSounds() const {

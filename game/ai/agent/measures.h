@@ -25,7 +25,7 @@ inline c_Vector3 AI_Raised(const c_Vector3& point, float height) { return {point
 
 inline bool AI_IsLineFree(const c_Vector3& from, const c_Vector3& to, const s_NOD* ignored = nullptr) {
   const c_Vector3 way = to - from;
-  return !COL_GetLineCollision(&from, &way, 1, ignored, nullptr, nullptr);
+  return !COL_GetLineCollision(&from, &way, ignored, nullptr, nullptr);
 }
 
 enum e_GM_pl_ai_speech : u32 {  // groups of generated speech

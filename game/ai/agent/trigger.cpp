@@ -81,7 +81,7 @@ bool AreFourLinesFree(const s_Aim& aim) {
   const c_Vector3 starts[] = {aim.eye + across, aim.eye - across, AI_Raised(aim.eye, OFF), AI_Raised(aim.eye, -OFF)};
   c_Vector3 lines[std::size(starts)];
   for (u32 i = 0; i < std::size(starts); i++) lines[i] = aim.point - starts[i];
-  return COL_GetLinesCollision(starts, lines, std::size(starts), 2 * OFF, 0, false, 0);
+  return COL_GetLinesCollision(starts, lines, std::size(starts), false);
 }
 
 bool ConfirmLine(c_GM_pl_ai* ai, const s_Aim& aim) {

@@ -119,7 +119,7 @@ void c_GM_Hideout::MarkBlockedDirections(const c_Vector3& point, float distance,
   for (u32 i = 0; i < HIDE_SAMPLES; i++) {
     const float heading = static_cast<float>(i) * TWO_PI / HIDE_SAMPLES;
     const c_Vector3 move = c_Vector3(std::sin(heading), std::cos(heading), 0) * distance;
-    if (!(*mask >> i & 1) && COL_MoveSphereCollide(&probe, &move, 0, 1)) *mask |= 1u << i;
+    if (!(*mask >> i & 1) && COL_MoveSphereCollide(&probe, &move)) *mask |= 1u << i;
   }
 }
 

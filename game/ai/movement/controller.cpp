@@ -125,14 +125,14 @@ void c_GM_pl_ai_move::DoTick_PosBlend(float dt) {
 // Only the level counts: the probe starts inside the character's own body, often also against what it stands at.
 static bool CanReach(const s_sphere& body, const c_Vector3& target) {
   constexpr int MAX_STEPS = 8;
-  constexpr float SKIN = 0.02f, NEAR2 = 0.0009f;
-  s_COL_obj* const probe = COL_OBJ_Create(body.radius, body.radius + SKIN);
+  constexpr float NEAR2 = 0.0009f;
+  s_COL_obj* const probe = COL_OBJ_Create(body.radius);
   c_Vector3 at = body.center;
   for (int step = 0; step < MAX_STEPS && at.Dist2(target) >= NEAR2; step++) {
     const c_Vector3 before = at, rest = target - at;
     COL_OBJ_SetPos(probe, &at);
     COL_OBJ_SetDir(probe, &rest);
-    COL_OBJ_DoTick(probe, 1, nullptr, nullptr, "ai test way", true);
+    COL_OBJ_DoTick(probe, 1, nullptr, nullptr, true);
     COL_OBJ_GetPos(probe, &at);
     if (at.Dist2(before) < NEAR2) break;
   }

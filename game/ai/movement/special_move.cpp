@@ -47,7 +47,7 @@ bool CrossesObstacle(const c_GM_player& player, const c_Vector3& way) {
   const c_Vector3 starts[] = {raised(0.2f) + left, raised(0.2f) - left, raised(0.7f) + left,
                               raised(0.7f) - left, raised(1.2f) + left, raised(1.2f) - left};
   const c_Vector3 lines[] = {way, way, way, way, way, way};
-  return COL_GetLinesCollision(starts, lines, std::size(starts), SPREAD, 0, true, 0);
+  return COL_GetLinesCollision(starts, lines, std::size(starts), true);
 }
 
 }  // namespace

@@ -95,7 +95,7 @@ static float ScoreDeathPose(c_GM_player* player, u32 number, float heading) {
   if (!count || !COL_OBJ_NoCollideStatic(&body, 0, COL_MASK_STATIC, player->collision.shape)) return 2;
   const s_sphere chest{player->pos + c_Vector3{0, 0, player->stance.now == PL_STAND ? 1.0f : 0.6f}, 0.1f};
   const c_Vector3 way = sphere[0].center - chest.center;
-  if (COL_MoveSphereCollide(&chest, &way, 0, 1)) return 2;
+  if (COL_MoveSphereCollide(&chest, &way)) return 2;
   if (ReachesThroughWall(*player, player->pos + c_Vector3{0, 0, 0.2f})) return 1;  // only if nothing is better
   for (s_sphere& s : sphere) s.radius *= 0.5f;
   return GAM_ANIM_DropFraction(sphere, count);

@@ -38,7 +38,7 @@ void TouchSurface(c_GM_player& player, u32 event, c_Vector3 at, u32 flags, const
   at += to_surface;
   const float volume = GM_PL_StepVolume(player);
   GM_PL_PlaySound(player, touch->sound, at, flags, &volume, owner);
-  if (touch->particle && flags != PL_SOUND_OWN) PTC_Create_Static(touch->particle, at, 1, 1, 0);
+  if (touch->particle && flags != PL_SOUND_OWN) PTC_Create_Static(touch->particle, at, 1, 1);
   if (touch->noise == 0) return;
   s_sphere heard{player.pos, touch->noise};
   player.GetWorldBonePos(SKE_NECK, &heard.center);

@@ -100,7 +100,7 @@ void s_GM_pl_blink::Tick(float dt) {
 void s_GM_pl_eyes::Init(c_GM_player* player) {
   *this = {};
   owner = player;
-  COM_MSHDEF_GetEyeTexShiftRanges(owner->model.skel, lower, upper);
+  COM_MSHDEF_GetEyeTexShiftRanges(lower, upper);
   for (u32 i = 0; i < 2; i++) shift[i] = (lower[i] + upper[i]) / 2;
 }
 

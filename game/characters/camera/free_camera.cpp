@@ -105,11 +105,11 @@ void GAM_FreeCam_DoTick() {
     if (INP_GetKey(KEYS[direction]) || (turns && INP_GetKey(LETTERS[direction])) || GM_hud_spectator.Flies(direction))
       GAM_FreeCam_Step(direction, &way);
   if (GAM_options.GetFlag() && GAM_state == GAM_STATE_GAME) {
-    static s_COL_obj* const ball = COL_OBJ_Create(0.33f, 0.33f);
+    static s_COL_obj* const ball = COL_OBJ_Create(0.33f);
     s_COL_past_info contacts;
     COL_OBJ_SetPos(ball, &GAM_free_camera.position);
     COL_OBJ_SetDir(ball, &way);
-    COL_OBJ_DoTick(ball, 1, nullptr, &contacts, "col camera", false);
+    COL_OBJ_DoTick(ball, 1, nullptr, &contacts, false);
     COL_OBJ_GetPos(ball, &GAM_free_camera.position);
   } else {
     GAM_free_camera.position += way;

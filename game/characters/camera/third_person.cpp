@@ -66,12 +66,12 @@ void GAM_Camera_3pv(c_GM_player* player, const c_Matrix& rotation, float distanc
     if (!player->GetWorldHipsPos(&out->look)) player->GetBodyPos(&out->look);
     out->look.z += 0.3f;
   }
-  static s_COL_obj* const ball = COL_OBJ_Create(0.2f, 0.2f);
+  static s_COL_obj* const ball = COL_OBJ_Create(0.2f);
   const c_Vector3 way = -GAM_MAT_TransformVector({0, distance > 0 ? distance : 2, 0}, rotation);
   s_COL_past_info contacts;
   COL_OBJ_SetPos(ball, &out->look);
   COL_OBJ_SetDir(ball, &way);
-  COL_OBJ_DoTick(ball, 1, player->collision.shape, &contacts, "3pv camera", true);
+  COL_OBJ_DoTick(ball, 1, player->collision.shape, &contacts, true);
   COL_OBJ_GetPos(ball, &out->camera);
 }
 

@@ -199,7 +199,7 @@ void c_GM_player::WakeFromComa() {
 static void PullLimpBody(c_ske_skelet* skelet, const c_Vector3& to, float dt) {
   constexpr float NEARBY = 0.3f, STOREY = 1.5f, RATE = 3;  // metres, metres, per second
   s_Tesmor_obj_state hips;
-  if (!COM_Tesmor_GetState(skelet->sik->body[0], &hips, 1)) return;
+  if (!COM_Tesmor_GetState(skelet->sik->body[0], &hips)) return;
   c_Vector3 way = to + c_Vector3(0, 0, PL_LIMP_HIPS) - hips.pos;
   if (std::fabs(way.z) < STOREY) {
     way.z = 0;
@@ -276,7 +276,7 @@ void c_GM_player::DoTick_FlyAway(float dt) {
   if (!fallen.flying || !(dt > 0)) return;
   fallen.fly_time += dt;
   s_COL_past_info contacts;
-  COL_OBJ_DoTick(fallen.flying, dt, collision.shape, &contacts, "Flyaway", false);
+  COL_OBJ_DoTick(fallen.flying, dt, collision.shape, &contacts, false);
   pos = fallen.flying->pos;
   c_Vector3 velocity = fallen.flying->dir * (1 / dt);
   const bool touches = contacts.touch_static || contacts.touch_body || contacts.touch_char;

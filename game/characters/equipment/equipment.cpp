@@ -27,7 +27,7 @@ static T* GetCached(std::vector<s_GM_pl_modelcache::s_Entry<T>>* entries, const 
 }
 
 s_NOD* s_GM_pl_modelcache::GetModel(const char* path) {
-  return GetCached(&models, path, [](const char* p) { return BES_Load(p, 0, nullptr); });
+  return GetCached(&models, path, [](const char* p) { return BES_Load(p, 0); });
 }
 s_EQP_File* s_GM_pl_modelcache::GetEqp(const char* path) { return GetCached(&files, path, EQP_LoadFile); }
 
@@ -70,7 +70,7 @@ bool s_GM_pl_eqp::Init(c_GM_player* player, u32 number, const char* eqp_path, co
   model = number;
   eqp = place;
   if (!model_path) file = eqp_path;
-  nod = BES_NOD_Duplicate(source, nullptr, nullptr, false, 0);
+  nod = BES_NOD_Duplicate(source, nullptr, false, 0);
   ISKE_AddAttObjExt(player->model.skel, eqp, nod);
   SPO_UpdateNodSPOWalker(nod, player->walkers.seen);
   return true;

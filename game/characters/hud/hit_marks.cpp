@@ -40,5 +40,5 @@ void c_GM_hud_hitmarks::Render(I3D_TEX texture, float opacity) const {
   }
   I3D_driver->Switch(true);
   I3D_driver->Draw(vertices.data(), static_cast<u32>(vertices.size() / 3), I3D_FMT_SCREEN_TEX, I3D_TRIS, texture,
-                   I3D_MODE_PLAIN, 1, 1);
+                   I3D_MODE_PLAIN);
 }

@@ -52,7 +52,7 @@ void c_GM_hud::Init() {
   static constexpr const char* FILES[HUD_TEXTURES] = {
       "g\\hud\\hud_01", "g\\hud\\vysec",      "g\\hud\\hud_menu",   "g\\hud\\hud_mission_end",
       "g\\hud\\hud_02", "g\\hud\\hud_mp_ico", "g\\hud\\binoculars", "g\\hud\\weapon_hot"};
-  for (u32 i = 0; i < HUD_TEXTURES; i++) textures[i] = I3D_driver->LoadTexture(FILES[i], 9);
+  for (u32 i = 0; i < HUD_TEXTURES; i++) textures[i] = I3D_driver->LoadTexture(FILES[i]);
   texture_width[HUD_TEX_MAIN] = texture_height[HUD_TEX_MAIN] = 512;
   for (const u32 i : {HUD_TEX_ICONS_2, HUD_TEX_MP_ICONS, HUD_TEX_GUN_HEAT}) {
     u32 width, height;
@@ -61,7 +61,7 @@ void c_GM_hud::Init() {
     texture_height[i] = static_cast<float>(height);
   }
   MakeLists();
-  squad_texture = I3D_driver->LoadTexture("g\\hud\\hud_command", 1);
+  squad_texture = I3D_driver->LoadTexture("g\\hud\\hud_command");
   GM_OnForget(ForgetWatched);
 }
 

@@ -35,7 +35,7 @@ void c_HUD_Quads::AddTurned(const s_HUD_Rect& place, const s_HUD_Rect& texels, u
 void c_HUD_Quads::Flush() {
   if (!count) return;
   I3D_driver->Switch(look == FILTERED);
-  I3D_driver->Draw(vertices, count / 3, I3D_FMT_SCREEN_TEX, I3D_TRIS, texture, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(vertices, count / 3, I3D_FMT_SCREEN_TEX, I3D_TRIS, texture, I3D_MODE_PLAIN);
   count = 0;
 }
 

@@ -44,9 +44,9 @@ static u32 GetHeadIcon(c_GM_player* player) {
   model.icon_asked = true;
   if (player->gnt_player && !player->gnt_player->info.head.empty()) {
     const std::string& head = player->gnt_player->info.head;
-    model.icon = I3D_driver->LoadTexture(FMT_Text("g\\characters\\_heads\\%s\\%s_icon", head, head).c_str(), 32);
+    model.icon = I3D_driver->LoadTexture(FMT_Text("g\\characters\\_heads\\%s\\%s_icon", head, head).c_str());
   }
-  if (!model.icon) model.icon = I3D_driver->LoadTexture("g\\characters\\_heads\\head_missing_icon", 32);
+  if (!model.icon) model.icon = I3D_driver->LoadTexture("g\\characters\\_heads\\head_missing_icon");
   return model.icon;
 }
 

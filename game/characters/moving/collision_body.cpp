@@ -29,7 +29,7 @@ void s_GM_pl_collision::CreateColData() {
   for (const u32 in_stance : {PL_STAND, PL_CROUCH}) {
     s_sphere spheres[3];
     c_GM_pl_moveprops::GetColSphs(in_stance, spheres);
-    Calculate_BSphere_spheres(spheres, std::size(spheres), 11, &shape->stance[in_stance]);
+    Calculate_BSphere_spheres(spheres, std::size(spheres), &shape->stance[in_stance]);
   }
   shape->stance[PL_PRONE] = {{0, 0, 0.33f}, 1.0f};
   UpdateColObject();

@@ -166,7 +166,7 @@ void c_GM_pl_contacts::TickPushed(float dt, const s_COL_past_info& contacts) {
     if (!contact->nod || pushed_count == std::size(pushed) ||
         std::any_of<const s_Pushed*>(pushed, last, [&](const auto& o) { return o.nod == contact->nod; }))
       continue;
-    if (contact->nod->phs && COM_Tesmor_GetState(contact->nod, &state, 1) && state.flags & TM_PUSHABLE)
+    if (contact->nod->phs && COM_Tesmor_GetState(contact->nod, &state) && state.flags & TM_PUSHABLE)
       pushed[pushed_count++] = {contact->nod, dt, contact->pos};
   }
 }

@@ -83,8 +83,7 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
   }
 
   COL_OBJ_SetDir(&collision.mover, &vel);
-  const bool touched =
-      COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, "character", contacts.blocked_time < 0);
+  const bool touched = COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, contacts.blocked_time < 0);
   HandlePhysicsContacts(dt, met);
   if (touched) *contact = 1;
   if (met.touch_char) state_flags |= PL_CONTACT;
@@ -222,7 +221,7 @@ bool c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float, f
     const c_Vector3 sweep = to - collision.mover.pos;
     COL_OBJ_SetDir(&collision.mover, &sweep);
     s_COL_past_info contacts;
-    COL_OBJ_DoTick(&collision.mover, 1, collision.shape, &contacts, "check move", false);
+    COL_OBJ_DoTick(&collision.mover, 1, collision.shape, &contacts, false);
   }
   *out = collision.mover.pos;
   COL_OBJ_SetPos(&collision.mover, &pos);

@@ -58,7 +58,7 @@ void AddToWorld(s_NOD* nod) {
 // Physics never moves it: it only stands in the way.
 void Place(s_NOD* nod, const c_Vector3& at) {
   s_Tesmor_obj_state state;
-  if (!COM_Tesmor_GetState(nod, &state, 1)) return;
+  if (!COM_Tesmor_GetState(nod, &state)) return;
   state.pos = at;
   COM_Tesmor_SetState(nod, &state, true);
   COM_Tesmor_GoSleep(nod);
@@ -87,8 +87,8 @@ t_PartPlaces GetPartPlaces(const c_SNEAK2* crawl_body) {
 bool IsOnObject(const c_Vector3& place) {
   const c_Vector3 above = place + c_Vector3{0, 0, PART_DROP}, down{0, 0, -2 * PART_DROP};
   s_NOD* below = nullptr;
-  return COM_Tesmor_Fire(&above, &down, 0, nullptr, nullptr, FIRE_OTHERS | FIRE_SYNC | FIRE_SHAPE) &&
-         COM_Tesmor_GetShot(0, nullptr, nullptr, nullptr, nullptr, &below) && below->phs->flags & PHS_GROUP_2;
+  return COM_Tesmor_Fire(&above, &down, nullptr, nullptr, FIRE_OTHERS | FIRE_SYNC | FIRE_SHAPE) &&
+         COM_Tesmor_GetShot(0, nullptr, nullptr, nullptr, &below) && below->phs->flags & PHS_GROUP_2;
 }
 
 // The parts are half sunk into the ground. Sunk into a vehicle they would be thrown out of it with a deadly blow.
@@ -200,7 +200,7 @@ bool s_GM_pl_physbody::Owns(const s_NOD* node) const {
 
 bool s_GM_pl_physbody::GetDisplacement(c_Vector3* out) const {
   s_Tesmor_obj_state state;
-  if (!body_in || !COM_Tesmor_GetState(body, &state, 1)) return false;
+  if (!body_in || !COM_Tesmor_GetState(body, &state)) return false;
   *out = state.pos;
   return true;
 }
@@ -215,7 +215,7 @@ void s_GM_pl_physbody::PushByPhysics() {
   if (!body_in || !contact) return;
   contact--;
   s_Tesmor_obj_state state;
-  if (!COM_Tesmor_GetState(body, &state, 1)) return;
+  if (!COM_Tesmor_GetState(body, &state)) return;
   owner->pos = state.pos;
   owner->collision.UpdateColObject();  // if he stands still, nothing else takes it along
   owner->vel += GetRecoil(state);

@@ -24,7 +24,7 @@ static void MoveFallenBody(c_GM_player* p, const c_Vector3& way) {
   SKE_LoosenLimp(p->model.skel->skelet);
   for (s_NOD* const part : p->model.skel->skelet->sik->body) {
     s_Tesmor_obj_state now;
-    if (!COM_Tesmor_GetState(part, &now, 1)) continue;
+    if (!COM_Tesmor_GetState(part, &now)) continue;
     now.pos += way;
     COM_Tesmor_SetState(part, &now, true);
   }

@@ -74,7 +74,7 @@ void LoadHead(c_GM_player* player, const std::string& head) {
   constexpr const char* TEXTURES[2] = {"g\\characters\\tex\\Hands\\%srh", "g\\characters\\tex\\Hands\\%slh"};
   for (u32 i = 0; i < 2; i++) {
     player->model.hand_item[i] = GAM_PL_FindModelItem(player->model.body, ITEMS[i]);
-    player->model.hand_tex[i] = I3D_driver->LoadTexture(FMT_Text(TEXTURES[i], hands).c_str(), 0);
+    player->model.hand_tex[i] = I3D_driver->LoadTexture(FMT_Text(TEXTURES[i], hands).c_str());
   }
 }
 

@@ -30,7 +30,7 @@ void s_GM_pl_pcmaintask::DoTick_PcMainTask(float dt) {
   owner->GetViewDir(&view);
   for (s_GM_AiFakeDanger* danger : std::span(dangers, count)) {
     const c_Vector3 way = danger->pos - eye;
-    if (way.Dot(view) > cosine * way.Length() && !COL_GetLineCollision(&eye, &way, 1, nullptr, nullptr, nullptr))
+    if (way.Dot(view) > cosine * way.Length() && !COL_GetLineCollision(&eye, &way, nullptr, nullptr, nullptr))
       danger->CountDown(looked);
   }
 }

@@ -83,7 +83,7 @@ bool c_GM_player::CanSeePoint(const c_Vector3& point, float range, u32 flags) {
     const float half = ai ? ai->situation.GetViewCone(distance) / 2 : HALF_CONE;
     if (std::fabs(COM_hlp_GetAnglesDiff(angles.z, std::atan2(way.x, way.y))) > half) return false;
   }
-  return flags & THROUGH_WALLS || !COL_GetLineCollision(&eye, &way, 1, nullptr, nullptr, nullptr);
+  return flags & THROUGH_WALLS || !COL_GetLineCollision(&eye, &way, nullptr, nullptr, nullptr);
 }
 
 // ---- who is under the cross-hair ----

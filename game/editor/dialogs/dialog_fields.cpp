@@ -54,7 +54,7 @@ static std::string ChooseFile(bool (*chooser)(s_OPENFILE*), s_OPENFILE what, con
   what.file = path;
   what.file_size = sizeof path;
   const bool chosen = chooser(&what);
-  INP_Clear(1);
+  INP_Clear();
   return chosen ? path : "";
 }
 
@@ -73,7 +73,7 @@ std::vector<std::string> ED_ChooseOpenFiles(s_OPENFILE what) {
   what.file = names.data();
   what.file_size = ROOM;
   const bool chosen = GetOpenFileName(&what);
-  INP_Clear(1);
+  INP_Clear();
   if (!chosen) return {};
   const std::string folder = std::string(names.data(), what.file_offset - 1u) + '\\';
   std::vector<std::string> paths;

@@ -17,9 +17,9 @@ std::vector<s_ED_ItemGroup> ED_item_groups;
 i32 c_ED_NamedModelTable::FindOrLoad(const char* name) {
   for (size_t i = 0; i < models.size(); i++)
     if (COM_TXT_strings_same(models[i].name.c_str(), name)) return static_cast<i32>(i);
-  s_NOD* loaded = BES_Load(name, 0, nullptr);
+  s_NOD* loaded = BES_Load(name, 0);
   if (!loaded) return -1;
-  models.push_back({loaded, BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0), name});
+  models.push_back({loaded, BES_NOD_Duplicate(loaded, nullptr, false, 0), name});
   return static_cast<i32>(models.size() - 1);
 }
 

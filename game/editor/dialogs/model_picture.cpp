@@ -144,7 +144,7 @@ bool HasPicture(const s_BES_Info& info) {
 
 bool ED_PaintModel(const char* file, s_BES_Info* info) {
   if (HasPicture(*info) || !I3D_driver) return false;
-  const std::unique_ptr<s_NOD, void (*)(s_NOD*)> model(BES_Load(file, 0, nullptr), BES_ReleaseNOD);
+  const std::unique_ptr<s_NOD, void (*)(s_NOD*)> model(BES_Load(file, 0), BES_ReleaseNOD);
   if (!model) return false;
   std::vector<s_Triangle> triangles;
   ED_NOD_ForTree(model.get(), [&](s_NOD* nod) { Gather(nod, &triangles); });

@@ -126,7 +126,7 @@ void EndPanel() {
   ClosePage();
   DestroyWindow(std::exchange(ED_win, {}).panel);
   ED_WIN_CheckMenuItem(false);
-  INP_Clear(1);
+  INP_Clear();
 }
 
 void RemoveTabAtCursor() {

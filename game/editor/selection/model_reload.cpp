@@ -155,7 +155,7 @@ t_Entities UnloadSelectedTypes() {
   t_Entities readable;
   for (const u32 index : SelectedTypes()) {
     if (COM_TXT_strings_same(FileOf(index), ED_EMPTY_BES)) continue;
-    s_NOD* trial = BES_Load(FileOf(index), 0, nullptr);
+    s_NOD* trial = BES_Load(FileOf(index), 0);
     if (!trial) {
       COM_message("c_ED_ent_list::ChangeBES_File failed");
       continue;

@@ -136,7 +136,7 @@ void ED_SNAP_DrawMarker(const s_Caught& caught) {
     return s_I3D_VtxSC{x + right * half, y + down * half, 0, 1, caught.colour};
   };
   const s_I3D_VtxSC square[] = {corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1), corner(-1, -1)};
-  I3D_driver->Draw(square, 4, I3D_FMT_SCREEN, I3D_LINESTRIP, 0, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(square, 4, I3D_FMT_SCREEN, I3D_LINESTRIP, 0, I3D_MODE_PLAIN);
 }
 
 void Press() {
@@ -227,7 +227,7 @@ int GAM_ED_SnapManager(u32 command, void*) {
     ShowWindow(snap.window, SW_SHOW);
   } else if (command == SNAP_CLOSE && snap.window) {
     DestroyWindow(snap.window);
-    INP_Clear(1);
+    INP_Clear();
   } else if (command == SNAP_TICK) {
     Tick();
   }

@@ -207,8 +207,7 @@ void ED_DrawLineList(const std::vector<s_I3D_VtxW>& vertices) {
   if (vertices.empty()) return;
   I3D_driver->SetTexture(0);
   I3D_driver->SetWorld(nullptr);
-  I3D_driver->Draw(vertices.data(), static_cast<u32>(vertices.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN,
-                   1, 1);
+  I3D_driver->Draw(vertices.data(), static_cast<u32>(vertices.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN);
 }
 
 void c_ED_Grid::Draw() { ED_DrawLineList(BuildLines()); }

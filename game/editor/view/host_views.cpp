@@ -83,14 +83,13 @@ static void HideLevelBitmap() {
 }
 
 static void ShowLevelBitmap(bool overlay) {
-  constexpr u32 MAP = 4;
   GAM_level_bitmap = {};
   ED_ENT_GetSceneBBox(&GAM_level_bitmap.bounds);
   if (s_bound& box = GAM_level_bitmap.bounds; box.min_x > box.max_x) box = {};  // a scene without models
   GAM_level_bitmap.shown = true;
   if (overlay) {
     GAM_level_bitmap.north = GAM_GetNorthAngle();
-    GAM_level_bitmap.overlay = I3D_driver->LoadTexture("dev\\tex\\map_overlay", MAP);
+    GAM_level_bitmap.overlay = I3D_driver->LoadTexture("dev\\tex\\map_overlay");
   }
   GAM_level_bitmap.fog_switched = IsFogOn();
   if (GAM_level_bitmap.fog_switched) ED_Menu_Pressed(FOG_SWITCH);
@@ -120,9 +119,8 @@ static s_bound BoundsWithoutSky() {
 }
 
 void GAM_SCN_PROP_Set_LBM_scale() {
-  constexpr int FROM_ABOVE = 2;
   float low = 0, high = 0;
-  I3D_driver->SceneExtent(FROM_ABOVE, 10, &low, &high);
+  I3D_driver->SceneExtent(&low, &high);
   if (!(high > low)) {  // the renderer knows the extent only once a game has been built
     const s_bound box = BoundsWithoutSky();
     low = box.min_x;

@@ -37,7 +37,7 @@ bool IsSelectedRoot(const s_NOD* nod) {
 
 void DrawWorld(const std::vector<s_I3D_VtxW>& vertices, u32 prims, u32 type) {
   I3D_driver->SetWorld(nullptr);
-  I3D_driver->Draw(vertices.data(), prims, I3D_FMT_WORLD, type, 0, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(vertices.data(), prims, I3D_FMT_WORLD, type, 0, I3D_MODE_PLAIN);
 }
 
 class c_KeepState {  // figures are lines and faces of plain colour, seen from both sides
@@ -135,21 +135,19 @@ u32 VertexColour(s_NOD* nod) {
 }  // namespace
 
 static void GAM_UDNOD_Draw(s_NOD* nod) {
-  constexpr u32 SHAPE = 9;
   const auto shown = [](u32 kind) { return ED_show_switches.now[kind] != 0; };
   switch (nod->kind) {
     case UDK_PLAYER:
-      if (shown(SHOW_PLAYER)) BES_DoRenderDummy(nod->pos, SHAPE, 0xAAFF00, 0.25f, 1);
+      if (shown(SHOW_PLAYER)) BES_DoRenderDummy(nod->pos, 0xAAFF00, 0.25f, 1);
       break;
     case UDK_FAUNA:
-      if (shown(SHOW_FAUNA)) BES_DoRenderDummy(nod->pos, SHAPE, 0x88AA88, 0.4f, 0);
+      if (shown(SHOW_FAUNA)) BES_DoRenderDummy(nod->pos, 0x88AA88, 0.4f, 0);
       break;
     case UDK_MP_HELPER:
-      if (shown(SHOW_MP_HELPER) && nod->data) BES_DoRenderDummy(nod->pos, SHAPE, 0xCCAAFF, 0.4f, 0);
+      if (shown(SHOW_MP_HELPER) && nod->data) BES_DoRenderDummy(nod->pos, 0xCCAAFF, 0.4f, 0);
       break;
     case UDK_RESPAWN_POINT:
-      if (shown(SHOW_RESPAWN_POINT))
-        BES_DoRenderDummy(nod->pos, SHAPE, GroupColour(static_cast<i32>(nod->value)), 0.4f, 1);
+      if (shown(SHOW_RESPAWN_POINT)) BES_DoRenderDummy(nod->pos, GroupColour(static_cast<i32>(nod->value)), 0.4f, 1);
       break;
     case UDK_SPECTATOR_CAMERA:
       if (shown(SHOW_SPECTATOR_CAMERA) && nod->data)
@@ -159,7 +157,7 @@ static void GAM_UDNOD_Draw(s_NOD* nod) {
       if (shown(SHOW_NORTHSTAR)) BES_DoRenderNorthstar(nod->pos, 0x44FF0000, 1);
       break;
     case UDK_AIA_VERTEX:
-      if (shown(SHOW_AI_ARRAY)) BES_DoRenderDummy(nod->pos, SHAPE, VertexColour(nod), 0.1f, 0);
+      if (shown(SHOW_AI_ARRAY)) BES_DoRenderDummy(nod->pos, VertexColour(nod), 0.1f, 0);
       break;
     case UDK_AIA_POLY:
       if (shown(SHOW_AI_ARRAY)) GAM_ED_AIARRAY_Manager(AIA_COMMAND_RENDER, nod, nullptr);
@@ -178,7 +176,7 @@ static void GAM_UDNOD_DrawSelected(s_NOD* nod) {
   if (helper.flags & SH_SPHERE) {
     s_sphere sphere{{}, helper.radius};
     nod->pos->GetWorldPos(&sphere.center);
-    COM_RenderSphere(&sphere, 20, nullptr, 0x88FF8888, 0);
+    COM_RenderSphere(&sphere, 20, nullptr, 0x88FF8888);
   } else {
     DrawBox(nod->pos, helper.half);
   }
@@ -194,7 +192,7 @@ static void GAM_UDNOD_DrawPath(const s_BES_Event& event) {
     DrawWorld({{here, 0xFFFFFFFF}, {nearest, 0xFFFFFFFF}}, 1, I3D_LINES);
   if (!event.has_point) return;
   const s_sphere point{event.point, 0.3f};
-  COM_RenderSphere(&point, 8, nullptr, 0xFFFFFFFF, 0);
+  COM_RenderSphere(&point, 8, nullptr, 0xFFFFFFFF);
 }
 
 void ED_UDNOD_Follow(s_NOD* nod, u32 operation, void* data) {

@@ -39,7 +39,7 @@ constexpr u32 WHITE = 0xFFFFFFFF, RED = 0xFFFF0000, GREEN = 0xFF00FF00, DARK_GRE
 void ED_DrawLine(c_Vector3 from, c_Vector3 to, u32 argb) {
   const s_I3D_VtxW ends[] = {{from, argb}, {to, argb}};
   I3D_driver->SetWorld(nullptr);
-  I3D_driver->Draw(ends, 1, I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(ends, 1, I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN);
 }
 
 void ED_DrawArrow(c_Vector3 position, c_Vector3 direction) {
@@ -63,7 +63,7 @@ void ED_RUBBERBAND_Draw(u32 argb) {
   };
   const s_I3D_VtxSC strip[] = {at(band.x0, band.y0), at(band.x1, band.y0), at(band.x1, band.y1), at(band.x0, band.y1),
                                at(band.x0, band.y0)};
-  I3D_driver->Draw(strip, 4, I3D_FMT_SCREEN, I3D_LINESTRIP, 0, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(strip, 4, I3D_FMT_SCREEN, I3D_LINESTRIP, 0, I3D_MODE_PLAIN);
 }
 
 // ---- the selection ----
@@ -109,7 +109,7 @@ static void DrawFaunaRange(s_NOD* root) {
     if (shown == HEIGHT)
       REN_Bbox_Render(&box, root->pos, range.argb, false);
     else
-      COM_RenderSphere(&sphere, SEGMENTS, nullptr, SEE_THROUGH | range.argb, 0);
+      COM_RenderSphere(&sphere, SEGMENTS, nullptr, SEE_THROUGH | range.argb);
   }
 }
 

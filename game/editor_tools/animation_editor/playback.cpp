@@ -34,10 +34,10 @@ void Fire(const s_ED_AnmEvent& event, c_ske_skelet* skeleton) {
   if (event.surface < FIRST_IMPACT_TYPE && event.surface - 1 < material->ev.size()) {
     const s_COM_ColMat_CharEvent& touch = material->ev[event.surface - 1];
     play(touch.sound, PL_SOUND_PLACED);
-    PTC_Create_Static(touch.particle, at, 1, 1, 0);
+    PTC_Create_Static(touch.particle, at, 1, 1);
   } else if (event.surface - FIRST_IMPACT_TYPE < IMPACT_TYPES) {
     const s_COM_ColMat_MissileGroup& impact = material->group[event.surface - FIRST_IMPACT_TYPE];
-    PTC_Create_Static(impact.particle, at, 1, 1, 0);
+    PTC_Create_Static(impact.particle, at, 1, 1);
     play(impact.sound, IMPACT_SOUND_FLAGS);
     play(impact.sound2, IMPACT_SOUND_FLAGS);
   }

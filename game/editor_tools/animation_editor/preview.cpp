@@ -70,7 +70,7 @@ void MarkBone(u32 bone, float radius, u32 colour) {
   constexpr u32 SEGMENTS = 10;
   s_sphere mark{{}, radius};
   if (SKE_GetBoneEndLoc(ED_animed.body.iske->skelet, bone, &mark.center))
-    COM_RenderSphere(&mark, SEGMENTS, nullptr, colour, 0);
+    COM_RenderSphere(&mark, SEGMENTS, nullptr, colour);
 }
 
 void MarkEvents(s_ED_AnimEdAnim& anim) {
@@ -124,7 +124,7 @@ void ED_ANIMED_AttachWeapon(c_ISKE* body) {
   if (type) type->Preload(false, false);
   if (!type || !type->model_3pv || !type->equipment_3pv) return;
   ED_animed.weapon_type = type;
-  ED_animed.weapon = BES_NOD_Duplicate(type->model_3pv, nullptr, nullptr, false, 0);
+  ED_animed.weapon = BES_NOD_Duplicate(type->model_3pv, nullptr, false, 0);
   HideFlashes(ED_animed.weapon);
   ISKE_AddAttObjExt(body, type->equipment_3pv, ED_animed.weapon);
 }

@@ -215,5 +215,5 @@ void ED_ANIMED_Close() {
   // The game has read these events at its start, and the next test game shall play the new ones.
   if (ED_animed.wrote_events && GAM_state == GAM_STATE_EDITOR) c_GM_pl_anims::LoadAnimDatabase(GAM_SYSTEM_ANIMATIONS);
   ED_ANIMED_ReleaseAll();
-  INP_Clear(1);
+  INP_Clear();
 }

@@ -20,14 +20,14 @@ constexpr u32 KEY_DETAIL = 4, TARGET_DETAIL = 8;
 
 void DrawSphere(const c_Vector3& centre, float radius, u32 detail, u32 colour) {
   const s_sphere sphere{centre, radius};
-  COM_RenderSphere(&sphere, detail, nullptr, colour, 0);
+  COM_RenderSphere(&sphere, detail, nullptr, colour);
 }
 
 void Draw(u32 type, size_t primitives, const std::vector<c_Vector3>& points, u32 colour) {
   std::vector<s_I3D_VtxW> vertices;
   vertices.reserve(points.size());
   for (const c_Vector3& point : points) vertices.push_back({point, colour});
-  I3D_driver->Draw(vertices.data(), static_cast<u32>(primitives), I3D_FMT_WORLD, type, 0, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(vertices.data(), static_cast<u32>(primitives), I3D_FMT_WORLD, type, 0, I3D_MODE_PLAIN);
 }
 
 // `point_at` answers for a frame between two absolute keys.

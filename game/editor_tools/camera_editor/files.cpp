@@ -143,7 +143,7 @@ e_CAM_Result CAM_LoadPreviewObject() {
       Request("Load object...", "BES files (*.bes)\0*.bes\0All files (*.*)\0*.*\0", "bes", CAM_editor.object_folder));
   if (path.empty()) return CAM_REFUSED;
   CAM_editor.object_folder = ED_FolderOf(path);
-  if (s_CAM_Line* const line = CAM_GetCurrentLine()) line->object.reset(BES_Load(path.c_str(), 0, nullptr));
+  if (s_CAM_Line* const line = CAM_GetCurrentLine()) line->object.reset(BES_Load(path.c_str(), 0));
   return CAM_DONE;
 }
 

@@ -288,8 +288,7 @@ void GAM_FPSTEST_DrawWedges() {
   if (!test.visible || test.points.empty()) return;
   std::vector<s_I3D_VtxW> lines;
   const auto flush = [&] {
-    I3D_driver->Draw(lines.data(), static_cast<u32>(lines.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN, 1,
-                     1);
+    I3D_driver->Draw(lines.data(), static_cast<u32>(lines.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN);
     lines.clear();
   };
   I3D_driver->SetWorld(nullptr);

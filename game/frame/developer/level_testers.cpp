@@ -252,7 +252,7 @@ void DrawInBatches(const std::vector<s_I3D_VtxW>& vertices, u32 type, size_t cor
   constexpr size_t BATCH = 128;
   for (size_t first = 0; first < vertices.size(); first += BATCH * corners) {
     const size_t count = std::min(BATCH, (vertices.size() - first) / corners);
-    I3D_driver->Draw(&vertices[first], static_cast<u32>(count), I3D_FMT_WORLD, type, 0, I3D_MODE_PLAIN, 1, 1);
+    I3D_driver->Draw(&vertices[first], static_cast<u32>(count), I3D_FMT_WORLD, type, 0, I3D_MODE_PLAIN);
   }
 }
 

@@ -48,7 +48,7 @@ std::string Describe(s_NOD* nod) {
   const auto name = [](const s_NOD* n) { return n ? n->dev_name : ""; };
   const auto triple = [](const c_Vector3& v) { return FMT_Text("[%2.2f %2.2f %2.2f]", v.x, v.y, v.z); };
   s_Tesmor_obj_state state;
-  COM_Tesmor_GetState(nod, &state, 1);
+  COM_Tesmor_GetState(nod, &state);
   return FMT_Text("%s [%s][%s]%s %spos%s lin%s ang%s", name(nod), name(nod->parent),
                   name(nod->parent ? nod->parent->parent : nullptr), DescribeItem(nod),
                   COM_Tesmor_IsGnawed(nod) ? "!GNAWED! " : "", triple(state.pos), triple(state.lin_vel),

@@ -79,7 +79,7 @@ c_Vector3 Transform(const float tensor[9], const c_Vector3& v) {
 // The new stage goes on as the old one moved.
 void HandOnMotion(const s_Tesmor_obj_state& old, s_NOD* stage) {
   s_Tesmor_obj_state state;
-  if (!COM_Tesmor_GetState(stage, &state, 1)) return;
+  if (!COM_Tesmor_GetState(stage, &state)) return;
   state.lin_mom = old.lin_vel * state.mass;
   state.ang_mom = Transform(old.inertia, old.ang_vel);
   state.mode = 2;
@@ -122,7 +122,7 @@ void ED_BES_NOD_ChangeDSTR(s_NOD* nod, s_NOD* stage, void* net, u32 a, u32 b) {
   if (old) {
     HideStage(old);
     if (old->phs) {
-      moved = COM_Tesmor_GetState(old, &motion, 1);
+      moved = COM_Tesmor_GetState(old, &motion);
       COM_Tesmor_Del(old);
       if (old->gflags & NG_AI_OBSTACLE) GM_ai_dyn_obstacles.RemoveNod(old);
     }

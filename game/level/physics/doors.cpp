@@ -71,7 +71,7 @@ void c_GNT_Door::ReadMotion(float dt) {
     window_time = window_change = 0;
   }
   s_Tesmor_obj_state motion;
-  speed = COM_Tesmor_GetState(nod, &motion, 1) ? (motion.lin_vel + motion.ang_vel).Length() : 0;
+  speed = COM_Tesmor_GetState(nod, &motion) ? (motion.lin_vel + motion.ang_vel).Length() : 0;
   open = amount;
 
   if (state == DOOR_FREE && !latched && rate < 0 && open < 0.01f && open < -3 * dt * rate) {
@@ -207,7 +207,7 @@ u32 c_GNT_Door::CanUse(const c_Vector3& start, const c_Vector3& segment) const {
   if (!box.ColLine(start, end) && !box.ColPoint(start) && !box.ColPoint(end)) return 0;
   float factor = 0;
   if (!COM_Tesmor_FireToObject(nod, &start, &segment, nullptr) ||
-      !COM_Tesmor_GetShot(0, nullptr, nullptr, &factor, nullptr, nullptr))
+      !COM_Tesmor_GetShot(0, nullptr, &factor, nullptr, nullptr))
     return 0;
   const c_Vector3 way = segment * (0.999f * factor);
   s_COM_COL_info_col hits[16];

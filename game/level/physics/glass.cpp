@@ -46,7 +46,7 @@ static float Mass(const s_NOD* nod) { return nod->phs->mass; }
 static void Push(s_NOD* nod, const c_Vector3& impulse, const c_Vector3& at) {
   COM_Tesmor_ApplyExternalImpulse(nod, &impulse, &at);
   s_Tesmor_obj_state state;
-  if (!COM_Tesmor_GetState(nod, &state, 1)) return;
+  if (!COM_Tesmor_GetState(nod, &state)) return;
   state.flags = TM_GRAVITY;
   COM_Tesmor_SetState(nod, &state, true);
 }
@@ -193,7 +193,7 @@ s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::Break(s_NOD* pane) {
   if (!IsPane(pane)) return nullptr;
   const s_BES_memory_buffer* buffer = GetTemplate(pane->phs->glass);
   s_NOD* tpl = buffer ? BES_Load_from_memory_buffer(buffer) : nullptr;
-  s_NOD* copy = tpl ? BES_NOD_Duplicate(tpl, nullptr, nullptr, false, 0) : nullptr;
+  s_NOD* copy = tpl ? BES_NOD_Duplicate(tpl, nullptr, false, 0) : nullptr;
   s_NOD* parent = copy && !copy->children.empty() ? copy->children.front() : nullptr;
   if (!IsUsable(parent)) {
     LG(LOG_WARNING, "Pane %s can't break: its template '%s' is missing or damaged", pane->dev_name, pane->phs->glass);
@@ -330,7 +330,7 @@ void c_GAM_DSTR_Manager::ReleaseFragment(s_GAM_DSTR_Broken& pieces, u32 index, c
   fragment->loose = true;
   fragment->delay = 0;
   s_Tesmor_obj_state state;
-  if (!direction || !COM_Tesmor_GetState(fragment->nod, &state, 1)) return;
+  if (!direction || !COM_Tesmor_GetState(fragment->nod, &state)) return;
   c_Vector3 unit = *direction;
   unit.Normalize();
   state.pos += unit * 0.07f;
@@ -555,7 +555,7 @@ void c_GAM_DSTR_SphTree::BreakAlongSweep(const s_sphere& sphere, float knock_out
     for (u32 i = 0; i < count; i++) {
       s_NOD* pane = static_cast<s_Entry*>(found[i])->nod;
       s_GAM_DSTR_Event event;
-      if (!pane || !COM_Tesmor_GetState(pane, &event.state, 1)) continue;
+      if (!pane || !COM_Tesmor_GetState(pane, &event.state)) continue;
       event.fragment = pane;
       event.point = moved.center;
       event.push = direction * push;

@@ -111,11 +111,11 @@ void s_Query::AddObjects() {
   if (q.flags & COLF_PHYSICS) mode |= FIRE_OTHERS;
   if (q.flags & COLF_PHYSICS_SYNC) mode |= FIRE_SYNC;
   if (q.flags & COLF_PHYSICS_SHAPE) mode |= FIRE_SHAPE;
-  COM_Tesmor_Fire(q.start, q.segment, 0, static_cast<const s_NOD*>(q.ignore), IsTooThick, mode);
+  COM_Tesmor_Fire(q.start, q.segment, static_cast<const s_NOD*>(q.ignore), IsTooThick, mode);
   const u32 shots = COM_Tesmor_GetNumShots();
   for (u32 i = 0; i < shots && q.count < q.capacity; i++) {
     s_COM_COL_info_col result;
-    if (!COM_Tesmor_GetShot(i, nullptr, &result.normal, &result.factor, &result.groups, &result.nod)) continue;
+    if (!COM_Tesmor_GetShot(i, &result.normal, &result.factor, &result.groups, &result.nod)) continue;
     result.kind = GAM_COL_HIT_PHYSICS;
     result.passes = true;
     result.cost = result.groups ? result.groups[group].cost : 0;

@@ -51,7 +51,7 @@ void c_GAM_PhsObjects::AddSleeper(s_NOD* nod) {
   const c_GNT_Door* door = GNT_doors.FindDoor(nod);
   if (door && door->state == DOOR_LOCKED) return;
   s_Tesmor_obj_state state;
-  if (!COM_Tesmor_GetState(nod, &state, 1)) return;
+  if (!COM_Tesmor_GetState(nod, &state)) return;
   const s_Sleeper sleeper{nod, PASSABLE_TIME, state.flags};
   state.flags &= ~TM_PUSHABLE;
   if (COM_Tesmor_SetState(nod, &state, true)) sleepers.push_back(sleeper);
@@ -87,7 +87,7 @@ void c_GAM_PhsObjects::TickSleepers(float dt) {
     sleepers.pop_back();
     s_Tesmor_obj_state state;
     const bool slept = COM_Tesmor_IsSleeping(done.nod);
-    if (!COM_Tesmor_GetState(done.nod, &state, 1)) continue;
+    if (!COM_Tesmor_GetState(done.nod, &state)) continue;
     state.flags = done.flags;
     COM_Tesmor_SetState(done.nod, &state, true);
     if (slept) COM_Tesmor_GoSleep(done.nod);
@@ -144,8 +144,8 @@ void c_GAM_PhsObjects::BreakGlass(const c_Vector3& from, const c_Vector3& to) {
     if (!COM_Tesmor_FireToObject(found[i], &from, &segment, nullptr)) continue;
     s_GAM_DSTR_Event event;
     float factor = 0;
-    COM_Tesmor_GetShot(0, nullptr, nullptr, &factor, nullptr, nullptr);
-    COM_Tesmor_GetState(found[i], &event.state, 1);
+    COM_Tesmor_GetShot(0, nullptr, &factor, nullptr, nullptr);
+    COM_Tesmor_GetState(found[i], &event.state);
     event.kind = DSTR_HIT;
     event.fragment = found[i];
     event.point = from + segment * factor;
@@ -177,7 +177,7 @@ void c_GAM_PhsObjects::Restore(const s_GAM_PhsStartState& start) {
   nod->pos->SetPos(start.position);
   nod->pos->SetRot(start.rotation);
   s_Tesmor_obj_state state;
-  if (!COM_Tesmor_GetState(nod, &state, 1)) {
+  if (!COM_Tesmor_GetState(nod, &state)) {
     if (nod->phs && nod->phs->mass > 0) BES_UpdateSecList(nod);
     return;
   }

@@ -12,7 +12,7 @@ struct s_NOD;
 struct s_SAV_Reader;
 struct s_SAV_Writer;
 
-void GAM_PHS_Start(int mode, t_TesmorCb on_round);
+void GAM_PHS_Start(t_TesmorCb on_round);
 void GAM_PHS_InitCollisionGroups();
 u32 GAM_PHS_GroupFlagsToMask(u32 phs_flags);  // a group's number, 0 to 31
 u32 GAM_PHS_GetGroupCollideMask(u32 group);   // bit j: it collides with group j

@@ -133,9 +133,9 @@ static void Register(s_NOD* nod) {
   for (size_t i = 0; i < nod->children.size(); i++) Register(nod->children[i]);
 }
 
-void GAM_PHS_Start(int mode, t_TesmorCb on_round) {
+void GAM_PHS_Start(t_TesmorCb on_round) {
   constexpr float MARGIN = 1000, DEPTH = 300;
-  COM_Tesmor_Init(mode, COM_SndExt_GetPlayer(SND_PHYSICS), on_round);
+  COM_Tesmor_Init(COM_SndExt_GetPlayer(SND_PHYSICS), on_round);
   s_bound space;
   COL_CFaces_GetAllSceneBoundFromCfaceList(&space);
   space.min_x -= MARGIN;

@@ -63,7 +63,7 @@ std::string FilePath() { return std::string(GAM_GetLevelSubDir()) + "\\tesmor.ms
 
 void Collect(s_NOD* nod, std::vector<s_Object>* out) {
   s_Tesmor_obj_state state;
-  if (nod->phs && nod->obj && COM_Tesmor_GetState(nod, &state, 1) && state.mass != 0) {
+  if (nod->phs && nod->obj && COM_Tesmor_GetState(nod, &state) && state.mass != 0) {
     s_Object object{nod, {}};
     const s_NOD* entity = BES_GetParentEntity(nod);
     object.sign.entity = entity ? entity->entity : 0;

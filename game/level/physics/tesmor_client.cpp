@@ -105,7 +105,7 @@ bool c_GNT_TesmorObj::StartGliding(const s_GNT_TesmorPose& end) {
   constexpr double SHORTEST = 0.08, LONGEST = 0.2;  // seconds
   constexpr float FARTHEST = 2;                     // metres; what goes on from there was put there
   s_Tesmor_obj_state now;
-  if (!current->phs || current->phs->mass != 0 || !COM_Tesmor_GetState(current, &now, 1)) return false;
+  if (!current->phs || current->phs->mass != 0 || !COM_Tesmor_GetState(current, &now)) return false;
   const double pause = GNT_tesmor.clock - std::exchange(glide.told, GNT_tesmor.clock);
   if (flags & TESMOR_FRESH || now.pos.Dist2(end.position) > FARTHEST * FARTHEST) {
     glide.left = 0;
@@ -121,7 +121,7 @@ void c_GNT_Tesmor::ClientTick(float dt) {
   clock += dt;
   std::erase_if(gliding, [dt](c_GNT_TesmorObj* o) {
     s_Tesmor_obj_state state;
-    if (!(o->glide.left > 0) || !o->current || !COM_Tesmor_GetState(o->current, &state, 1)) {
+    if (!(o->glide.left > 0) || !o->current || !COM_Tesmor_GetState(o->current, &state)) {
       o->glide.left = 0;
       return true;
     }
@@ -142,7 +142,7 @@ bool c_GNT_TesmorObj::ApplySlot(const s_GNT_TesmorStateSlot& slot) {
   flags &= ~u32{TESMOR_FRESH};
   if (slot.pose.moving) SetDynamic(true);
   s_Tesmor_obj_state now;
-  if (slot.has_pose && !glides && COM_Tesmor_GetState(current, &now, 1)) {
+  if (slot.has_pose && !glides && COM_Tesmor_GetState(current, &now)) {
     now.pos = slot.pose.position;
     std::copy_n(slot.pose.rotation, 4, now.rot);
     now.lin_vel = slot.pose.linear;
@@ -297,7 +297,7 @@ void s_VehicleTest::WriteLog(const std::string& text) const {
                      p.z);
   }
   s_Tesmor_obj_state s;
-  if (!object->current || !COM_Tesmor_GetState(object->current, &s, 1))
+  if (!object->current || !COM_Tesmor_GetState(object->current, &s))
     return COM_AddToLogFile(path.c_str(), "   state failed");
   COM_AddToLogFile(path.c_str(), "   state pos[%2.3f %2.3f %2.3f] linvel[%2.3f %2.3f %2.3f] angvel[%2.3f %2.3f %2.3f]",
                    s.pos.x, s.pos.y, s.pos.z, s.lin_vel.x, s.lin_vel.y, s.lin_vel.z, s.ang_vel.x, s.ang_vel.y,
@@ -332,7 +332,7 @@ std::string FindFault(const c_GNT_TesmorObj* o, u32 id, const c_Vector3& at_serv
   if (!o->vehicle) return FMT_Text("GetVehicle failed, id[%d], obj: %s", id, GetName(o->base)) + ListVehicles();
   if (!COM_Tesmor_IsSleeping(o->current)) return "Is Not Sleeping";
   s_Tesmor_obj_state s;
-  if (!COM_Tesmor_GetState(o->current, &s, 1))
+  if (!COM_Tesmor_GetState(o->current, &s))
     return FMT_Text("GetState failed, id[%d], nod: %s  orig_nod: %s", id, GetName(o->current), GetName(o->base));
   if (s.pos.Dist2(at_server) <= TOLERANCE * TOLERANCE) return {};
   return FMT_Text("srvpos[%2.2f %2.2f %2.2f] clnpos[%2.2f %2.2f %2.2f]", at_server.x, at_server.y, at_server.z, s.pos.x,

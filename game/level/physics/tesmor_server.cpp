@@ -202,7 +202,7 @@ bool c_GNT_TesmorObj::WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full
     return true;
   }
   s_Tesmor_obj_state now;
-  if (!COM_Tesmor_GetState(current, &now, 1)) return false;
+  if (!COM_Tesmor_GetState(current, &now)) return false;
   out->has_nod = out->slot.has_pose = 1;
   s_GNT_TesmorPose& pose = out->slot.pose;
   pose.position = now.pos;
@@ -366,7 +366,7 @@ void c_GNT_Tesmor::ReceiveImpulse(u32 client, const s_MSG_Impulse& m) {
   if (!(m.impulse.Length() <= COL_GetMostImpact(mass) * PACKED) || !(GetDistance(m.point, box) <= BESIDE)) return;
   if (!(GetDistance(pusher->replication->state.position, box) <= REACH)) return;
   s_Tesmor_obj_state state;
-  if (!COM_Tesmor_GetState(object->current, &state, 1)) return;
+  if (!COM_Tesmor_GetState(object->current, &state)) return;
   if (state.lin_vel.Dot(m.impulse) > FASTEST * m.impulse.Length()) return;  // nobody could keep up with it
   const c_Vector3 impulse = m.impulse * (4 * mass);
   COM_Tesmor_ApplyExternalImpulse(object->current, &impulse, &m.point);

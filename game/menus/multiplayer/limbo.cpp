@@ -84,8 +84,7 @@ class c_Pedestal {
  private:
   enum : u32 { GROWS = 1, TURNS = 2 };
   static constexpr const char* MODEL = "menu\\g\\pedestal.bes";
-  std::unique_ptr<s_NOD, void (*)(s_NOD*)> model{FS_FileExists(MODEL) ? BES_Load(MODEL, 0, nullptr) : nullptr,
-                                                 BES_ReleaseNOD};
+  std::unique_ptr<s_NOD, void (*)(s_NOD*)> model{FS_FileExists(MODEL) ? BES_Load(MODEL, 0) : nullptr, BES_ReleaseNOD};
   c_MANM_Animation moves[2] = {c_MANM_Animation("menu\\g\\pedestal_grows.manm"),
                                c_MANM_Animation("menu\\g\\pedestal_turns.manm")};
   s_GM_PreviewRec shown;

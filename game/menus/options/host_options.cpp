@@ -110,7 +110,7 @@ bool GAM_OPT_ApplyAudio(const s_GUI_OPT_AUDIO_Settings& audio) {
 std::string GAM_REG_GetKeyPath(const char* section) {
   s_VER_Info edition;
   VER_GetVersionInfo(&edition);
-  std::string path = VER_GetRegistryRoot(edition.product);
+  std::string path = VER_GetRegistryRoot();
   if (!path.ends_with('\\')) path += '\\';
   return path + (section ? section : "");
 }
@@ -193,7 +193,7 @@ static u32 SoundChannels(u32 quality, const s_SNDS_Caps& device) {
 
 bool GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag) {
   s_SNDS_Caps device = {};
-  if (!SNDS_TestSoundCapabilities(I3D_driver ? I3D_driver->MainWindow() : nullptr, &device)) return false;
+  if (!SNDS_TestSoundCapabilities(&device)) return false;
   GAM_REG_ReadAudioSettings();
   const u32 q = std::min(static_cast<u32>(quality), BEST_QUALITY);
   const float f = ShareOfBest(q);

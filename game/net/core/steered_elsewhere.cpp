@@ -18,7 +18,7 @@ static constexpr float UNMOVED = 0.01f;     // metres
 // Physics pushes the body of somebody who is steered elsewhere.
 void s_GM_pl_physbody::SyncRemotePush() {
   s_Tesmor_obj_state state;
-  if (!body_in || !COM_Tesmor_GetState(body, &state, 1)) return;
+  if (!body_in || !COM_Tesmor_GetState(body, &state)) return;
   s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(owner->GetNetID());
   // The body glides along behind his word: only where physics has moved it does it know better.
   const bool moved = state.pos.Dist2(last_pos) > UNMOVED * UNMOVED;

@@ -113,8 +113,8 @@ void c_GM_MP_Airstrike::ReleaseKinds() {
 
 void c_GM_MP_Airstrike::LoadModels() {
   ReleaseModels();
-  s_NOD* const loaded = BES_Load("g\\hud\\teamcmd\\icon_airstrike.bes", 0, nullptr);
-  hud_model = loaded ? BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0) : nullptr;
+  s_NOD* const loaded = BES_Load("g\\hud\\teamcmd\\icon_airstrike.bes", 0);
+  hud_model = loaded ? BES_NOD_Duplicate(loaded, nullptr, false, 0) : nullptr;
   BES_ReleaseNOD(loaded);
   hud_animation[0] = new c_MANM_Animation("g\\hud\\teamcmd\\icon_airstrike.manm");
   hud_animation[1] = new c_MANM_Animation("g\\hud\\teamcmd\\icon_airstrike_select.manm");

@@ -532,7 +532,7 @@ s_NOD* MakeModel(const c_ED_entity& entity, s_NOD* parent, const s_SCO_NodeHead&
     COM_message("ED_SCN2_Load_Nod, load bes failed: %s", entity.bes);
     return nullptr;
   }
-  s_NOD* nod = BES_NOD_Duplicate(model, parent, nullptr, true, head.entity);
+  s_NOD* nod = BES_NOD_Duplicate(model, parent, true, head.entity);
   Hang(nod, parent);
   return nod;
 }

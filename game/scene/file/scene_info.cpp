@@ -87,13 +87,9 @@ void FillCounts(u32 counts[11]) {
   counts[2] = CountKind(NK_WAYPOINT);
   counts[3] = CountKind(NK_EVENT);
   if (I3D_driver) {
-    u32 objects = 0, lights = 0, stats[6] = {};
+    u32 objects = 0, lights = 0;
     I3D_driver->SceneCounts(&objects, &lights);
     counts[1] = objects + lights;
-    if (I3D_driver->SceneStats(stats)) {
-      static constexpr u32 ORDER[] = {0, 2, 1, 3, 5, 4};
-      for (u32 i = 0; i < 6; i++) counts[4 + i] = stats[ORDER[i]];
-    }
   }
   counts[10] = FileSize("col.oct") + FileSize("wat.oct");
 }

@@ -33,10 +33,9 @@ void s_GAM_GROW_instance::Place(s_NOD* model_nod) const {
 // ---- light ----
 
 static float SunlightAbove(const c_Vector3& ground) {
-  constexpr u32 ALL_LIGHTS = 255;
   const c_Vector3 at = ground + c_Vector3(0, 0, 1.2f);
   COM_SHM_InitPos(&at);
-  return COM_SHM_IsLightActive(ALL_LIGHTS);
+  return COM_SHM_IsLightActive();
 }
 
 static void SumLight(const s_NOD* nod, float* sum, u32* objects) {
@@ -65,11 +64,11 @@ static float ComputeLight(const s_GAM_GROW_instance& instance, const std::vector
 // ---- models ----
 
 bool c_GAM_GROW_type::AddModel(const std::string& file) {
-  s_NOD* loaded = BES_Load(file.c_str(), BES_LOAD_PLANT, nullptr);
+  s_NOD* loaded = BES_Load(file.c_str(), BES_LOAD_PLANT);
   if (!loaded) return false;
   s_GAM_GROW_model& model = models.emplace_back();
   model.file = file;
-  model.nod.reset(BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0));
+  model.nod.reset(BES_NOD_Duplicate(loaded, nullptr, false, 0));
   BES_ReleaseNOD(loaded);
 
   s_bound box{};

@@ -47,7 +47,7 @@ void SC_P_IK_Impulse(c_GNT_player* player, u32 joint, const c_Vector3* impulse) 
 
 int SC_Tesmor_IsValid(s_NOD* nod) {
   s_Tesmor_obj_state state;
-  return nod && COM_Tesmor_GetState(nod, &state, 1);
+  return nod && COM_Tesmor_GetState(nod, &state);
 }
 int SC_Tesmor_IsMpSynchro(s_NOD* nod) { return nod && nod->phs && nod->phs->flags & PHS_SYNC; }
 
@@ -55,7 +55,7 @@ void SC_Tesmor_GetState(s_NOD* nod, s_SC_TesmorObjState* out) {
   if (!out) return;
   *out = {};
   s_Tesmor_obj_state state;
-  if (!nod || !COM_Tesmor_GetState(nod, &state, 1)) return;
+  if (!nod || !COM_Tesmor_GetState(nod, &state)) return;
   out->pos = state.pos;
   std::copy_n(state.rot, 4, out->rot);
   out->lin_momentum = state.lin_mom;
@@ -72,7 +72,7 @@ static void TellClients(s_NOD* nod) {
 
 void SC_Tesmor_SetState(s_NOD* nod, const s_SC_TesmorObjState* wanted) {
   s_Tesmor_obj_state state;
-  if (!nod || !wanted || !COM_Tesmor_GetState(nod, &state, 1)) return;
+  if (!nod || !wanted || !COM_Tesmor_GetState(nod, &state)) return;
   state.pos = wanted->pos;
   std::copy_n(wanted->rot, 4, state.rot);
   COM_Tesmor_SetState(nod, &state, true);
@@ -81,7 +81,7 @@ void SC_Tesmor_SetState(s_NOD* nod, const s_SC_TesmorObjState* wanted) {
 
 static void MoveBodies(s_NOD* nod, bool move_node) {
   s_Tesmor_obj_state state;
-  if (nod->phs && nod->phs->design && COM_Tesmor_GetState(nod, &state, 1)) {
+  if (nod->phs && nod->phs->design && COM_Tesmor_GetState(nod, &state)) {
     COM_Tesmor_ConvertNodPosIntoPQ(nod, &state.pos, state.rot, nod->phs);
     COM_Tesmor_SetState(nod, &state, move_node);
   }

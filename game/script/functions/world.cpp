@@ -37,7 +37,7 @@
 // ---- effects ----
 
 void SC_CreatePtc(u32 type, const c_Vector3* pos) {
-  if (pos) PTC_Create_Static(type, *pos, 1, 1, 0);
+  if (pos) PTC_Create_Static(type, *pos, 1, 1);
 }
 
 void SC_CreatePtc_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor) {
@@ -128,12 +128,12 @@ static s_lig_light LightOf(const s_SC_light& from) {
 u32 SC_CreateLight(const s_SC_light* light) {
   if (!light) return 0;
   const s_lig_light record = LightOf(*light);
-  return COM_ExLight_Add(&record, light->range, light->flags != 0);
+  return COM_ExLight_Add(&record, light->range);
 }
 void SC_UpdateLight(u32 id, const s_SC_light* light) {
   if (!light) return;
   const s_lig_light record = LightOf(*light);
-  COM_ExLight_Update(id, &record, light->range, light->flags != 0);
+  COM_ExLight_Update(id, &record, light->range);
 }
 
 u32 SC_Flare_Create(const s_SC_FlareInfo* info) {

@@ -110,7 +110,7 @@ bool c_GM_vehicle::FindExitPos(c_GM_player* character, u32 own, c_Vector3* out, 
                                    {-0.65f, 0, 0.2f}, {0, 0.65f, 0.2f}, {0, -0.65f, 0.2f}};
   constexpr c_Vector3 WAIST{0, 0, 0.7f};
   s_Tesmor_obj_state now;
-  const s_sphere probe{COM_Tesmor_GetState(root, &now, 1) ? now.pos : GM_PartPos(root), 0.1f};
+  const s_sphere probe{COM_Tesmor_GetState(root, &now) ? now.pos : GM_PartPos(root), 0.1f};
   const auto try_seat = [&](const s_GM_veh_seat& seat) {
     const float heading = GM_PartHeading(seat.exit);
     for (const c_Vector3& offset : OFFSETS) {

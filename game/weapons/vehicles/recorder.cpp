@@ -56,7 +56,7 @@ void c_GM_VehRecorder::Init(c_GM_vehicle* recorded) {
 
 void c_GM_VehRecorder::AddFrame(float time) {
   s_GM_veh_frame frame;
-  if (!vehicle || !COM_Tesmor_GetState(vehicle->root, &frame.state, 1)) return;
+  if (!vehicle || !COM_Tesmor_GetState(vehicle->root, &frame.state)) return;
   frame.time = time;
   vehicle->GetDriveState(&frame.drive);
   frames.push_back(frame);
@@ -123,7 +123,7 @@ bool c_GM_VehAnim::Apply(float time) {
 void c_GM_VehAnim::ApplyFrame(size_t index) {
   const s_GM_veh_frame& frame = frames[index];
   s_Tesmor_obj_state state;
-  if (COM_Tesmor_GetState(vehicle->root, &state, 1)) {
+  if (COM_Tesmor_GetState(vehicle->root, &state)) {
     state.pos = frame.state.pos;
     state.lin_vel = frame.state.lin_vel;
     state.ang_vel = frame.state.ang_vel;

@@ -91,5 +91,5 @@ void c_GM_veh_shadow::Draw(I3D_TEX texture, float alpha) {
     for (size_t i = 0; i < vertices.size(); i++)
       vertices[i].argb = 0xFFFFFF | static_cast<u32>(std::clamp(alpha * texel_alpha[i], 0.0f, 1.0f) * 255) << 24;
   I3D_driver->Draw(vertices.data(), static_cast<u32>(vertices.size() / 3), I3D_FMT_WORLD_TEX, I3D_TRIS, texture,
-                   I3D_MODE_GROUND, 1, 1);
+                   I3D_MODE_GROUND);
 }

@@ -104,7 +104,7 @@ bool c_GM_vehicle::Init(const s_SC_VehicleInit& record) {
 
 void c_GM_vehicle::JoinVehicleGroup() {
   s_Tesmor_obj_state now;
-  if (COM_Tesmor_GetState(root, &now, 1)) COM_Tesmor_ChangeColGroup(root, now.col_group | GROUP_VEHICLE);
+  if (COM_Tesmor_GetState(root, &now)) COM_Tesmor_ChangeColGroup(root, now.col_group | GROUP_VEHICLE);
 }
 
 void c_GM_vehicle::MakeShadow() { shadow = std::make_unique<c_GM_veh_shadow>(root, shadow_reach); }
@@ -290,7 +290,7 @@ void c_GM_vehicle::UpdateSideFlag() {
   RemoveSideFlag();
   s_NOD* const model = side < 2 ? GM_MP_classes.sides[side].GetFlagModel() : nullptr;
   if (!model) return;
-  side_flag = BES_NOD_Duplicate(model, nullptr, nullptr, false, 0);
+  side_flag = BES_NOD_Duplicate(model, nullptr, false, 0);
   side_shown = side;
   BES_NOD_SetParent(side_flag, flag_nod);
   side_flag->pos->SetParent(flag_nod->pos);
@@ -304,7 +304,7 @@ void c_GM_vehicle::RemoveSideFlag() { BES_ReleaseNOD(std::exchange(side_flag, nu
 bool c_GM_vehicle::TestHit(const c_Vector3& start, const c_Vector3& direction, float* distance) const {
   float share = 0;
   if (!COM_Tesmor_FireToObject(root, &start, &direction, nullptr)) return false;
-  COM_Tesmor_GetShot(0, nullptr, nullptr, &share, nullptr, nullptr);
+  COM_Tesmor_GetShot(0, nullptr, &share, nullptr, nullptr);
   const c_Vector3 way = direction * (share * SHORT_OF_IT);
   s_COM_COL_info_col hits[16];
   s_GAM_COL_LineCollide line;
@@ -325,7 +325,7 @@ const char16_t* c_GM_vehicle::GetName() const {
 }
 
 bool c_GM_vehicle::GetPhysicsState(s_Tesmor_obj_state* out) {
-  if (!state_known) state_known = COM_Tesmor_GetState(root, &state, 1);
+  if (!state_known) state_known = COM_Tesmor_GetState(root, &state);
   if (state_known) *out = state;
   return state_known;
 }

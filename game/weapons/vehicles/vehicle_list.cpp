@@ -154,7 +154,7 @@ void c_GM_vehicle_list::TellOfLeftGuns() const {
 
 void c_GM_vehicle_list::RenderShadows() {
   if (vehicles.empty()) return;
-  if (!shadow_texture) shadow_texture = I3D_driver->LoadTexture("g\\textures\\shadows\\veh_shadow.tga", 0);
+  if (!shadow_texture) shadow_texture = I3D_driver->LoadTexture("g\\textures\\shadows\\veh_shadow.tga");
   for (c_GM_vehicle* const vehicle : vehicles)
     if (shadow_texture && !vehicle->disabled) vehicle->shadow->Draw(shadow_texture, SHADOW_ALPHA);
 }

@@ -15,7 +15,7 @@ constexpr s_INP_UniControl FIRE = {INP_DEV_MOUSE, 0, INP_MOUSE_BUTTON1, 0};
 class Input : public testing::Test {
  protected:
   void SetUp() override {
-    INP_Clear(1);
+    INP_Clear();
     INP_Check(0.02f, 0);
     s_INP_UniControl c;
     INP_UC_SetAsync(&c);

@@ -118,7 +118,7 @@ class c_SmallWorld : public c_TemporaryGame {
   }
   static s_Tesmor_obj_state State(s_NOD* n) {
     s_Tesmor_obj_state s;
-    EXPECT_TRUE(COM_Tesmor_GetState(n, &s, 1));
+    EXPECT_TRUE(COM_Tesmor_GetState(n, &s));
     return s;
   }
   // Frames until nothing moves; the seconds that took.

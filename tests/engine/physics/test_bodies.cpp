@@ -22,7 +22,7 @@ class Bodies : public c_SmallWorld {
     events.clear();
     Ground();
     BuildLevel();
-    COM_Tesmor_Init(2, nullptr, nullptr);
+    COM_Tesmor_Init(nullptr, nullptr);
   }
 };
 }  // namespace
@@ -124,7 +124,7 @@ TEST_F(Bodies, SameStartSameResult) {
         EXPECT_TRUE(first[i * 2] == s.pos && first[i * 2 + 1] == s.lin_vel) << i;
       }
     }
-    COM_Tesmor_Init(2, nullptr, nullptr);
+    COM_Tesmor_Init(nullptr, nullptr);
   }
 }
 
@@ -190,14 +190,14 @@ TEST_F(Bodies, NumbersFromOutsideNeverSpread) {
         COM_Tesmor_SetExternalForce(n, &a, &b);
         break;
       case 2:
-        if (!COM_Tesmor_GetState(n, &s, 1)) break;
+        if (!COM_Tesmor_GetState(n, &s)) break;
         s.lin_vel = a;
         s.ang_vel = b;
         s.rot[round % 4] = any();
         COM_Tesmor_SetState(n, &s, 1);
         break;
       case 3:
-        if (!COM_Tesmor_GetState(n, &s, 1)) break;
+        if (!COM_Tesmor_GetState(n, &s)) break;
         s.pos = a;
         s.lin_mom = b;
         s.ang_mom = vector();
@@ -219,21 +219,21 @@ TEST_F(Bodies, NumbersFromOutsideNeverSpread) {
         s_COM_COL_info_col hits[4];
         s_NOD* found[4];
         float t;
-        COL_OBJ_DoTick(&walker, any(), nullptr, nullptr, "test", 0);
+        COL_OBJ_DoTick(&walker, any(), nullptr, nullptr, 0);
         EXPECT_TRUE(round % 2 || std::isfinite(walker.pos.Length()));
         COL_MoveSphere(&ball, &b, &t, nullptr);
-        COL_GetLineCollision(&a, &b, 1, nullptr, &t, faces);
+        COL_GetLineCollision(&a, &b, nullptr, &t, faces);
         COL_GetMissileCollisions(&a, &b, hits, 4, &t, 1);
         COL_OCT_GetFaces_Low(&ball, faces, 4);
         COM_COL_GetSphereCollisionsMinZNormal(&ball, any(), faces);
         WAT_OCT_GetFacesLine(&a, &b, faces, 4);
         COM_Tesmor_EnumerateObjectsInSphere(&ball, found, 4);
-        COM_Tesmor_Fire(&a, &b, 0, nullptr, nullptr, 3);
+        COM_Tesmor_Fire(&a, &b, nullptr, nullptr, 3);
       }
     }
     COM_Tesmor_DoTick(round % 50 ? 0.04f : any());
     for (s_NOD* o : crates)
-      if (COM_Tesmor_GetState(o, &s, 1)) {
+      if (COM_Tesmor_GetState(o, &s)) {
         ASSERT_TRUE(std::isfinite(s.pos.Length() + s.lin_vel.Length() + s.ang_vel.Length() + s.rot[0])) << round;
       }
   }
@@ -323,13 +323,13 @@ TEST_F(Bodies, ShotsComeInOrderAndStopWhereTheFilterSays) {
                {nullptr, FIRE_SYNC, {row[1]}},
                {row[3], FIRE_OTHERS | FIRE_SHAPE, {row[0]}}};
   for (auto& c : cases) {
-    ASSERT_EQ(COM_Tesmor_Fire(&start, &seg, 0, c.ignore, nullptr, c.mode), c.hit.size());
+    ASSERT_EQ(COM_Tesmor_Fire(&start, &seg, c.ignore, nullptr, c.mode), c.hit.size());
     for (u32 i = 0; i < c.hit.size(); i++) {
       s_NOD* nod;
       float t;
       c_Vector3 n;
       const s_COM_ColMat_MissileGroup* groups;
-      ASSERT_TRUE(COM_Tesmor_GetShot(i, nullptr, &n, &t, &groups, &nod));
+      ASSERT_TRUE(COM_Tesmor_GetShot(i, &n, &t, &groups, &nod));
       EXPECT_EQ(nod, c.hit[i]);
       c_Vector3 at;
       nod->pos->GetWorldPos(&at);
@@ -339,7 +339,7 @@ TEST_F(Bodies, ShotsComeInOrderAndStopWhereTheFilterSays) {
     }
   }
   const t_TesmorFilter too_thick = [](s_NOD*, float t, const s_COM_ColMat_MissileGroup*) { return t > 0.2f; };
-  EXPECT_EQ(COM_Tesmor_Fire(&start, &seg, 0, nullptr, too_thick, 3), 2u);
+  EXPECT_EQ(COM_Tesmor_Fire(&start, &seg, nullptr, too_thick, 3), 2u);
 }
 
 TEST_F(Bodies, CallbacksMayDeleteWhatTheyAreToldOf) {

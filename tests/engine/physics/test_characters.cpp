@@ -12,7 +12,7 @@ class Characters : public c_SmallWorld {
   void SetUp() override {
     c_SmallWorld::SetUp();
     Ground();
-    COM_Tesmor_Init(2, nullptr, nullptr);
+    COM_Tesmor_Init(nullptr, nullptr);
     body.count = 3;
     body.sph = standing;
   }
@@ -23,7 +23,7 @@ class Characters : public c_SmallWorld {
     for (float t = 0; t < seconds; t += 0.02f) {
       fall -= 9.81f * 0.02f;
       body.dir = {pace.x, pace.y, fall};
-      COL_OBJ_DoTick(&body, 0.02f, self, info, "test", pass);
+      COL_OBJ_DoTick(&body, 0.02f, self, info, pass);
       fall = std::min(body.dir.z / 0.02f, 0.0f);
       ASSERT_TRUE(COL_OBJ_NoCollideStatic(&body, 0, COL_MASK_STATIC, nullptr)) << "inside something at " << t;
     }
@@ -57,14 +57,14 @@ TEST_F(Characters, ClimbsStairsStopsAtWallsAndInCorners) {
   // A step of 15 m in one frame ends at the wall as well; a start inside a wall is pushed out.
   body.pos = {0, -3, 0.01f};
   body.dir = {750, 0, 0};
-  COL_OBJ_DoTick(&body, 0.02f, nullptr, nullptr, "test", 0);
+  COL_OBJ_DoTick(&body, 0.02f, nullptr, nullptr, 0);
   EXPECT_NEAR(body.pos.x, 9.57f, 0.01f);
   body.pos.x = 9.7f;
   body.dir = {};
-  COL_OBJ_DoTick(&body, 0.02f, nullptr, nullptr, "test", 0);
+  COL_OBJ_DoTick(&body, 0.02f, nullptr, nullptr, 0);
   EXPECT_LT(body.pos.x, 9.58f);
   body.dir = {NAN, 0, 0};
-  EXPECT_FALSE(COL_OBJ_DoTick(&body, 0.02f, nullptr, nullptr, "test", 0));
+  EXPECT_FALSE(COL_OBJ_DoTick(&body, 0.02f, nullptr, nullptr, 0));
   EXPECT_TRUE(std::isfinite(body.pos.x));
 }
 

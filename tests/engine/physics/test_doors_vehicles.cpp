@@ -16,7 +16,7 @@ class Doors : public c_SmallWorld {
     c_SmallWorld::SetUp();
     Ground();
     BuildLevel();
-    COM_Tesmor_Init(2, nullptr, nullptr);
+    COM_Tesmor_Init(nullptr, nullptr);
     slept = woke = 0;
   }
   // A leaf of 0.9 x 0.05 x 2 m; its hinge is the upright through (0, 5, 0).
@@ -101,7 +101,7 @@ class Vehicles : public c_SmallWorld {
     s_NOD* ground = Ground(200, 40);
     ground->pos->SetRot(-slope, 0, 0);
     BuildLevel();
-    COM_Tesmor_Init(2, nullptr, nullptr);
+    COM_Tesmor_Init(nullptr, nullptr);
     truck = Crate({0, 0, 1.5f}, {0.9f, 2, 0.6f}, 1300, {-slope, 0, 0});
     ASSERT_TRUE(Insert(truck, TM_GRAVITY | TM_PUSHABLE, 10));
     s_Tesmor_wheel wheels[4];

@@ -78,7 +78,7 @@ TEST_F(Level, SetsAndIgnoredNodes) {
   const auto line = [](float from, float to, const s_NOD* ignore = nullptr) {
     const c_Vector3 start{from, 0, 0}, seg{to - from, 0, 0};
     float t;
-    return COL_GetLineCollision(&start, &seg, 1, ignore, &t, nullptr) ? from + (to - from) * t : 0;
+    return COL_GetLineCollision(&start, &seg, ignore, &t, nullptr) ? from + (to - from) * t : 0;
   };
   const auto sphere = [](float from, float to, const s_NOD* ignore = nullptr) {
     const s_sphere s{{from, 0, 0}, 0.25f};
@@ -96,16 +96,16 @@ TEST_F(Level, SetsAndIgnoredNodes) {
   EXPECT_LT(sphere(5.4f, 8), 5.4f) << "starts inside";
   const s_sphere touching{{4.25f, 0, 0}, 0.25f}, inside{{4.3f, 0, 0}, 0.25f};
   const c_Vector3 away{-1, 0, 0}, along{0, 1, 0}, into{1, 0, 0};
-  EXPECT_FALSE(COL_MoveSphereCollide(&touching, &away, 0, 1));
-  EXPECT_FALSE(COL_MoveSphereCollide(&touching, &along, 0, 1));
-  EXPECT_TRUE(COL_MoveSphereCollide(&touching, &into, 0, 1));
+  EXPECT_FALSE(COL_MoveSphereCollide(&touching, &away));
+  EXPECT_FALSE(COL_MoveSphereCollide(&touching, &along));
+  EXPECT_TRUE(COL_MoveSphereCollide(&touching, &into));
   EXPECT_FALSE(COM_COL_SphereCollide(&touching));
   EXPECT_TRUE(COM_COL_SphereCollide(&inside));
   const c_Vector3 nowhere{NAN, 0, 0};
-  EXPECT_FALSE(COL_GetLineCollision(&nowhere, &into, 1, nullptr, nullptr, nullptr));
+  EXPECT_FALSE(COL_GetLineCollision(&nowhere, &into, nullptr, nullptr, nullptr));
 
   // The fixed crate hides, the small loose one does not.
-  COM_Tesmor_Init(2, nullptr, nullptr);
+  COM_Tesmor_Init(nullptr, nullptr);
   Insert(Crate({2, 0, 0}, {0.3f, 0.3f, 0.3f}, 0));
   Insert(Crate({1, 0, 0}, {0.3f, 0.3f, 0.3f}, 10));
   EXPECT_NEAR(line(0, 30), 1.7f, 1e-3f);
@@ -169,7 +169,7 @@ TEST_F(Level, MaterialsKeepTheirPlaceThroughAReload) {
   EXPECT_FALSE(COM_ColMat_GetCharEvent(9, &foot, &down, &way));
 
   // The crate's own surface counts for who stands on it.
-  COM_Tesmor_Init(2, nullptr, nullptr);
+  COM_Tesmor_Init(nullptr, nullptr);
   s_NOD* crate = Crate({0, 0, 0.05f}, {0.5f, 0.5f, 0.05f});
   for (auto& f : crate->phs->design->shoot) f.mat = COM_COLMAT_GetFromName(bamboo, 1);
   Insert(crate);

@@ -103,7 +103,7 @@ TEST_F(DriverTest, PicturesOnTheScreenKeepEveryPixel) {
   for (int filtered : {0, 1}) {
     Clear();
     driver.Switch(filtered);
-    driver.Draw(quad, 2, I3D_FMT_SCREEN_TEX | 0x80000000, I3D_TRISTRIP, t, 3, 1, 1);
+    driver.Draw(quad, 2, I3D_FMT_SCREEN_TEX | 0x80000000, I3D_TRISTRIP, t, 3);
     u32 wrong = 0;
     for (u32 y = 0; y < H; y++)
       for (u32 x = 0; x < W; x++)
@@ -123,7 +123,7 @@ TEST_F(DriverTest, PicturesOnTheScreenKeepEveryPixel) {
 TEST_F(DriverTest, NearerTrianglesCoverFartherOnesWhateverTheOrder) {
   const auto wall = [&](float y, u32 argb) {
     const s_I3D_VtxW v[4] = {{{-50, y, -50}, argb}, {{50, y, -50}, argb}, {{-50, y, 50}, argb}, {{50, y, 50}, argb}};
-    driver.Draw(v, 2, I3D_FMT_WORLD, I3D_TRISTRIP, 0, 3, 1, 1);
+    driver.Draw(v, 2, I3D_FMT_WORLD, I3D_TRISTRIP, 0, 3);
   };
   wall(5, 0xFFFF0000);
   wall(9, 0xFF00FF00);
@@ -137,7 +137,7 @@ TEST_F(DriverTest, NearerTrianglesCoverFartherOnesWhateverTheOrder) {
 TEST_F(DriverTest, AWallHidesWhatLiesWhollyBehindIt) {
   const u32 c = 0xFF808080;
   const s_I3D_VtxW wall[4] = {{{-4, 8, -4}, c}, {{4, 8, -4}, c}, {{-4, 8, 4}, c}, {{4, 8, 4}, c}};
-  driver.Draw(wall, 2, I3D_FMT_WORLD, I3D_TRISTRIP, 0, 3, 1, 1);
+  driver.Draw(wall, 2, I3D_FMT_WORLD, I3D_TRISTRIP, 0, 3);
   driver.NoteFront();
   for (const s_sphere& ball : {s_sphere{{0, 12, 0}, 2}, {{4, 12, 0}, 1}, {{0, 12, -2}, 1}, {{0, 60, 0}, 15}})
     EXPECT_TRUE(driver.Hides(ball)) << ball.center.x << " " << ball.center.y;
@@ -155,12 +155,12 @@ TEST_F(DriverTest, AWallHidesWhatLiesWhollyBehindIt) {
 TEST_F(DriverTest, FloorsRunThroughTheCamera) {
   const u32 c = 0xFF808080;
   const s_I3D_VtxW v[3] = {{{-500, -300, -1.5f}, c}, {{500, -300, -1.5f}, c}, {{0, 500, -1.5f}, c}};
-  driver.Draw(v, 1, I3D_FMT_WORLD, I3D_TRIS, 0, 3, 1, 1);
+  driver.Draw(v, 1, I3D_FMT_WORLD, I3D_TRIS, 0, 3);
   EXPECT_EQ(driver.Pixel(80, 119), 0xFF808080u);
   EXPECT_EQ(driver.Pixel(80, 70), 0xFF808080u);
   EXPECT_EQ(driver.Pixel(80, 50), 0xFF000000u);
   const s_I3D_VtxW wild[3] = {{{NAN, 5, 0}, c}, {{INFINITY, 5, 0}, c}, {{1e30f, 1e30f, -1e30f}, c}};
-  driver.Draw(wild, 1, I3D_FMT_WORLD, I3D_TRIS, 0, 3, 1, 1);
+  driver.Draw(wild, 1, I3D_FMT_WORLD, I3D_TRIS, 0, 3);
   EXPECT_EQ(driver.Pixel(80, 50), 0xFF000000u);
 }
 
@@ -182,7 +182,7 @@ TEST_F(DriverTest, WithoutPixelsTheLogStays) {
   driver.SetRaster(0);
   driver.Text(0, 0, 1, 1, 1, ~0u, "still here");
   const s_I3D_VtxSC line[2] = {{0, 0, 0, 1, ~0u}, {160, 120, 0, 1, ~0u}};
-  driver.Draw(line, 1, I3D_FMT_SCREEN, I3D_LINES, 0, 3, 1, 1);
+  driver.Draw(line, 1, I3D_FMT_SCREEN, I3D_LINES, 0, 3);
   EXPECT_EQ(driver.Log().size(), 2u);
   EXPECT_EQ(driver.Log()[1].right, 160);
   EXPECT_EQ(Middle(), 0xFF000000u);
@@ -196,25 +196,25 @@ TEST_F(DriverTest, TexturesAreFoundByPathThenInTheLevelThenBelowG) {
   EXPECT_STREQ(driver.FindTextureFile("WALL.dds"), "levels\\hut\\tex\\wall.tga");
   EXPECT_STREQ(driver.FindTextureFile("g/tex/wall.psd"), "g\\tex\\wall.tga");
 
-  const I3D_TEX t = driver.LoadTexture("wall", 0);
+  const I3D_TEX t = driver.LoadTexture("wall");
   u32 w = 0, h = 0;
   driver.TextureSize(t, &w, &h);
   EXPECT_EQ(w * 100 + h, 802u);
-  EXPECT_EQ(driver.LoadTexture("Wall.tga", 5), t);
+  EXPECT_EQ(driver.LoadTexture("Wall.tga"), t);
   driver.ReleaseTexture(t);
   driver.TextureSize(t, &w, &h);
   EXPECT_EQ(w, 8u);  // the second load still holds it
   driver.ReleaseTexture(t);
   driver.TextureSize(t, &w, &h);
   EXPECT_EQ(w * 100 + h, 101u);  // callers divide by it
-  EXPECT_EQ(driver.LoadTexture("g\\tex\\missing", 0), 0u);
+  EXPECT_EQ(driver.LoadTexture("g\\tex\\missing"), 0u);
 }
 
 TEST_F(DriverTest, ABrokenTextureIsToldOnceAndGivesNone) {
   Put(Data("g/tex/broken.tga"), Tga(200, 200, 0).substr(0, 300));
   LOG_F_GetLogText(1);
-  EXPECT_EQ(driver.LoadTexture("broken", 0), 0u);
-  EXPECT_EQ(driver.LoadTexture("broken", 0), 0u);
+  EXPECT_EQ(driver.LoadTexture("broken"), 0u);
+  EXPECT_EQ(driver.LoadTexture("broken"), 0u);
   const std::string log = LOG_F_GetLogText(0);
   size_t told = 0;
   for (size_t at = log.find("broken.tga"); at != std::string::npos; at = log.find("broken.tga", at + 1)) told++;
@@ -224,7 +224,7 @@ TEST_F(DriverTest, ABrokenTextureIsToldOnceAndGivesNone) {
 TEST_F(DriverTest, ScreenshotsHoldThePicture) {
   const u32 c = 0xFFC08040;
   const s_I3D_VtxSC bar[4] = {{0, 0, 0, 1, c}, {160, 0, 0, 1, c}, {0, 30, 0, 1, c}, {160, 30, 0, 1, c}};
-  driver.Draw(bar, 2, I3D_FMT_SCREEN, I3D_TRISTRIP, 0, 3, 1, 1);
+  driver.Draw(bar, 2, I3D_FMT_SCREEN, I3D_TRISTRIP, 0, 3);
   ASSERT_TRUE(driver.SaveScreenshot("shots\\a.bmp"));
   std::vector<u32> pixels;
   u32 w, h;

@@ -111,7 +111,7 @@ TEST_F(SceneTest, TexturesGoWithTheLastCopyOfTheirModel) {
   };
   Put(Data("red/ground.tga"), Tga(2, 2, 0xFFFF0000));
   Put(Data("blue/ground.tga"), Tga(2, 2, 0xFF0000FF));
-  t_Node wall(BES_NOD_Duplicate(load("red").get(), nullptr, nullptr, 0, 0));
+  t_Node wall(BES_NOD_Duplicate(load("red").get(), nullptr, 0, 0));
   Frame({wall.get()});
   EXPECT_EQ(Middle() & 0xFFFF, 0u);
   wall.reset();
@@ -124,7 +124,7 @@ TEST_F(SceneTest, TexturesGoWithTheLastCopyOfTheirModel) {
 TEST_F(SceneTest, CopiesOfALampKeepItsSettings) {
   const t_Node lamp(BES_NOD_CreateLight(0));
   driver.SetLightProp1(static_cast<s_lig_light*>(lamp->data), 0.25f);
-  const t_Node copy(BES_NOD_Duplicate(lamp.get(), nullptr, nullptr, 0, 0));
+  const t_Node copy(BES_NOD_Duplicate(lamp.get(), nullptr, 0, 0));
   driver.SetLightProp1(static_cast<s_lig_light*>(lamp->data), 0.5f);
   EXPECT_EQ(driver.LightProp1(static_cast<s_lig_light*>(copy->data)), 0.25f);
 }
@@ -184,15 +184,15 @@ TEST_F(SceneTest, ALampLightsTheMiddleOfALargeWall) {
   lamp.radius = 3;
   lamp.flags = LF_OWN_POSITION;
   lamp.position = {0, 5, 0};
-  const u32 id = COM_ExLight_Add(&lamp, 0.5f, 1);
+  const u32 id = COM_ExLight_Add(&lamp, 0.5f);
   ASSERT_NE(id, 0u);
   Frame({wall.get()});
   EXPECT_GT(Middle() & 255, before + 40);
   EXPECT_EQ(driver.Pixel(5, 60) & 255, before);
 
   COM_ExLights_DoTick(0.4f);
-  COM_ExLight_Update(id, &lamp, 0.5f, 1);  // lives from now on
-  COM_ExLight_Update(id + 9, &lamp, 50, 1);
+  COM_ExLight_Update(id, &lamp, 0.5f);  // lives from now on
+  COM_ExLight_Update(id + 9, &lamp, 50);
   COM_ExLights_DoTick(0.4f);
   Frame({wall.get()});
   EXPECT_GT(Middle() & 255, before + 40);
@@ -266,10 +266,10 @@ TEST_F(SceneTest, LightFilesBelongToTheirObject) {
   strcpy(calc.folder, "ldt");
   COM_CreateDirectory("ldt");
   calc.lighting = {{0, 0.5f, 0}, {0, 0, -1}, {0, 0, 0}};
-  ASSERT_EQ(BES_NOD_LM_Add(wall.get(), &calc.objects, &calc.nobject, 1, 4098, 1, 7), 1);
+  ASSERT_EQ(BES_NOD_LM_Add(wall.get(), &calc.objects, &calc.nobject, 1, 7), 1);
   EXPECT_TRUE(LMG_ComputeLightData(&calc, 0));
   BES_LM_calc_Release(&calc);
-  EXPECT_EQ(BES_NOD_LM_Load("ldt", wall.get(), 7, 1, 4098), 1);
+  EXPECT_EQ(BES_NOD_LM_Load("ldt", wall.get(), 7, 1), 1);
   I3D_obj* lit = wall->children[0]->obj;
   ASSERT_FALSE(lit->baked.empty());
   EXPECT_EQ(lit->baked[0] & 0xFF00FF, 0u);  // the calculation's green, not the scene's light
@@ -279,7 +279,7 @@ TEST_F(SceneTest, LightFilesBelongToTheirObject) {
   EXPECT_TRUE(ball->children[0]->obj->baked.empty());
   EXPECT_EQ(BES_NOD_LM_Delete(wall.get(), 1, 7, "ldt"), 1);
   EXPECT_TRUE(lit->baked.empty());
-  EXPECT_EQ(BES_NOD_LM_Load("ldt", wall.get(), 7, 1, 4098), 0);
+  EXPECT_EQ(BES_NOD_LM_Load("ldt", wall.get(), 7, 1), 0);
 }
 
 TEST_F(SceneTest, ALampGoesOnShiningOnFacesThatAreTooLargeToHoldItsLight) {
@@ -295,10 +295,10 @@ TEST_F(SceneTest, ALampGoesOnShiningOnFacesThatAreTooLargeToHoldItsLight) {
   strcpy(calc.folder, "ldt");
   COM_CreateDirectory("ldt");
   COM_REN_GetSceneLighting(&calc.lighting);
-  ASSERT_EQ(BES_NOD_LM_Add(scene.get(), &calc.objects, &calc.nobject, 1, 4098, 1, 7), 1);
+  ASSERT_EQ(BES_NOD_LM_Add(scene.get(), &calc.objects, &calc.nobject, 1, 7), 1);
   EXPECT_TRUE(LMG_ComputeLightData(&calc, 0));
   BES_LM_calc_Release(&calc);
-  ASSERT_EQ(BES_NOD_LM_Load("ldt", scene.get(), 7, 1, 4098), 1);
+  ASSERT_EQ(BES_NOD_LM_Load("ldt", scene.get(), 7, 1), 1);
   EXPECT_NEAR(green(), lit, 2);
   static_cast<s_lig_light*>(scene->children[1]->data)->radius = 0;
   EXPECT_LT(green(), lit - 20);
@@ -477,11 +477,11 @@ TEST_F(SceneTest, EffectsEndAndForgetTheirNode) {
   PTC_Init();
   EXPECT_STREQ(teff[2].name, "far blast");
   EXPECT_GT(teff[2].nsub, teff[1].nsub);
-  PTC_Create_Static(0, {0, 5, 0}, 1, 1, 0);
-  PTC_Create_Static(4711, {0, 5, 0}, 1, 1, 0);
-  PTC_Create_Static(1, {NAN, 5, 0}, 1, 1, 0);
+  PTC_Create_Static(0, {0, 5, 0}, 1, 1);
+  PTC_Create_Static(4711, {0, 5, 0}, 1, 1);
+  PTC_Create_Static(1, {NAN, 5, 0}, 1, 1);
   EXPECT_EQ(PTC_Count(), 0u);
-  PTC_Create_Static(1, {0, 5, 0}, 1, 1, 0);
+  PTC_Create_Static(1, {0, 5, 0}, 1, 1);
   EXPECT_GT(PTC_Count(), 5u);
   for (int i = 0; i < 40; i++) PTC_DoTick(0.1f);
   EXPECT_EQ(PTC_Count(), 0u);

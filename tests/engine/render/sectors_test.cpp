@@ -20,8 +20,7 @@ constexpr const char* HOUSE =
 
 class SectorsTest : public c_RenderTest {
  protected:
-  SectorsTest()
-      : world(BES_NOD_CreateWorldSector()), house(BES_NOD_Duplicate(Model(HOUSE).get(), nullptr, nullptr, 0, 1)) {
+  SectorsTest() : world(BES_NOD_CreateWorldSector()), house(BES_NOD_Duplicate(Model(HOUSE).get(), nullptr, 0, 1)) {
     for (const char* room : {"west", "east"}) COM_SPO_UpdateSectorDependances(BES_GetNod(house.get(), room));
   }
   c_SPO_Sector* At(c_Vector3 p) { return COM_SPO_FindSectorFromPoint(&p); }

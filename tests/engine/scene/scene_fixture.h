@@ -26,7 +26,7 @@ inline t_Node Model(const std::string& text, const char* name = "g\\test.bes") {
 
 // An entity of that model, as the scene makes it.
 inline t_Node Place(s_NOD* model, u32 entity, c_Vector3 at = {}) {
-  t_Node nod(BES_NOD_Duplicate(model, nullptr, nullptr, 0, entity));
+  t_Node nod(BES_NOD_Duplicate(model, nullptr, 0, entity));
   nod->flags |= NF_ENTITY;
   nod->pos->SetPos(at);
   return nod;

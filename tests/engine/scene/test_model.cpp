@@ -151,7 +151,7 @@ TEST(Model, IsRefusedWithFileAndLineAndChangesNothing) {
   EXPECT_EQ(camera.dir, c_Vector3(0, 1, 0));
   EXPECT_FALSE(BES_CAM_SetI3D_cam(1, &camera));
   BES_CAM_Release();
-  EXPECT_EQ(BES_Load("g\\there is no such model.bes", 0, nullptr), nullptr);
+  EXPECT_EQ(BES_Load("g\\there is no such model.bes", 0), nullptr);
 }
 
 TEST(Model, TwoLoadsShareNothing) {

@@ -25,7 +25,7 @@ TEST(Node, DuplicateLivesWithoutItsSource) {
   s_NOD* post = model->children.at(0);
   post->dstr = post->children.at(0);  // bent
   post->gflags = NG_DOOR;
-  t_Node copy(BES_NOD_Duplicate(model.get(), nullptr, nullptr, 0, 7));
+  t_Node copy(BES_NOD_Duplicate(model.get(), nullptr, 0, 7));
   const s_collision_design* design = post->phs->design;
   EXPECT_EQ(design->refs, 2);
   model.reset();
@@ -54,7 +54,7 @@ TEST(Node, DuplicateLeavesOtherEntitiesAlone) {
   t_Node house = Place(model.get(), 1);
   BES_NOD_SetParent(Place(model.get(), 2).release(), house.get());
   ASSERT_EQ(house->children.size(), 3u);
-  const t_Node copy(BES_NOD_Duplicate(house.get(), nullptr, nullptr, 0, 3));
+  const t_Node copy(BES_NOD_Duplicate(house.get(), nullptr, 0, 3));
   EXPECT_EQ(copy->children.size(), 2u);
   EXPECT_FALSE(copy->flags & NF_ENTITY);
 }
@@ -108,7 +108,7 @@ TEST(Node, GameKindsBelongToTheHook) {
   {
     const t_Node player(BES_NOD_CreateUserDefined(257));
     EXPECT_STREQ(player->dev_name, "Player");
-    const t_Node copy(BES_NOD_Duplicate(player.get(), nullptr, nullptr, 0, 0));
+    const t_Node copy(BES_NOD_Duplicate(player.get(), nullptr, 0, 0));
     EXPECT_EQ(*static_cast<int*>(copy->data), 6);
   }
   COM_Register_ED_UD_function(nullptr);

@@ -24,7 +24,7 @@ TEST(Waypoints, KeepTheirNumbersAndWays) {
   EXPECT_EQ(first->link[0], 2);
   EXPECT_EQ(first->len[0], 5);
 
-  const t_Node copy(BES_NOD_Duplicate(a.get(), nullptr, nullptr, 0, 0));
+  const t_Node copy(BES_NOD_Duplicate(a.get(), nullptr, 0, 0));
   EXPECT_EQ(copy->value, 3u);
   EXPECT_EQ(COM_WP_GetRadius(3), 2);
   EXPECT_EQ(COM_WP_Get(3)->nlinks, 0);

@@ -31,7 +31,7 @@ TEST_F(SceneFiles, ModelsTellListsAboutThemselves) {
   EXPECT_FALSE(BES_ReadInfo("g\\none.bes", &info));
   EXPECT_EQ(BES_Load_Script("g\\crate"), 0u);
 
-  const t_Node crate(BES_Load("g\\crate.bes", 772, nullptr));
+  const t_Node crate(BES_Load("g\\crate.bes", 772));
   ASSERT_TRUE(crate);
   EXPECT_EQ(crate->model->path, "g\\crate");
   s_BF_File* file = BF_FileOpen("g\\crate.bes");

@@ -74,7 +74,7 @@ class Ragdoll : public c_TemporaryGame {
     COL_BuildOCT_from_NOD_1(floor);
     COL_BuildOCT_from_NOD_2("", COL_FILES_WRITTEN, nullptr);
     COL_OCT_Fill_ColMats();
-    COM_Tesmor_Init(2, nullptr, nullptr);
+    COM_Tesmor_Init(nullptr, nullptr);
     const s_bound space = {-100, 100, -100, 100, -100, 100};
     COM_Tesmor_SetSimulationSpaceBound(&space);
     COM_SIK_Initialize();

@@ -398,7 +398,7 @@ TEST_F(Sounds, EarWhistleFadesByItself) {
 TEST_F(Sounds, EditorPlayersRunOnTheClock) {
   clk::Manual(1);
   const s_SNDS_PlayerInit init = {4, 0x80000000, Callback, 0};
-  c_SNDS_Player* player = SNDS_Player_Create(&init, 0);
+  c_SNDS_Player* player = SNDS_Player_Create(&init);
   SNDS_PlaySound(player, 10, nullptr, 101, nullptr, 0, nullptr, 0);
   COM_SndExt_RenderFramePlayers(9);
   SNDS_Player_RenderFrame(player);

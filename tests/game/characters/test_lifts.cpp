@@ -133,7 +133,7 @@ TEST_F(Lifts, TheFallenRideOnWhatTheyLieOnAndNobodyStaysUpOnceItIsGone) {
     SCOPED_TRACE(fall.what);
     REN_GetVideoOpt()->ragdoll = fall.limp;
     s_Tesmor_obj_state parked;
-    COM_Tesmor_GetState(jeep.root, &parked, 1);
+    COM_Tesmor_GetState(jeep.root, &parked);
     c_GM_player *const on_jeep = Add({0, 0.6f, ROOF}), *const on_lift = Add(LIFT),
                        *const upright = Add({0, -1.2f, ROOF});
     for (c_GM_player* him : {on_jeep, on_lift}) {

@@ -70,7 +70,7 @@ TEST_F(Slips, AndWhatIsMissingLeaveTheRestOfTheLevelInPlace) {
   ASSERT_TRUE(crate && crate->children.size() == 1);
   EXPECT_STREQ(crate->children[0]->dev_name, "missing");
   const s_BES_Model& floor = *BES_GetNodEntity(ED_ent_list.root_nod, "floor")->model_root->model;
-  EXPECT_EQ(floor.materials[1]->tex[0], I3D_driver->LoadTexture(I3D_MISSING_PICTURE, 0));
+  EXPECT_EQ(floor.materials[1]->tex[0], I3D_driver->LoadTexture(I3D_MISSING_PICTURE));
 
   ASSERT_TRUE(Change("levels/range/range.sco", "trainee", "trianee"));
   ASSERT_TRUE(ED_SCN_Init("levels\\range\\range.sco", 1, 0));

@@ -17,7 +17,7 @@ TEST_F(Borders, StopWhoeverWantsOut) {
       {"levels\\ford\\ford.sco", -50.5f, -50.5f, 50.5f, 50.5f},
       {"levels\\lakeside\\lakeside.sco", -51, -51, 51, 51},
   };
-  s_COL_obj* const body = COL_OBJ_Create(0.33f, 0);
+  s_COL_obj* const body = COL_OBJ_Create(0.33f);
   for (const auto& c : cases) {
     ASSERT_TRUE(StartLevel(c.level));
     const auto get_out = [&](c_Vector3 from, const c_Vector3& way) {
@@ -25,7 +25,7 @@ TEST_F(Borders, StopWhoeverWantsOut) {
       COL_OBJ_SetPos(body, &from);
       for (u32 i = 0; i < 8; i++) {
         COL_OBJ_SetDir(body, &way);
-        COL_OBJ_DoTick(body, 1, nullptr, nullptr, "", true);
+        COL_OBJ_DoTick(body, 1, nullptr, nullptr, true);
       }
       c_Vector3 at;
       COL_OBJ_GetPos(body, &at);

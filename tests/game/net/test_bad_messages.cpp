@@ -336,7 +336,7 @@ void UseTheLevel() {
   s_NOD* const pane = *std::ranges::find_if(ED_ent_list.root_nod->children,
                                             [](const s_NOD* nod) { return !strcmp(nod->dev_name, "window01"); });
   s_GAM_DSTR_Event event{.fragment = pane->children.at(0)};
-  COM_Tesmor_GetState(event.fragment, &event.state, 1);
+  COM_Tesmor_GetState(event.fragment, &event.state);
   GM_level.destructibles->AddEvent(event);
   GM_items.Create({.type = 1, .pos = {-25, 3, 1}, .data = t_Bytes(6)}, 1);
   s_GM_MP_AirstrikeKind& kind = GM_MP_main.airstrike.kinds[0].at(0);

@@ -153,7 +153,7 @@ TEST_F(Level, StageTakesThePlaceOfAnObjectAndGivesItBack) {
     Frames(2);
     EXPECT_EQ(crate->obj != nullptr, stage == crate);
     EXPECT_EQ(boards->obj != nullptr, stage == boards);
-    EXPECT_EQ(COM_Tesmor_GetState(crate, &state, 1) != 0, stage == crate);
+    EXPECT_EQ(COM_Tesmor_GetState(crate, &state) != 0, stage == crate);
   }
 }
 

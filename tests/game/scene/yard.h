@@ -35,7 +35,7 @@ class c_Yard : public c_PlayedGame {
 
   static s_Tesmor_obj_state State(s_NOD* nod) {
     s_Tesmor_obj_state state;
-    EXPECT_TRUE(COM_Tesmor_GetState(nod, &state, 1));
+    EXPECT_TRUE(COM_Tesmor_GetState(nod, &state));
     return state;
   }
   static void Throw(s_NOD* nod, const c_Vector3& from, const c_Vector3& velocity = {}) {

@@ -27,7 +27,7 @@ TEST_F(Items, AreTakenByWalkingOverThemOrByHandAndStayTaken) {
   EXPECT_EQ(Me().inventory.GetAmmo(RIFLE_ROUNDS), 50u);
 
   s_Tesmor_obj_state lies;
-  COM_Tesmor_GetState(Lying(MACHINE_GUN_ITEM)->body, &lies, 1);
+  COM_Tesmor_GetState(Lying(MACHINE_GUN_ITEM)->body, &lies);
   const c_Vector3 beside = lies.pos + c_Vector3(0.05f, 0.2f, -0.1f);
   StandAt({2.6f, -6, 0}, beside);
   Hold(CTL_USE);

@@ -19,7 +19,7 @@ class Lakeside : public c_Range {
   }
   void Take(u32 item_type) {
     s_Tesmor_obj_state lies;
-    COM_Tesmor_GetState(ItemOfType(item_type)->body, &lies, 1);
+    COM_Tesmor_GetState(ItemOfType(item_type)->body, &lies);
     StandAt({lies.pos.x + 0.6f, lies.pos.y, 0}, lies.pos);
     Hold(CTL_USE);
     EXPECT_TRUE(Until([] { return !Me().inventory.change; }, 3));
@@ -88,7 +88,7 @@ TEST_F(Lakeside, UnderWaterEnginesStopAndWhoSitsThereDrowns) {
     SCOPED_TRACE(sunken);
     Sit(sunken, 0);
     s_Tesmor_obj_state bed;
-    ASSERT_TRUE(COM_Tesmor_GetState(Vehicle(sunken).root, &bed, 1));
+    ASSERT_TRUE(COM_Tesmor_GetState(Vehicle(sunken).root, &bed));
     bed.pos = {35, 10, -2.3f};
     bed.lin_vel = {};
     COM_Tesmor_SetState(Vehicle(sunken).root, &bed, 1);
@@ -112,11 +112,11 @@ TEST_F(Lakeside, ATippedBoatCalmsDownAtEveryRateOfFrames) {
     ASSERT_TRUE(Start({"--level", "levels\\lakeside\\lakeside.sco", "--rate", rate}));
     Frames(50);
     s_Tesmor_obj_state state;
-    ASSERT_TRUE(COM_Tesmor_GetState(Vehicle("boat").root, &state, 1));
+    ASSERT_TRUE(COM_Tesmor_GetState(Vehicle("boat").root, &state));
     state.ang_vel.y = 2;
     COM_Tesmor_SetState(Vehicle("boat").root, &state, 1);
     Frames(300);
-    ASSERT_TRUE(COM_Tesmor_GetState(Vehicle("boat").root, &state, 1));
+    ASSERT_TRUE(COM_Tesmor_GetState(Vehicle("boat").root, &state));
     EXPECT_LT(state.ang_vel.Length(), 0.1f);
   }
 }
@@ -137,7 +137,7 @@ TEST_F(Lakeside, WhoRidesIsWhereHisVehicleIsAlsoUnseenAndAfterLoading) {
     SCOPED_TRACE(ride.seat);
     Sit(ride.vehicle, ride.seat);
     s_Tesmor_obj_state moved;
-    ASSERT_TRUE(COM_Tesmor_GetState(Vehicle(ride.vehicle).root, &moved, 1));
+    ASSERT_TRUE(COM_Tesmor_GetState(Vehicle(ride.vehicle).root, &moved));
     moved.pos.y += 15;
     COM_Tesmor_SetState(Vehicle(ride.vehicle).root, &moved, 1);
     Frames(3);

@@ -74,7 +74,7 @@ TEST_F(Shooting, ShotsHurtWhomTheyReachAndPushLightThings) {
   s_NOD* const gun = Nod("mgun", "item");
   ASSERT_TRUE(COM_Tesmor_IsSleeping(gun));
   s_Tesmor_obj_state state;
-  COM_Tesmor_GetState(gun, &state, 1);
+  COM_Tesmor_GetState(gun, &state);
   GM_weapons.SendShot({2, &Me(), state.pos + c_Vector3(0, 0, 1), {0, 0, -1}});
   EXPECT_FALSE(COM_Tesmor_IsSleeping(gun));
 }
@@ -268,7 +268,7 @@ TEST_F(Shooting, TracersAndCasesAreRefusedWhenTheyCannotBeShownAndEndByThemselve
     const s_sphere around{{4, 5, 0}, 2};
     return COM_Tesmor_EnumerateObjectsInSphere(&around, found, 8);
   };
-  GM_weapons.GetTweap(RIFLE)->cartridge = BES_Load("g\\items\\pistol.bes", 0, nullptr);
+  GM_weapons.GetTweap(RIFLE)->cartridge = BES_Load("g\\items\\pistol.bes", 0);
   s_NOD* const ejector = BES_NOD_CreateDummy();
   ejector->pos->SetPos(4, 5, 1);
   GM_weapons.AddFlyOffCartridge({.weapon = RIFLE, .nod = ejector, .pos = {1, 0, 1}});

@@ -56,7 +56,7 @@ TEST_F(Jeep, IsDrivenSteeredSavedReversedAndLeft) {
   // The driver's door is where the wall ends.
   constexpr float WALL_END = 8, WALL_Y = 12.5f;
   s_Tesmor_obj_state parked;
-  COM_Tesmor_GetState(Car().root, &parked, 1);
+  COM_Tesmor_GetState(Car().root, &parked);
   const c_Vector3 door = GM_PartPos(Car().seats[0].exit) - parked.pos;
   parked.pos.x = WALL_END - 0.4f - door.x;
   parked.pos.y = WALL_Y - door.y;
@@ -95,7 +95,7 @@ TEST_F(Jeep, KillsThoseInsideWhenItTurnsOverAndLetsGoOfThemWhenItIsRemoved) {
   EXPECT_TRUE(offered.entries.at(0).disabled) << "a taken seat";
   Target().health.SetTakenFactor(0);
   s_Tesmor_obj_state state;
-  COM_Tesmor_GetState(Car().root, &state, 1);
+  COM_Tesmor_GetState(Car().root, &state);
   state.pos.z += 2;
   COM_Tesmor_EulerXYZAnglesToQuaternion(0, PI, 0, state.rot);
   COM_Tesmor_SetState(Car().root, &state, 1);
@@ -161,7 +161,7 @@ TEST_F(Jeep, RepeatsARecordedDrive) {
   ASSERT_FLOAT_EQ(Car().GetAnimLength(), 1.8f);
   Car().SetAtEndAndStopAnim();
   s_Tesmor_obj_state state;
-  COM_Tesmor_GetState(Car().root, &state, 1);
+  COM_Tesmor_GetState(Car().root, &state);
   EXPECT_EQ(state.pos, recorder.frames.back().state.pos);
   EXPECT_FALSE(Car().IsAnimating());
   recorder.AddFrame(2);  // the vehicle that it knew went with the loading

@@ -218,7 +218,7 @@ TEST_F(Lake, WhoeverIsUnderWaterDrowns) {
   const c_Vector3 bed{34, 8, -2.9f};
   c_GM_vehicle* const jeep = GM_vehicles.FindById(BES_GetNodEntity(ED_ent_list.root_nod, "jeep"));
   s_Tesmor_obj_state sunken;
-  ASSERT_TRUE(COM_Tesmor_GetState(jeep->root, &sunken, 1));
+  ASSERT_TRUE(COM_Tesmor_GetState(jeep->root, &sunken));
   sunken.pos = {35, 13, -2.3f};
   COM_Tesmor_SetState(jeep->root, &sunken, 1);
 
@@ -259,7 +259,7 @@ TEST_F(Camp, GuardsGoOnFiringAtWhoSitsInAStoppedJeepAndHisComradeStaysOutOfIt) {
   c_GM_player *const driver = GM_LocalCharacter(), *const buddy = GNT_players->FindPlayerByName("buddy")->character;
   c_GM_vehicle* const jeep = GM_vehicles.Get(0);
   s_Tesmor_obj_state on_bridge;
-  ASSERT_TRUE(COM_Tesmor_GetState(jeep->root, &on_bridge, 1));
+  ASSERT_TRUE(COM_Tesmor_GetState(jeep->root, &on_bridge));
   on_bridge.pos = {44, 0, 1};
   COM_Tesmor_SetState(jeep->root, &on_bridge, 1);
   driver->health.SetFull(1e5f);

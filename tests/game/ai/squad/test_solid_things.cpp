@@ -22,7 +22,7 @@ c_Vector3 GroundUnder(const char* thing) {
 }
 void TakeJeep(const c_Vector3& way) {
   s_Tesmor_obj_state state;
-  COM_Tesmor_GetState(Body("jeep"), &state, 1);
+  COM_Tesmor_GetState(Body("jeep"), &state);
   state.pos += way;
   COM_Tesmor_SetState(Body("jeep"), &state, 1);
 }

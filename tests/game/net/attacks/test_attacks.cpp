@@ -429,7 +429,7 @@ const s_Attack attacks[] = {
      [] {
        s_Tesmor_obj_state state;
        s_NOD* const jeep = GM_vehicles.Get(0)->root;
-       COM_Tesmor_GetState(jeep, &state, 1);
+       COM_Tesmor_GetState(jeep, &state);
        state.pos = {-30, 21, 0.7f};
        COM_Tesmor_SetState(jeep, &state, 1);
        GM_vehicles.Get(0)->SetHealth(1);
@@ -590,7 +590,7 @@ const s_Attack attacks[] = {
      },
      [] {
        s_Tesmor_obj_state state;
-       return COM_Tesmor_GetState(GNT_tesmor.FindById(CRATE)->current, &state, 1) && state.lin_vel.Length() > 20;
+       return COM_Tesmor_GetState(GNT_tesmor.FindById(CRATE)->current, &state) && state.lin_vel.Length() > 20;
      },
      1, 2,
      [] {

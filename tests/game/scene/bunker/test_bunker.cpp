@@ -327,7 +327,7 @@ TEST_F(Bunker, WhatAScriptMovesTakesItsBodiesAlong) {
   s_NOD* const lamp = Body("lamp");
   const auto place = [&] {
     s_Tesmor_obj_state state;
-    EXPECT_TRUE(COM_Tesmor_GetState(lamp, &state, 1));
+    EXPECT_TRUE(COM_Tesmor_GetState(lamp, &state));
     return state.pos;
   };
   const c_Vector3 before = place();

@@ -88,7 +88,7 @@ TEST_F(SharedLakeside, AJeepThatSinksLetsItsDriverGoAndComesBack) {
   const c_Vector3 start = server.Do([] {
     s_Tesmor_obj_state state;
     const c_Vector3 before = PlaceOf("jeep");
-    COM_Tesmor_GetState(Vehicle("jeep").root, &state, 1);
+    COM_Tesmor_GetState(Vehicle("jeep").root, &state);
     state.pos = {35, 10, -2};
     COM_Tesmor_SetState(Vehicle("jeep").root, &state, 1);
     COM_Tesmor_WakeUp(Vehicle("jeep").root);
@@ -121,7 +121,7 @@ TEST_F(SharedLakeside, AJeepThatSinksLetsItsDriverGoAndComesBack) {
 TEST_F(SharedLakeside, WhoDiesOnAJeepRidesAndFallsOffItAtTheSamePlaceForEverybody) {
   server.Do([] {
     s_Tesmor_obj_state state;
-    COM_Tesmor_GetState(Vehicle("jeep").root, &state, 1);
+    COM_Tesmor_GetState(Vehicle("jeep").root, &state);
     state.pos.y += 5;
     COM_Tesmor_SetState(Vehicle("jeep").root, &state, 1);
   });
@@ -150,7 +150,7 @@ TEST_F(SharedLakeside, WhoDiesOnAJeepRidesAndFallsOffItAtTheSamePlaceForEverybod
   expect_same("after the drive", 1.1f);
   server.Do([] {
     s_Tesmor_obj_state state;
-    COM_Tesmor_GetState(Vehicle("jeep").root, &state, 1);
+    COM_Tesmor_GetState(Vehicle("jeep").root, &state);
     state.pos.z += 1.5f;
     state.ang_vel = {0, 4.5f, 0};
     COM_Tesmor_SetState(Vehicle("jeep").root, &state, 1);
