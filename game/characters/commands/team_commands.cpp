@@ -75,6 +75,22 @@ bool FindWalkingPlace(const c_Vector3& eye, const c_Vector3& hit, c_Vector3* out
   return false;
 }
 
+// The last place on the straight line to the spot to which the member can go.
+bool FindNearestReachable(c_GM_player* member, const c_Vector3& spot, c_Vector3* out) {
+  constexpr float STEP = 0.5f, ABOVE = 1, BELOW = 3;
+  if (!AIGA_StaticArray) return false;
+  const c_Vector3 start = GetStartOfWalk(*member);
+  const float top = std::max(spot.z, start.z) + ABOVE, bottom = std::min(spot.z, start.z) - BELOW;
+  const float length = spot.DistXY(start);
+  for (float back = 0; back < length; back += STEP) {
+    const c_Vector3 at = spot + (start - spot) * (back / length);
+    if (AIGA_StaticArray->IntersectSegment({at.x, at.y, top}, {at.x, at.y, bottom}, out) &&
+        GM_AIGA_GetWayLength(start, *out, ANY_WAY, nullptr, member, true))
+      return true;
+  }
+  return false;
+}
+
 // Nearest first: those that are free or held by the squad, and only a few steps from the centre.
 std::vector<c_GM_Hideout*> FindCover(const c_Vector3& centre, std::vector<c_GM_player*> squad) {
   std::erase_if(squad, std::not_fn(HasJoined));
@@ -235,7 +251,7 @@ void c_GM_player_pc_teamcmd::PickTarget() {
 void c_GM_player_pc_teamcmd::_Cmd(u32 type, const c_Vector3* pos, c_GM_player* target) {
   if (type > TEAMCMD_CHARGE) return;
   const bool attacks = type >= TEAMCMD_COVER_FIRE;
-  const c_Vector3 place = attacks ? GetBodyPos(*target) : pos ? *pos : GetBodyPos(*owner);
+  c_Vector3 place = attacks ? GetBodyPos(*target) : pos ? *pos : GetBodyPos(*owner);
   if (attacks) target_char = target;  // forgotten there when a script takes it away
   if (!GetSquad(true, nullptr)) return;
   overlay_time = 1;
@@ -246,12 +262,16 @@ void c_GM_player_pc_teamcmd::_Cmd(u32 type, const c_Vector3* pos, c_GM_player* t
   GetSquad(false, &squad);  // as the level's script has left it
   const auto first = std::ranges::find_if(squad, HasJoined);
   if ((attacks && !target_char) || first == squad.end()) return;
-  if (COMMANDS[type].needs_way && !GM_AIGA_GetWayLength(GetStartOfWalk(**first), place, ANY_WAY, nullptr, *first, true))
-    return COM_message("c_GM_player_pc_teamcmd::_Cmd()\nCannot find way");
+  const bool can_go =
+      !COMMANDS[type].needs_way ||
+      (attacks ? GM_AIGA_GetWayLength(GetStartOfWalk(**first), place, ANY_WAY, nullptr, *first, true)
+               : FindNearestReachable(*first, place, &place));
+  if (!can_go) return COM_message("c_GM_player_pc_teamcmd::_Cmd()\nCannot find way");
   Announce(this, type);
   GiveTasks(this, type, place, target, squad);
   if (type > TEAMCMD_FOLLOW) {
     marker_kind = attacks ? MARK_ATTACK : MARK_MOVE;
+    if (!attacks) move_point = place;
     marker_time = 0;
   }
   RestoreWeapon();
@@ -289,7 +309,7 @@ void c_GM_player_pc_teamcmd::DoTick(float dt, const s_GM_pl_input& input) {
   if (!input.cmd_aim) cmd_aim_guard = false;
   const bool hurries = input.cmd_aim && !cmd_aim_guard;
   if (input.fire_pressed || hurries) {
-    if (target_kind == TEAMTARGET_PLACE)
+    if (target_kind == TEAMTARGET_PLACE || target_kind == TEAMTARGET_UNREACHABLE)
       _Cmd(input.fire_pressed ? TEAMCMD_MOVE : TEAMCMD_SPRINT, &move_point, nullptr);
     else if (target_kind == TEAMTARGET_ENEMY)
       _Cmd(input.fire_pressed ? TEAMCMD_COVER_FIRE : TEAMCMD_CHARGE, nullptr, target_char);

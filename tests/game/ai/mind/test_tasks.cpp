@@ -253,14 +253,17 @@ TEST_F(Camp, GuardsPatrolUntilTheySeeThePlayerAndThenShootHim) {
       Until([&] { return any_guard([](const c_GM_player& guard) { return guard.link.type == PL_LINK_GUN; }); }));
 }
 
-TEST_F(Camp, WhoGotOutOfACarInTheRiverFollowsThePlayerToTheLand) {
+TEST_F(Camp, WhoIsInTheRiverFollowsThePlayerToTheLand) {
   ASSERT_TRUE(StartLevel("levels\\camp\\camp.sco"));
   ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && Group(RED).members.size() == 4; }));
   c_GM_player* const buddy = GNT_players->FindPlayerByName("buddy")->character;
-  const c_Vector3 bank{10, 60, 0}, bed{43, 60, -1.3f};
+  const c_Vector3 bank{5, 30, 0};
   GM_LocalCharacter()->SetPos_FromScript(&bank, nullptr, nullptr, 0);
-  buddy->SetPos_FromScript(&bed, nullptr, nullptr, 0);
-  EXPECT_TRUE(Until([&] { return buddy->pos.x < 38; }, 30));
+  for (const float y : {60.0f, 1.9f, -3.0f}) {  // right beside the bridge too
+    const c_Vector3 bed{43, y, -1.3f};
+    buddy->SetPos_FromScript(&bed, nullptr, nullptr, 0);
+    EXPECT_TRUE(Until([&] { return buddy->pos.x < 38; }, 30)) << y << ": " << buddy->pos.x << " " << buddy->pos.y;
+  }
 }
 
 TEST_F(Camp, GuardsGoOnFiringAtWhoSitsInAStoppedJeepAndHisComradeStaysOutOfIt) {

@@ -71,6 +71,14 @@ TEST_F(Drill, PointingFindsPlacesAndEnemiesAndTheWeaponComesBack) {
   EXPECT_EQ(Person("player").inventory.GetWeapon(RIFLE)->rounds[0], rounds);
 }
 
+TEST_F(Drill, WhoIsSentWhereNobodyCanStandGoesAsNearAsHeCan) {
+  Put("player", {20, 0, 0});
+  for (const char* member : SQUAD) Put(member, {18, Person(member).pos.y + 25, 0});
+  Order(CTL_FIRE, {43, 0, -1.3f});  // in the river
+  ASSERT_TRUE(HasOrder(TEAMCMD_MOVE));
+  EXPECT_TRUE(Within(20, [] { return WholeSquad([](auto& ai) { return ai.player->pos.x > 29; }); }));
+}
+
 TEST_F(Drill, AFewStepsToCoverEndInHoldingIt) {
   Put("ben", {-3, -15, 0});
   Put("medic", {0, -16, 0});

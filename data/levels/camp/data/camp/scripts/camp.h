@@ -17,6 +17,7 @@ enum e_Order {  // to people
   ORDER_SEEK = 3,      // vector: where somebody shot from
   ORDER_OF_PLAYER = 4  // p2: what he orders his squad, e_SquadOrder
 };
+enum { SIGHT = 45, AWAKE_SIGHT = 70 };  // metres that a guard sees, before and after the alarm
 
 #define OUR_SIDE 0
 #define THEIR_SIDE 1

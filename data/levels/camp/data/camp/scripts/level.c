@@ -13,6 +13,7 @@ enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1, SHOTS_OF_PLAYER = 2 };
 enum { ONLY_PLAYER = 1, EVERY_TIME = 2 };  // shots that are heard
 enum { UNDERSTOOD = 12112 };               // says the radio
 enum { BORDER = 85 };                      // metres from the middle: right before the bank
+enum { EARSHOT = 15 };                     // metres from which Ben talks to the player
 enum { NOBODY = -1 };                      // speaks: heard everywhere
 enum { HINT_WALK = 12015, HINT_DRIVE = 12016, HINT_FIGHT = 12017, HINT_ORDERS = 12018, HINT_SECONDS = 10 };
 
@@ -123,12 +124,19 @@ int IsRolling(float dt) {  // in a vehicle, faster than a metre a second since t
   return SC_2VectorsDist(&before, &g_ride) > dt;
 }
 
+int IsInSight(void) {  // a guard may notice the player at any moment
+  int i;
+  for (i = 1; i <= GUARD_COUNT; i++)
+    if (IsAlive(Opponent("guard", i)) && SC_P_GetDistancePl(SC_PC_Get(), Opponent("guard", i)) < SIGHT + 5) return 1;
+  return 0;
+}
+
 int IsSafe(float dt) {  // whoever loads the game here has time to look around
-  if (IsRolling(dt)) return 0;
+  if (IsRolling(dt) || IsInSight()) return 0;
   return !IsFighting("guard", GUARD_COUNT) && !IsFighting("wave", WAVE_SIZE);
 }
 
-// Who looks for a way out of the level learns that there is none.
+// Who looks for a way out of the level learns from Ben, if he is near, that there is none.
 void TurnBackFromBorder(float dt) {
   c_Vector3 head;
   int there = SC_P_GetHeadPos(SC_PC_Get(), &head) &&
@@ -136,6 +144,7 @@ void TurnBackFromBorder(float dt) {
   if (there || g_at_border < 0) g_at_border += dt;
   if (!there && g_at_border > 0) g_at_border = 0;
   if (g_at_border < 4 || IsFighting("guard", GUARD_COUNT) || IsFighting("wave", WAVE_SIZE)) return;
+  if (SC_P_GetDistancePl(SC_PC_Get(), SC_P_GetByEntityName("buddy")) > EARSHOT) return;
   g_at_border = -40;
   BuddySays(12027, 0, 0);
 }

@@ -122,8 +122,6 @@ void Patrol(void) {
   GoTo(PATROL, place, 4);
 }
 
-enum { SIGHT = 45, AWAKE_SIGHT = 70 };  // metres
-
 void SetSight(float range) {
   s_SC_P_AI_props props;
   SC_P_Ai_GetProps(g_me, &props);
@@ -170,6 +168,14 @@ void LookAfterGun(void) {
   SC_P_Ai_SetProps(g_me, &props);
 }
 
+// From the bridge he takes cover on this side of the river, not among the guards.
+void TakeCoverNearby(void) {
+  s_SC_P_AI_props props;
+  SC_P_Ai_GetProps(g_me, &props);
+  props.coverSearchMax = 10;
+  SC_P_Ai_SetProps(g_me, &props);
+}
+
 // Coming into play gives him a fresh mind, so all is set here.
 void Appeared(void) {
   if (g_role == PLAYER) return;
@@ -177,6 +183,7 @@ void Appeared(void) {
   if (g_role != ATTACKER) SetWatchful(0);
   if (g_role >= GUARD) SetAim(ByDifficulty(6, 3.5f, 2, 1));  // the easier the game, the wider the other side shoots
   if (g_role == BUDDY) {
+    TakeCoverNearby();
     Support();
     SC_P_Ai_TeamCmds_Set(g_me, 2);
     g_follows = 1;
