@@ -141,9 +141,14 @@ static std::u16string SaveTime(const s_W_Time& t) {
   return GUI_Format(u"%02d/%02d/%04d %02d:%02d", t.day, t.month, t.year, t.hour, t.minute);
 }
 
+// Without the year: the list is narrow, and the whole time stands beside it.
+static std::u16string ShortSaveTime(const s_W_Time& t) {
+  return GUI_Format(u"%02d/%02d %02d:%02d", t.day, t.month, t.hour, t.minute);
+}
+
 c_LoadMenu::c_LoadMenu(c_GMENU_Screen& owner, s_GMENU_Campaigns& offered)
     : c_CampaignMenu(owner, "load_page", TXT_LOAD_GAME, offered) {
-  constexpr u16 COLUMNS[] = {60, 40};
+  constexpr u16 COLUMNS[] = {72, 28};
   const auto running = std::ranges::find(campaigns.all, GM_run.campaign, &c_GM_Campaign::definition);
   if (GM_run.kind != GM_RUN_NONE && running != campaigns.all.end())
     campaign_choice->Select(static_cast<u32>(running - campaigns.all.begin()));
@@ -163,7 +168,7 @@ c_LoadMenu::c_LoadMenu(c_GMENU_Screen& owner, s_GMENU_Campaigns& offered)
 void c_LoadMenu::ShowCampaign() {
   saves->Clear();
   for (const s_GM_CampaignSave& save : GetCampaign().saves)
-    saves->AddItemW((SaveTitle(save) + u"\t" + SaveTime(save.time)).c_str());
+    saves->AddItemW((SaveTitle(save) + u"\t" + ShortSaveTime(save.time)).c_str());
   saves->SetSelected(0, true);
   ShowSave();
 }
