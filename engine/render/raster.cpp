@@ -230,7 +230,7 @@ void c_Raster::PaintTile(u32 number, bool all) {
         const s_RasterState& state = list.states[shape.state];
         const s_Area area = Common(whole, state.clip);
         const s_RasterVtx &a = list.corners[shape.corner[0]], &b = list.corners[shape.corner[1]];
-        if (state.blend != e_Blend::none && !state.zwrite && fringe.count) {
+        if (state.blend != e_Blend::none && !state.zwrite && state.pull > 0 && fringe.count) {  // no sky
           looked_at += fringe.count;
           if (shape.kind == s_Shape::line || looked_at > MOST_LOOKS)
             mix_fringes();

@@ -95,10 +95,10 @@ void c_GNT_srvmain::SendExistingPlayers(u32 client) {
     const c_GM_player* const character = FindCharacter(player->id);
     const s_GNT_PlayerSnapshot& state = player->replication->state;
     s_MSG_Respawn respawn{1, static_cast<u16>(player->id), {state.position, state.yaw, 0}};
-    // The dead tell nothing more: what has killed him may have thrown him elsewhere.
+    // The dead tell nothing more: what has killed him may have thrown him elsewhere, and he may still fall.
     if (character && character->GetPhase() == e_GM_pl_phase::dead)
       respawn.point.position =
-          character->fallen.flying ? GM_PL_FindGroundToLieOn(character->pos) : c_Vector3(character->pos);
+          character->state_flags & PL_SWIMMING ? character->pos : GM_PL_FindGroundToLieOn(character->pos);
     if (state.stance != PL_STAND) respawn.point.flags = RESPAWN_CROUCHED;
     Send(to, SRV_PLAYER_RESPAWN, respawn);
     if (!character) return;

@@ -48,6 +48,17 @@ void KeepAwake(s_NOD* root, bool driven) {
   if (driven) COM_Tesmor_WakeUp(root);
 }
 
+bool IsUnderWater(const c_Vector3& at) {
+  c_Vector3 up{0.001f, 0, GAM_LevelWaterDepth};
+  const c_cface* faces[100];
+  const u32 count = WAT_OCT_GetFacesLine(&at, &up, faces, std::size(faces));
+  return std::any_of(faces, faces + count, [&](const c_cface* face) {
+    float share = 0;
+    up.z = face->mat ? face->mat->water[WAT_DEPTH] : GAM_LevelWaterDepth;
+    return CALC_InterLineCface(&at, &up, face, &share);
+  });
+}
+
 }  // namespace
 
 void c_GM_vehicle::DoTick(float dt) {
@@ -94,6 +105,7 @@ void c_GM_vehicle::TickDrive(float dt) {
     ApplyDrag(dt);
   else if (sync_countdown)
     sync_countdown--;
+  if (GNT_game.IsServer() && !scripted_physics) WadeThroughWater(dt);
   TickEngineLevel(dt);
   TellListeners(dt, speed_before);
   WarnThoseAhead();
@@ -222,6 +234,22 @@ void c_GM_vehicle::ApplyDrag(float dt) {
   COM_Tesmor_ApplyExternalImpulse(root, &impulse, &at);
 }
 
+// Water holds back each wheel that is in it: the vehicle slows down, and doesn't roll over where the bed falls away.
+void c_GM_vehicle::WadeThroughWater(float dt) {
+  constexpr float RESISTANCE = 0.13f;  // share of the speed that is lost in a metre
+  s_Tesmor_obj_state now;
+  if (!(GAM_LevelWaterDepth > 0) || engine.speed < 0.1f || !GetPhysicsState(&now)) return;
+  const c_Matrix place = GM_PartMatrix(root);
+  const float loss = std::min(1.0f, RESISTANCE * engine.speed * dt) * now.mass / static_cast<float>(wheels.size());
+  for (const s_GM_veh_wheel& wheel : wheels) {
+    c_Vector3 at;
+    GAM_MAT_TransformPoint(&at, wheel.pos, place);
+    if (!IsUnderWater(at)) continue;
+    const c_Vector3 impulse = (now.lin_vel + now.ang_vel.Cross(at - now.pos)) * -loss;
+    COM_Tesmor_ApplyExternalImpulse(root, &impulse, &at);
+  }
+}
+
 void c_GM_vehicle::PlaceWheel(const s_GM_veh_wheel& wheel, float compression) {
   s_POS_Transform place = GM_PartPlace(wheel.nod);
   place.position = wheel.pos + wheel.suspension * (wheel.rest_length - compression);
@@ -345,15 +373,7 @@ void c_GM_vehicle::CheckOverturn(float dt) {
 }
 
 bool c_GM_vehicle::IsSeatUnderWater(const s_GM_veh_seat& seat) const {
-  const c_Vector3 at = GM_PartPos(seat.gun && seat.gun->pitch_nod ? seat.gun->pitch_nod : seat.aim);
-  c_Vector3 up{0.001f, 0, GAM_LevelWaterDepth};
-  const c_cface* faces[100];
-  const u32 count = WAT_OCT_GetFacesLine(&at, &up, faces, std::size(faces));
-  return std::any_of(faces, faces + count, [&](const c_cface* face) {
-    float share = 0;
-    up.z = face->mat ? face->mat->water[WAT_DEPTH] : GAM_LevelWaterDepth;
-    return CALC_InterLineCface(&at, &up, face, &share);
-  });
+  return IsUnderWater(GM_PartPos(seat.gun && seat.gun->pitch_nod ? seat.gun->pitch_nod : seat.aim));
 }
 
 bool c_GM_vehicle::TickAbandoned(float dt) {

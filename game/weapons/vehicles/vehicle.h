@@ -186,6 +186,7 @@ class c_GM_vehicle {
   void WarnThoseAhead();
   void PlayEngineSound(u32 sound, u32 layer, u32 flags);
   void ApplyDrag(float dt);
+  void WadeThroughWater(float dt);
   void UpdateWheelNodes();
   void PlaceWheel(const s_GM_veh_wheel& wheel, float compression);
   void UpdateTracks(float dt);

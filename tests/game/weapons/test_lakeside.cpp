@@ -1,4 +1,6 @@
 // Every kind of vehicle and item in the hands of a single player, and of scripts.
+#include <cmath>
+
 #include "game/core/script/globals.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
@@ -103,6 +105,27 @@ TEST_F(Lakeside, UnderWaterEnginesStopAndWhoSitsThereDrowns) {
     Me().health.Restore();
     Me().breath = {};
   }
+}
+
+TEST_F(Lakeside, WhoDrivesIntoTheLakeDoesNotRollOverAndGetsOut) {
+  Sit("jeep", 0);
+  s_Tesmor_obj_state shore;
+  ASSERT_TRUE(COM_Tesmor_GetState(Vehicle("jeep").root, &shore));
+  constexpr float TURN = -0.38f, SPEED = 15;  // along the shore and into the water
+  shore.pos.x = 17;
+  shore.pos.y = 22;
+  shore.rot[0] = std::cos(TURN / 2);
+  shore.rot[3] = std::sin(TURN / 2);
+  shore.lin_vel = {-std::sin(TURN) * SPEED, std::cos(TURN) * SPEED, 0};
+  COM_Tesmor_SetState(Vehicle("jeep").root, &shore, true);
+  Key(CTL_FORWARD, 1);
+  ASSERT_TRUE(Until([] { return PlaceOf("jeep").z < -1; }, 5));
+  Seconds(2);
+  Key(CTL_FORWARD, 0);
+  EXPECT_GT(GM_PartAxis(Vehicle("jeep").root, AXIS_Z).z, 0.5f);
+  Hold(CTL_USE);
+  EXPECT_EQ(Me().link.type, PL_LINK_NONE);
+  EXPECT_EQ(Me().GetPhase(), e_GM_pl_phase::alive);
 }
 
 TEST_F(Lakeside, ATippedBoatCalmsDownAtEveryRateOfFrames) {
