@@ -77,14 +77,13 @@ bool FindWalkingPlace(const c_Vector3& eye, const c_Vector3& hit, c_Vector3* out
 
 // The last place on the straight line to the spot to which the member can go.
 bool FindNearestReachable(c_GM_player* member, const c_Vector3& spot, c_Vector3* out) {
-  constexpr float STEP = 0.5f, ABOVE = 1, BELOW = 3;
+  constexpr float STEP = 0.5f, ABOVE = 1.5f, BELOW = 8;  // the spot may lie in a river, or up a bank
   if (!AIGA_StaticArray) return false;
   const c_Vector3 start = GetStartOfWalk(*member);
-  const float top = std::max(spot.z, start.z) + ABOVE, bottom = std::min(spot.z, start.z) - BELOW;
-  const float length = spot.DistXY(start);
+  const float length = std::max(spot.DistXY(start), STEP);
   for (float back = 0; back < length; back += STEP) {
     const c_Vector3 at = spot + (start - spot) * (back / length);
-    if (AIGA_StaticArray->IntersectSegment({at.x, at.y, top}, {at.x, at.y, bottom}, out) &&
+    if (AIGA_StaticArray->IntersectSegment(at + c_Vector3{0, 0, ABOVE}, at - c_Vector3{0, 0, BELOW}, out) &&
         GM_AIGA_GetWayLength(start, *out, ANY_WAY, nullptr, member, true))
       return true;
   }
@@ -262,10 +261,9 @@ void c_GM_player_pc_teamcmd::_Cmd(u32 type, const c_Vector3* pos, c_GM_player* t
   GetSquad(false, &squad);  // as the level's script has left it
   const auto first = std::ranges::find_if(squad, HasJoined);
   if ((attacks && !target_char) || first == squad.end()) return;
-  const bool can_go =
-      !COMMANDS[type].needs_way ||
-      (attacks ? GM_AIGA_GetWayLength(GetStartOfWalk(**first), place, ANY_WAY, nullptr, *first, true)
-               : FindNearestReachable(*first, place, &place));
+  const bool can_go = !COMMANDS[type].needs_way ||
+                      (attacks ? GM_AIGA_GetWayLength(GetStartOfWalk(**first), place, ANY_WAY, nullptr, *first, true)
+                               : FindNearestReachable(*first, place, &place));
   if (!can_go) return COM_message("c_GM_player_pc_teamcmd::_Cmd()\nCannot find way");
   Announce(this, type);
   GiveTasks(this, type, place, target, squad);
