@@ -12,7 +12,6 @@ enum { SEES_AT_FIRST = 25, SEES_IN_THE_FIGHT = 45 };  // metres: both sides, so 
 
 unsigned long g_me;
 int g_role;
-int g_attacks;  // the player has ordered it: until then the squad only keeps their heads down
 
 void Create(unsigned long script) {
   unsigned long weapons[3] = {PISTOL, RIFLE, 0};
@@ -58,21 +57,6 @@ void SetSight(float metres) {
   SC_P_Ai_SetProps(g_me, &props);
 }
 
-void SetAim(float scatter) {  // how many times as wide as a good shot
-  s_SC_P_AI_props props;
-  SC_P_Ai_GetProps(g_me, &props);
-  props.aimErrorXY = 0.3f * scatter;
-  props.aimErrorZ = 0.1f * scatter;
-  SC_P_Ai_SetProps(g_me, &props);
-}
-
-void Ordered(int order) {
-  g_is_at_it = g_follows = order == ORDER_FOLLOW;
-  if (g_role == ENEMY || g_role == PLAYER || (order != ORDER_COVER_FIRE && order != ORDER_CHARGE)) return;
-  g_attacks = 1;
-  SetAim(1);
-}
-
 // Coming into play gives him a fresh mind, so all is set here.
 void Appeared(void) {
   s_SC_P_AI_MoveStyle style;
@@ -80,9 +64,7 @@ void Appeared(void) {
   SetSight(SEES_AT_FIRST);
   style.mode[0].flags = 4;  // in peace nobody crouches on his way
   SC_P_Ai_SetMoveStyle(g_me, &style);
-  if (g_role == ENEMY) return;
-  SC_P_Ai_TeamCmds_Set(g_me, JOINS_WHEN_ASKED);
-  SetAim(g_attacks ? 1 : 25);
+  if (g_role != ENEMY) SC_P_Ai_TeamCmds_Set(g_me, JOINS_WHEN_ASKED);
 }
 
 int KnowsEnemies(void) {
@@ -107,7 +89,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       break;
     case PERSON_MESSAGE:
       if (e->p1 == FIGHT) SetSight(SEES_IN_THE_FIGHT);
-      if (e->p1 == ORDERED) Ordered(e->p2);
+      if (e->p1 == ORDERED) g_is_at_it = g_follows = e->p2 == ORDER_FOLLOW;
       break;
     case PERSON_TICK:
       if (g_follows) WatchTask(g_me, e->elapsed, 0);
