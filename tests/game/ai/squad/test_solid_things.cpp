@@ -57,6 +57,27 @@ TEST_F(Drill, EverybodyStepsOutOfTheWayOfAJeep) {
   for (const char* who : {"ben", "medic", "enemy1", "enemy2"}) EXPECT_TRUE(IsUnhurt(who)) << who;
 }
 
+TEST_F(Drill, WhoIsAboutToBoardAJeepDoesNotFearItWhenItRollsUp) {
+  TakeJeep({-3, 0, 0});
+  const c_Vector3 start = GroundUnder("jeep");
+  Put("ben", start + c_Vector3{-0.6f, 9, 0});
+  Put("medic", start + c_Vector3{0.6f, 9, 0});
+  c_GM_vehicle* const jeep = GM_vehicles.FindById(Thing("jeep"));
+  Person("player").link.EnterVehicle(jeep, 0, 1);
+  Wait(2);
+  Mind("ben").errand.SpecTask_EnterVehicle(jeep, 1);
+  Press(CTL_FORWARD, 0.7f);
+  bool warned = false, fears = false;
+  EXPECT_TRUE(Within(12, [&] {
+    warned |= Mind("medic").move_peril.areas.count > 0;
+    fears |= Mind("ben").move_peril.areas.count > 0;
+    return Person("ben").link.vehicle == jeep;
+  }));
+  EXPECT_TRUE(warned);
+  EXPECT_FALSE(fears);
+  EXPECT_TRUE(IsUnhurt("ben"));
+}
+
 TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
   const struct {
     const char* thing;
