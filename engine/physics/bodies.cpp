@@ -347,15 +347,22 @@ void COM_Tesmor_DoTick(float dt) {
     if (physics.exists) SimulateRound();
   }
   running = false;
-  for (TesmorBody* b : physics.awake) {
-    if (!b->Simulated()) continue;
-    const s_ShownPose shown(*b);
-    ShowPose(*b, shown.pos, shown.rot);
-  }
+  const float part = physics.waiting / TESMOR_ROUND;
+  for (TesmorBody* b : physics.awake)
+    if (b->Simulated()) ShowPose(*b, b->old_pos + (b->pos - b->old_pos) * part, Between(b->old_rot, b->rot, part));
   const std::vector<u32> resting = std::move(settled);
   settled.clear();
   for (u32 serial : resting)
     if (TesmorBody* b = BodyOfSerial(serial); b && !b->Simulated()) ShowPose(*b, b->pos, b->rot);
+}
+
+void COM_Tesmor_ShowNow() {
+  for (TesmorBody* b : physics.awake) {
+    if (!b->Simulated()) continue;
+    b->old_pos = b->pos;
+    b->old_rot = b->rot;
+    ShowPose(*b, b->pos, b->rot);
+  }
 }
 
 u32 COM_Tesmor_GetNumSimulated() { return COM_Tesmor_GetSimulatedList(nullptr, 0); }
@@ -678,8 +685,7 @@ void Layout(IO& io, State& s) {
 u32 COM_Tesmor_SaveObjectState(s_NOD* nod, void* buf, u32 cap) {
   const TesmorBody* b = BodyOf(nod);
   if (!b) return 0;
-  const s_ShownPose shown(*b);  // where all that lies or rides on it is
-  const s_SavedState s{STATE_VERSION, shown.pos,    shown.rot,
+  const s_SavedState s{STATE_VERSION, b->pos,       b->rot,
                        b->motion,     b->mode,      b->group,
                        b->asleep,     b->is_static, b->door ? b->door->value : 0,
                        b->force,      b->torque};

@@ -213,8 +213,21 @@ namespace {
 bool Supports(const TesmorBody& b) { return InGroups(b, physics.helper[0]); }
 float Heading(const s_Axes& axes) { return std::atan2(axes.y.x, axes.y.y); }
 
+// As the picture has it, between two rounds.
+struct s_Shown {
+  c_Vector3 pos;
+  s_Quat rot;
+
+  explicit s_Shown(const TesmorBody& b) : pos(b.pos), rot(b.rot) {
+    if (!b.Simulated()) return;
+    const float part = physics.waiting / TESMOR_ROUND;
+    pos = b.old_pos + (b.pos - b.old_pos) * part;
+    rot = Between(b.old_rot, b.rot, part);
+  }
+};
+
 // Answers the way there.
-c_Vector3 Ride(const s_COL_Carrier& on, const s_ShownPose& now, const c_Vector3& at, float* turn) {
+c_Vector3 Ride(const s_COL_Carrier& on, const s_Shown& now, const c_Vector3& at, float* turn) {
   const s_Axes before(s_Quat{on.rot[0], on.rot[1], on.rot[2], on.rot[3]}), axes(now.rot);
   *turn = std::remainder(Heading(axes) - Heading(before), TWO_PI);
   return now.pos + axes.ToWorld(before.ToBody(at - on.pos)) - at;
@@ -229,7 +242,7 @@ e_COL_Lies COL_LieOnSupport(s_COL_Carrier* on, s_sphere* body, float* turn) {
   const TesmorBody* const support = lay ? BodyOfSerial(on->body) : nullptr;
   bool rides = false;
   if (support) {
-    const c_Vector3 way = Ride(*on, s_ShownPose(*support), body->center, turn);
+    const c_Vector3 way = Ride(*on, s_Shown(*support), body->center, turn);
     if (way.Length2() < NOTHING * NOTHING) return e_COL_Lies::still;
     rides = way.Length2() < FARTHEST * FARTHEST;
     if (rides) body->center += way;
@@ -238,7 +251,7 @@ e_COL_Lies COL_LieOnSupport(s_COL_Carrier* on, s_sphere* body, float* turn) {
   on->seen = rides ? physics.frames : carried;
   const TesmorBody* const below = BodyBelow(*body, Supports);
   if (!below) return lay ? e_COL_Lies::falls : e_COL_Lies::still;
-  const s_ShownPose now(*below);
+  const s_Shown now(*below);
   on->body = below->serial;
   on->pos = now.pos;
   now.rot.Store(on->rot);

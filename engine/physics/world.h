@@ -117,18 +117,6 @@ struct s_PhysicsWorld {
 };
 extern s_PhysicsWorld physics;
 
-struct s_ShownPose {  // as the picture has it, between two rounds
-  c_Vector3 pos;
-  s_Quat rot;
-
-  explicit s_ShownPose(const TesmorBody& b) : pos(b.pos), rot(b.rot) {
-    if (!b.Simulated()) return;
-    const float part = physics.waiting / TESMOR_ROUND;
-    pos = b.old_pos + (b.pos - b.old_pos) * part;
-    rot = Between(b.old_rot, b.rot, part);
-  }
-};
-
 TesmorBody* BodyOf(const s_NOD*);
 bool Refuse(const s_NOD*, const char* why);        // logs the first of each reason; always false
 TesmorBody* BodyOfSerial(u32 serial);              // null when it has left the world
