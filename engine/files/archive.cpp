@@ -199,6 +199,17 @@ bool MNT_Find(const std::string& path, s_PackedFile* out) {
   return false;
 }
 
+bool MNT_IsOfPlayedMap(const std::string& path) {
+  // Each machine computes these anew when they don't fit the level, and keeps them.
+  static constexpr std::string_view COMPUTED[] = {"\\col.oct", "\\wat.oct", "\\tesmor.mss", "\\hos.dat"};
+  if (!g_user_maps) return false;
+  const std::string lower = TXT_Lower(path);
+  if (!lower.starts_with("levels\\") || std::ranges::any_of(COMPUTED, [&](auto end) { return lower.ends_with(end); }))
+    return false;
+  return std::any_of(g_mounts.end() - static_cast<ptrdiff_t>(g_user_maps), g_mounts.end(),
+                     [&](const s_Mount& mount) { return mount.archive->Files().contains(lower); });
+}
+
 bool MNT_HasFolder(const std::string& path) {
   const std::string lower = TXT_Lower(path);
   return std::any_of(g_mounts.begin(), g_mounts.end(), [&](const s_Mount& m) { return m.archive->HasFolder(lower); });

@@ -90,9 +90,10 @@ bool IsFolder(const std::string& root, const std::string& path) {
   return g_cache.Kind(place.folder, place.entry) == e_kind::folder;
 }
 
-// The loose file that reading finds, write folder first.
+// The loose file that reading finds, write folder first. One's own changes to a level aren't in the map that is played.
 bool FindLooseFile(const std::string& path, std::string* host) {
   for (const std::string* root : {&g_roots.write, &g_roots.data}) {
+    if (root == &g_roots.write && MNT_IsOfPlayedMap(path)) continue;
     const s_Place place = Walk(*root, path);
     if (!place.entry || g_cache.Kind(place.folder, place.entry) != e_kind::file) continue;
     if (host) *host = HostPath(place);

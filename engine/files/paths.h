@@ -1,7 +1,7 @@
 // Every file access of the program goes through this resolver: game paths in, host paths out.
 //
-// A game path has backslashes (or slashes), any case and the virtual root c:\game. Reading looks in the write folder,
-// then in the data folder, then in the mounted archives (archive.h). Writing touches the write folder only.
+// A game path has backslashes or slashes, any case, and the root c:\game. Reading looks in the write folder, the data
+// folder, then the archives; for the level of a played user map the first comes last. Only the first is written.
 #pragma once
 #include <cstdio>
 #include <string>

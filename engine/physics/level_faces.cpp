@@ -373,7 +373,7 @@ bool COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, const s_
 
 bool COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, bool want_hit) {
   for (u32 i = 0; i < n; i++)
-    if (Blocked(start[i], seg[i], nullptr) != (want_hit)) return false;
+    if (Blocked(start[i], seg[i], nullptr) != want_hit) return false;
   return true;
 }
 

@@ -46,8 +46,8 @@ int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type*, const c_cface** out);  // nu
 // covers the node and all below.
 bool COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, const s_NOD* ignore, float* t,
                           const c_cface** face);
-// n lines, `spread` apart: start and seg hold n entries each. want_hit true: every line is blocked; false: every line
-// is free.
+// `start` and `seg` hold n entries each. `want_hit` true: is every line blocked? False: is every
+// line free?
 bool COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, bool want_hit);
 bool COL_GetLineCollisionForMissile(const c_Vector3* start, const c_Vector3* seg);
 bool COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face);

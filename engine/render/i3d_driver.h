@@ -295,7 +295,7 @@ class I3D_Driver {
   virtual float ViewDistanceFactor() = 0;
   virtual void SetViewDistanceFactor(float) = 0;  // multiplies the far distance
 
-  // Drawing. `prims` counts lines or triangles; mode: I3D_MODE_*, a and b are always 1.
+  // Drawing. `prims` counts lines or triangles; mode: I3D_MODE_*.
   virtual void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode) = 0;
   virtual void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) = 0;
   // `get` is called from several threads; what it answers is used until the same thread calls it again.

@@ -256,8 +256,9 @@ void c_Raster::PaintTile(u32 number, bool all) {
 void c_Raster::Start() { Paint(true); }
 
 void c_Raster::Paint(bool all) {
-  if (!ncollected) return;
+  if (!ncollected && !(all && has_fringes)) return;
   workers.Finish();
+  has_fringes = !all;
   triangles = Triangles();
   std::swap(collected, painted);
   npainted = ncollected;

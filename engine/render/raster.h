@@ -57,6 +57,7 @@ class c_Raster {
     size_t count = 0;
   };
   std::vector<s_Fringes> fringes;  // of each tile
+  bool has_fringes = false;        // that wait for what may stand behind them
   std::vector<float> front;        // depth of the farthest pixel in each block, as NoteFront saw it
   s_Canvas canvas;
   u32 tile_columns = 0, tile_rows = 0;

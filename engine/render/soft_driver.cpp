@@ -438,6 +438,7 @@ void c_SoftDriver::SceneCounts(u32* objects, u32* lights) {
   if (objects) *objects = stats.scene_objects;
   if (lights) *lights = stats.scene_lights;
 }
+
 // The three switches live in the light's flags, which files keep.
 constexpr u32 LIGHT_FIRST_OFF = 0x200, LIGHT_SECOND = 0x80000000, LIGHT_THIRD = 0x100;
 

@@ -50,7 +50,6 @@ enum : u32 {
   SHADOW_MAPS_SELECTED = 1044,
   SELECT_BY_NUMBERS = 1045,
 };
-constexpr u32 LIT = I3D_OBJ_LIGHTMAPS | I3D_OBJ_VERTEX_COLOURS;
 
 std::string Folder() { return FMT_Text("%s\\ldt", GAM_GetLevelSubDir()); }
 

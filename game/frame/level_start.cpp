@@ -47,6 +47,7 @@
 #include "game/level/light_switch.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/doors.h"
+#include "game/level/physics/level_archive.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/physics/start_states.h"
 #include "game/level/rain.h"
@@ -293,6 +294,7 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save) {
     COM_LDR_Kill();
     return false;
   }
+  if (single) GAM_SwitchLevelBF(nullptr);  // that of a map played before would take the place of one's own level
   GAM_ShowLoadedLevel(path);
   if (!single) GM_ai_pace.BeginAnew();  // each map has its own
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);

@@ -5,6 +5,7 @@
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/log.h"
+#include "engine/core/messages.h"
 #include "engine/files/block_fields.h"
 #include "engine/script/script.h"
 #include "game/characters/player.h"
@@ -130,6 +131,9 @@ void c_GM_LevelScript::LoadSave(const s_SAV_Reader& in) {
   messages.resize(in.Entries(sizeof(s_Message)));
   for (s_Message& message : messages) in.Block(&message, sizeof message);
   u32 size = 0;
-  if (GAM_SAV_GetScript(script, in, &size) < 0) LG(LOG_WARNING, "GAM_SAV_Load: GAM_SAV_BL_LEVELSCRIPT : failed");
+  if (GAM_SAV_GetScript(script, in, &size) < 0) {
+    LG(LOG_WARNING, "GAM_SAV_Load: GAM_SAV_BL_LEVELSCRIPT : failed");
+    COM_message("The script of this level has changed since the game was saved: its story begins anew");
+  }
   Raise(LEV_RESTORED);
 }

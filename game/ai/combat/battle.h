@@ -65,7 +65,7 @@ struct s_GM_pl_ai_battle {
   void Shoot(float dt, bool covered);
 };
 
-bool AI_Charge(c_GM_pl_ai* ai);  // false: he knows of no enemy
+bool AI_Charge(c_GM_pl_ai* ai);                         // false: he knows of no enemy
 float PlayHiddenIdle(c_GM_player* player, float time);  // answers how long it takes
 
 enum e_GM_pl_ai_itemresult : u32 { AI_ITEM_TAKEN = 1, AI_ITEM_HELD = 2, AI_ITEM_MISSING = 3 };

@@ -95,6 +95,7 @@ void s_GM_pl_ai_errand::AimAtBody(u32 flags, float seconds, u32 next_stage, floa
   stage = next_stage;
   timer = stage_time;
 }
+
 void s_GM_pl_ai_errand::DoTick_SearchKilled(float dt) {
   // The mode is not updated during an errand, so the tables are asked as well.
   if (owner->IsFighting() || owner->situation.known.count || owner->situation.CountAlarms())

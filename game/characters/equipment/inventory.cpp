@@ -123,10 +123,10 @@ u32 s_GM_pl_inventory::ListSelectableWeaponIds(u32* out, u32 max) const {
 
 c_weap* s_GM_pl_inventory::GiveWeapon(u32 type, bool take) {
   if (c_weap* carried = GetWeapon(type)) return carried;
-  const c_weap* held = owner->GetCurWeapon();
+  const c_weap* in_hand = owner->GetCurWeapon();
   const c_weap* added = AddWeapon(type);
   if (!added || !take) return nullptr;
-  if (held && PRIORITY[held->type->slot] >= PRIORITY[added->type->slot]) return nullptr;
+  if (in_hand && PRIORITY[in_hand->type->slot] >= PRIORITY[added->type->slot]) return nullptr;
   s_GM_pl_weapsel place;
   if (FindWeaponSlot(type, &place.slot, &place.index)) StartWeaponTake(place);
   return nullptr;
@@ -201,9 +201,9 @@ void s_GM_pl_inventory::GiveRespawnKit() {
     if (const u32 type = GM_items.FindTypeByWeap(weapon)) dropped.push_back(type);
   if (dropped.empty()) return;
   s_GM_item* items[64];
-  const u32 count =
+  const u32 found =
       GM_items.FindInSphere({owner->pos, 2}, dropped.data(), u32(dropped.size()), items, std::size(items));
-  for (u32 i = 0; i < count; i++) {
+  for (u32 i = 0; i < found; i++) {
     const auto type = std::find(dropped.begin(), dropped.end(), items[i]->type);
     if (type == dropped.end()) continue;
     dropped.erase(type);
@@ -217,14 +217,15 @@ void s_GM_pl_inventory::DropWeaponsOnDeath(bool in_coma) {
   if (!GNT_game.IsMultiplayer() && own && own->IsEnemy(owner)) {
     // The types are listed first, since each weapon that is dropped leaves the slots.
     u32 types[PL_SLOTS * PL_SLOT_SIZE];
-    const u32 count = ListWeaponIds(types, std::size(types));
-    for (u32 i = 0; i < count; i++)
+    const u32 carried = ListWeaponIds(types, std::size(types));
+    for (u32 i = 0; i < carried; i++)
       if (c_weap* const weapon = GetWeapon(types[i])) DropInventory(weapon);
     return;
   }
-  c_weap* const held = owner->GetCurWeapon();
+  c_weap* const in_hand = owner->GetCurWeapon();
   constexpr u32 LONG_WEAPONS = 2;
-  if (held && (GNT_game.IsMultiplayer() || (!in_coma && held->type->slot == LONG_WEAPONS))) DropInventory(held);
+  if (in_hand && (GNT_game.IsMultiplayer() || (!in_coma && in_hand->type->slot == LONG_WEAPONS)))
+    DropInventory(in_hand);
 }
 
 void s_GM_pl_inventory::PreloadWeapons() {

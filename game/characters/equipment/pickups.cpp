@@ -90,11 +90,11 @@ bool s_GM_pl_inventory::TakeAmmo(u32 type, i32 amount, bool report) {
 
 bool s_GM_pl_inventory::AddAmmo(u32 type, i32 amount, bool take) {
   const i32 before = i32(GetAmmo(type)), most = i32(GM_weapons.GetAmmoMax(type, owner->gnt_player));
-  const c_weap* const held = owner->GetCurWeapon();
+  const c_weap* const in_hand = owner->GetCurWeapon();
   const bool result = SetAmmo(type, i32(std::min(i64{before} + amount, i64{most})), take);
   const bool is_reported = i32(GetAmmo(type)) != before && ReportAmmo(owner, type);
   const c_weap* const taken = owner->GetCurWeapon();
-  if (taken && taken != held) TellWeapon(taken->type->id);  // it has come with them
+  if (taken && taken != in_hand) TellWeapon(taken->type->id);  // it has come with them
   return !is_reported && result;
 }
 
@@ -104,8 +104,8 @@ void s_GM_pl_inventory::CheckPickups(float) {
   if (!(owner->pos.Dist2(owner->pickups.checked_pos) > STEP2)) return;
   owner->pickups.checked_pos = owner->pos;
   s_GM_item* items[64];
-  const u32 count = GM_items.EnumInSphere({owner->pos, REACH}, items, std::size(items));
-  for (u32 i = 0; i < count; i++) {
+  const u32 found = GM_items.EnumInSphere({owner->pos, REACH}, items, std::size(items));
+  for (u32 i = 0; i < found; i++) {
     const u32 type = GM_items.GetType(items[i]->type)->ammo;
     const s_GM_AmmoType* const kind = type ? GM_weapons.GetAmmoType(type) : nullptr;
     if (!kind || GetAmmo(type) + GetPendingAmmo(type) >= GM_weapons.GetAmmoMax(type, owner->gnt_player)) continue;

@@ -13,7 +13,7 @@
 #include "game/weapons/weapon.h"
 
 void s_GM_pl_inventory::ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idle, bool animate, u32 release) {
-  c_weap* held = owner->GetCurWeapon();
+  c_weap* in_hand = owner->GetCurWeapon();
   if (place) {
     if (only_idle && change != PL_CHANGE_NONE) return;
     const bool empty_hands = place->slot == 0 && place->index == 0;
@@ -26,20 +26,20 @@ void s_GM_pl_inventory::ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idl
     return TellWeapon(wanted ? wanted->type->id : 0);
   }
 
-  if (release && (!held || held->type->id != release)) {
+  if (release && (!in_hand || in_hand->type->id != release)) {
     if (c_weap* carried = GetWeapon(release)) carried->SetReleaseTimer(1e-5f);
     return;
   }
   change = PL_CHANGE_PUT_AWAY;
   change_time = 0;
   next = {};
-  if (!held) return;
+  if (!in_hand) return;
   GM_fpv.SetAction(owner, FPV_DROP, nullptr, 0);
   if (c_ske_stream* stream =
-          held->type->anims_3pv[W3PV_DROP + (owner->stance.now <= PL_PRONE ? owner->stance.now : PL_STAND)])
+          in_hand->type->anims_3pv[W3PV_DROP + (owner->stance.now <= PL_PRONE ? owner->stance.now : PL_STAND)])
     owner->anims.PlayUserAnim(stream, 0.1f, 0.4f, 1, 0, nullptr, 0, 0, 0);
-  change_time = held->type->GetAnimTime(held->anim_set);
-  held->SetReleaseTimer(change_time);
+  change_time = in_hand->type->GetAnimTime(in_hand->anim_set);
+  in_hand->SetReleaseTimer(change_time);
 }
 
 void s_GM_pl_inventory::TellWeapon(u32 type) const {

@@ -92,8 +92,9 @@ void s_GM_pl_inventory::NextWeaponInSlot(u32 slot) {
   if (slot >= PL_SLOTS || !count[slot]) return;
   c_weap* const in_hand = owner->GetCurWeapon();
   if (in_hand && !in_hand->ScrWeap_CanUnselect()) return;
-  s_GM_pl_weapsel next;
-  if (FindSelectable(*owner, slot, slot == held.slot ? held.index + 1u : 0, &next)) ChangeWeapon(&next, true, true, 0);
+  s_GM_pl_weapsel chosen;
+  if (FindSelectable(*owner, slot, slot == held.slot ? held.index + 1u : 0, &chosen))
+    ChangeWeapon(&chosen, true, true, 0);
 }
 
 bool s_GM_pl_inventory::SelectWeaponOfType(u32 type, bool at_once) {

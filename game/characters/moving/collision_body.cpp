@@ -27,9 +27,9 @@ void s_GM_pl_collision::CreateColData() {
   shape->sph = spheres;
   shape->mass = 80;
   for (const u32 in_stance : {PL_STAND, PL_CROUCH}) {
-    s_sphere spheres[3];
-    c_GM_pl_moveprops::GetColSphs(in_stance, spheres);
-    Calculate_BSphere_spheres(spheres, std::size(spheres), &shape->stance[in_stance]);
+    s_sphere standard[3];
+    c_GM_pl_moveprops::GetColSphs(in_stance, standard);
+    Calculate_BSphere_spheres(standard, std::size(standard), &shape->stance[in_stance]);
   }
   shape->stance[PL_PRONE] = {{0, 0, 0.33f}, 1.0f};
   UpdateColObject();

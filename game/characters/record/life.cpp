@@ -330,7 +330,7 @@ void LeaveLevel(c_GM_player* p) {
     delete p->blocker;
     p->blocker = nullptr;
   }
-  p->main_task = {};
+  p->main_task = {.owner = p};
 }
 
 void ReleaseBody(c_GM_player* p, bool keep_body) {

@@ -51,6 +51,22 @@ TEST_F(Archive, LooseFilesWinThenTheLastMountedAndUserMapsOnlyAdd) {
   EXPECT_EQ(Read("g\\deep\\three.txt"), "fresh");
 }
 
+// Who goes on working on his level plays the packed one with the others.
+TEST_F(Archive, AUserMapsLevelWinsOverOnesOwnChangesToIt) {
+  PutArchive("map.jt2m", {Entry("levels/hill/hill.sco", "packed"), Entry("levels/ford/ford.sco", "packed"),
+                          Entry("levels/hill/data/hill/col.oct", "packed"), Entry("cfg/keys.ini", "packed")});
+  Put(Data("levels/ford/ford.sco"), "game");
+  for (const char* own : {"levels/hill/hill.sco", "levels/hill/data/hill/col.oct", "cfg/keys.ini"})
+    Put(Written(own), "own");
+  ASSERT_EQ(BF_LoadBF("map.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
+  EXPECT_EQ(Read("Levels\\hill\\hill.sco"), "packed");
+  EXPECT_EQ(Read("levels\\ford\\ford.sco"), "game");
+  EXPECT_EQ(Read("levels\\hill\\data\\hill\\col.oct"), "own");
+  EXPECT_EQ(Read("cfg\\keys.ini"), "own");
+  EXPECT_EQ(BF_UnloadBF("map.jt2m"), BF_DONE);
+  EXPECT_EQ(Read("levels\\hill\\hill.sco"), "own");
+}
+
 TEST_F(Archive, PackedFilesReadLikeLooseOnes) {
   std::string text;
   for (int i = 0; i < 30000; i++) text += static_cast<char>(i * 7);

@@ -109,6 +109,12 @@ TEST(PaintingTest, WhatIsPaintedLaterShowsThroughTheThinLeavesBeforeIt) {
     EXPECT_EQ(raster.Row(y)[50] & 255, raster.Row(y)[50] >> 8 & 255) << "the green before all was painted is gone";
   }
   EXPECT_EQ(raster.Row(H - 20)[50], 0xFF000000);
+
+  raster.Clear(0, 0, W, H, true, 0, true);
+  fill({.picture = &half, .cutout = true}, 0, H, 0.5f, 128);
+  raster.NoteFront();
+  raster.Finish();
+  EXPECT_NEAR(raster.Row(50)[50] & 255, 128, 3) << "nothing stands behind them";
 }
 
 // A white face on black: how bright a pixel is says how much of it the face covers.

@@ -253,6 +253,16 @@ TEST_F(Camp, GuardsPatrolUntilTheySeeThePlayerAndThenShootHim) {
       Until([&] { return any_guard([](const c_GM_player& guard) { return guard.link.type == PL_LINK_GUN; }); }));
 }
 
+TEST_F(Camp, WhoGotOutOfACarInTheRiverFollowsThePlayerToTheLand) {
+  ASSERT_TRUE(StartLevel("levels\\camp\\camp.sco"));
+  ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && Group(RED).members.size() == 4; }));
+  c_GM_player* const buddy = GNT_players->FindPlayerByName("buddy")->character;
+  const c_Vector3 bank{10, 60, 0}, bed{43, 60, -1.3f};
+  GM_LocalCharacter()->SetPos_FromScript(&bank, nullptr, nullptr, 0);
+  buddy->SetPos_FromScript(&bed, nullptr, nullptr, 0);
+  EXPECT_TRUE(Until([&] { return buddy->pos.x < 38; }, 30));
+}
+
 TEST_F(Camp, GuardsGoOnFiringAtWhoSitsInAStoppedJeepAndHisComradeStaysOutOfIt) {
   ASSERT_TRUE(StartLevel("levels\\camp\\camp.sco"));
   ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && Group(RED).members.size() == 4; }));
