@@ -356,6 +356,15 @@ void COM_Tesmor_DoTick(float dt) {
     if (TesmorBody* b = BodyOfSerial(serial); b && !b->Simulated()) ShowPose(*b, b->pos, b->rot);
 }
 
+void COM_Tesmor_ShowNow() {
+  for (TesmorBody* b : physics.awake) {
+    if (!b->Simulated()) continue;
+    b->old_pos = b->pos;
+    b->old_rot = b->rot;
+    ShowPose(*b, b->pos, b->rot);
+  }
+}
+
 u32 COM_Tesmor_GetNumSimulated() { return COM_Tesmor_GetSimulatedList(nullptr, 0); }
 
 u32 COM_Tesmor_GetSimulatedList(s_NOD** out, u32 cap) {

@@ -65,7 +65,8 @@ void COM_Tesmor_SetCollisionGroupsTableItem(u32 i, u32 j, bool collide);
 // Groups for 0: what stops characters, 1: what shots and searches find, 2: what group 1 meets.
 void COM_ProTesmor_SetGroupHelperValue(u32 index, u32 group_mask);
 void COM_Tesmor_DoTick(float dt);
-u32 COM_Tesmor_GetNumSimulated();                       // awake movable bodies
+void COM_Tesmor_ShowNow();         // all nodes stand where the last round has put their bodies, not between two rounds
+u32 COM_Tesmor_GetNumSimulated();  // awake movable bodies
 u32 COM_Tesmor_GetSimulatedList(s_NOD** out, u32 cap);  // returns the full number
 u32 COM_Tesmor_GetNumGnaweds();                         // bodies wedged so deeply that they were put to sleep
 bool COM_Tesmor_IsGnawed(s_NOD*);

@@ -300,6 +300,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void UpdateSkeleton();
   void Render(bool always, bool buffered);
   void RenderShadow();
+  void FollowBody();  // takes `pos` along with his seat or his limp body
   void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false = broken
   // Whatever this character remembers of one that goes away.
@@ -372,7 +373,6 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool IsHeadInWater(float dt);
   void DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity);
   void Swim(float dt, const s_GM_pl_input& input);
-  void FollowBody();  // takes `pos` along with his seat or his limp body
   void MoveColObject(float dt, float* contact, bool swimming);
   void FollowGround();
   void CheckGround(float dt);

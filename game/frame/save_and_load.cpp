@@ -16,12 +16,14 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/input/input.h"
+#include "engine/physics/bodies.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/screen_picture.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "game/ai/agent.h"
 #include "game/ai/navigation/level_arrays.h"
+#include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
@@ -63,6 +65,12 @@ static void Flush() {
   }
 }
 
+// Bodies are saved as the physics has them, a little ahead of the last picture: who lies on one goes along.
+static void CatchUp() {
+  COM_Tesmor_ShowNow();
+  GNT_players->ForEachGMPlayer([](c_GM_player* player) { player->FollowBody(); });
+}
+
 static std::string FirstFreeName() {
   std::string name;
   for (int i = 0; name.empty() || FS_FileExists(name.c_str()); i++) name = FMT_Text("%s\\save%d.k3g", "Saves", i);
@@ -92,6 +100,7 @@ static s_GAM_SAV_Header MakeHeader(const u32 words[3]) {
 bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
   if (GAM_loaded_file.empty()) return false;
   Flush();
+  CatchUp();
   const std::string name = file_name ? file_name : FirstFreeName();
   COM_CreateDirForFile(name.c_str());
   FS_SetWritable(name.c_str());

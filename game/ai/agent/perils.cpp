@@ -8,6 +8,7 @@
 #include "game/characters/player_script.h"
 #include "game/level/level.h"
 #include "game/players/player.h"
+#include "game/weapons/vehicles/vehicle.h"
 
 static constexpr float CHECK_PERIOD = 0.5f;
 
@@ -133,11 +134,18 @@ void s_GM_pl_ai_moveperil::Notice() {
   }
 }
 
+// The vehicle that he is about to board, as long as it only rolls.
+bool s_GM_pl_ai_moveperil::IsRide(const s_GM_AiMovingPeril& peril) const {
+  constexpr float ROLLS = 4;  // m/s
+  const c_GM_vehicle* const vehicle = owner->errand.task == AI_TASK_ENTER_VEHICLE ? owner->errand.vehicle : nullptr;
+  return vehicle && vehicle->root == peril.nod && peril.velocity.Length2() < AI_Square(ROLLS);
+}
+
 void s_GM_pl_ai_moveperil::BuildAreas() {
   areas.count = 0;
   for (const u32 id : known) {
     const s_GM_AiMovingPeril* const peril = GM_level.MovingPeril_Find(id);
-    if (!peril) continue;
+    if (!peril || IsRide(*peril)) continue;
     const u32 speech = peril->friendly && IsFriendly(*peril, *owner->player) ? peril->speech_friendly : 0;
     s_GM_pl_ai_perilarea area;
     if (BuildArea(&area, owner->player->pos, *peril, speech)) areas.Add(area);

@@ -57,6 +57,7 @@ struct s_GM_pl_ai_moveperil {  // runs from what it sees flying
 
  private:
   void Notice();
+  bool IsRide(const s_GM_AiMovingPeril& peril) const;
   void BuildAreas();
   static bool BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& pos, const s_GM_AiMovingPeril& peril, u32 speech);
   void Flee();

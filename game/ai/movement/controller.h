@@ -136,6 +136,7 @@ class c_GM_pl_ai_move {
   void CancelPosBlend() { blend_left = 0; }
 
   bool IsFollowingWay() const { return way_state == AI_WAY_FOLLOW; }
+  bool IsUnderWay() const { return way_state != AI_WAY_NONE; }  // or still looks for the way
   bool IsIdle() const { return way_state == AI_WAY_NONE && !direct_state; }
   bool GetTarget(c_Vector3* out) const;
   bool GetDirToTarget(c_Vector3* out) const;

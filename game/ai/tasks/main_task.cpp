@@ -335,7 +335,7 @@ void s_GM_pl_ai_maintask::DoTick(float dt) {
   }
   if ((wait -= dt) > 0 || state != AI_MAIN_WAITING || (step_timer -= dt) >= 0) return;
   step_timer = AI_About(0.8f, 0.2f);
-  if (owner->move.IsFollowingWay() || owner->IsScriptMode() || IsHeldByEnemies(*owner)) return;
+  if (owner->move.IsUnderWay() || owner->IsScriptMode() || IsHeldByEnemies(*owner)) return;
   if (!player && !GM_level.AIGroup_CanStartMove(owner->player)) return;
   if (!Step()) return;
   state = AI_MAIN_STEPPING;

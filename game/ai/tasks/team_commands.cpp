@@ -154,7 +154,7 @@ void c_GM_pl_ai_teamcmd::_DoTick_Move() {
 
 void c_GM_pl_ai_teamcmd::_DoTick_MoveFast() {
   if (!state) owner->move.Stop(0, "teamcmd::_DoTick_MoveFast");
-  if (owner->move.IsFollowingWay()) return;
+  if (owner->move.IsUnderWay()) return;
   if (state && HasArrived()) return Finish();
   state = 1;
   const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_NORMAL};
@@ -174,7 +174,7 @@ void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {
   if ((timer -= dt) > 0) return;
   timer = AI_About(2, 1);
   if (target->GetPhase() != e_GM_pl_phase::alive) return Finish();
-  if (owner->move.IsFollowingWay()) return;
+  if (owner->move.IsUnderWay()) return;
   target->GetBodyPos(&pos);
   if (state && HasArrived()) return Finish();
   state = 1;

@@ -164,3 +164,37 @@ TEST_F(Lifts, TheFallenRideOnWhatTheyLieOnAndNobodyStaysUpOnceItIsGone) {
     SetHeight(FLOOR);
   }
 }
+
+TEST_F(Lifts, ASavedGameKeepsTheFallenAtTheirPlaceOnAVehicleThatDrives) {
+  const auto jeep = [] { return GM_vehicles.FindById(BES_GetNodEntity(ED_ent_list.root_nod, "jeep")); };
+  const auto lies = [&] {  // along the vehicle
+    c_GM_player* fallen = nullptr;
+    GNT_players->ForEachGMPlayer([&](c_GM_player* p) { fallen = p->GetMember() == members ? p : fallen; });
+    return fallen ? fallen->pos.y - GM_PartPos(jeep()->root).y : 1000;
+  };
+  for (const u32 limp : {3, 0}) {
+    SCOPED_TRACE(limp);
+    REN_GetVideoOpt()->ragdoll = limp;
+    c_GM_player* const him = Add({0, 0.6f, 1.13f});
+    if (limp) him->gnt_player->info.flags |= GNT_INFO_FULL_DEATH;
+    him->pl_flags &= ~PL_COMA_ALLOWED;
+    him->Kill(nullptr, 0, him->health.Full() * 1.2f);
+    Seconds(5);
+    s_Tesmor_obj_state parked;
+    COM_Tesmor_GetState(jeep()->root, &parked);
+    Me().link.EnterVehicle(jeep(), 0, 1);
+    Seconds(1.2f);
+    Do("key W 2");
+    Seconds(2);
+    const float before = lies();
+    for (const u32 frames : {3, 4, 3}) {
+      ASSERT_TRUE(GAM_SAV_Save("Saves\\save0.k3g", nullptr) && GAM_SAV_Load("Saves\\save0.k3g"));
+      const float there = GM_PartPos(jeep()->root).y;
+      ASSERT_TRUE(Until([&] { return GM_PartPos(jeep()->root).y > there + 0.01f; }));
+      Frames(frames);
+      EXPECT_NEAR(lies(), before, 0.05f);
+    }
+    COM_Tesmor_SetState(jeep()->root, &parked, 1);
+    Seconds(2);
+  }
+}

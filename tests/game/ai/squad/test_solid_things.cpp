@@ -57,6 +57,45 @@ TEST_F(Drill, EverybodyStepsOutOfTheWayOfAJeep) {
   for (const char* who : {"ben", "medic", "enemy1", "enemy2"}) EXPECT_TRUE(IsUnhurt(who)) << who;
 }
 
+TEST_F(Drill, WhoHurriesOnOrdersStepsOutOfTheWayOfAJeepAndGoesOn) {
+  TakeJeep({-3, 0, 0});
+  const c_Vector3 start = GroundUnder("jeep"), goal = start + c_Vector3{0, 35, 0};
+  Put("player", start + c_Vector3{-6, 12, 0});
+  for (u32 i = 0; i < 3; i++) Put(SQUAD[i], start + c_Vector3{0.8f * static_cast<float>(i) - 0.8f, 16, 0});
+  Wait(1);
+  Order(CTL_AIM, goal);
+  ASSERT_TRUE(HasOrder(TEAMCMD_SPRINT));
+  Person("player").link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 0, 1);
+  Wait(1.2f);
+  Press(CTL_FORWARD, 4.5f);
+  EXPECT_TRUE(Within(15, [] { return HasOrder(TEAMCMD_HOLD); }));
+  for (const char* member : SQUAD) {
+    EXPECT_TRUE(IsUnhurt(member)) << member;
+    EXPECT_LT(Person(member).pos.Dist(goal), 3) << member;
+  }
+}
+
+TEST_F(Drill, WhoIsAboutToBoardAJeepDoesNotFearItWhenItRollsUp) {
+  TakeJeep({-3, 0, 0});
+  const c_Vector3 start = GroundUnder("jeep");
+  Put("ben", start + c_Vector3{-0.6f, 9, 0});
+  Put("medic", start + c_Vector3{0.6f, 9, 0});
+  c_GM_vehicle* const jeep = GM_vehicles.FindById(Thing("jeep"));
+  Person("player").link.EnterVehicle(jeep, 0, 1);
+  Wait(2);
+  Mind("ben").errand.SpecTask_EnterVehicle(jeep, 1);
+  Press(CTL_FORWARD, 0.7f);
+  bool warned = false, fears = false;
+  EXPECT_TRUE(Within(12, [&] {
+    warned |= Mind("medic").move_peril.areas.count > 0;
+    fears |= Mind("ben").move_peril.areas.count > 0;
+    return Person("ben").link.vehicle == jeep;
+  }));
+  EXPECT_TRUE(warned);
+  EXPECT_FALSE(fears);
+  EXPECT_TRUE(IsUnhurt("ben"));
+}
+
 TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
   const struct {
     const char* thing;
