@@ -174,6 +174,10 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
           todo &= coverage >= WHOLE;
           if (!Any(todo | fringe)) continue;
         }
+        if constexpr (BLEND != e_Blend::none) {  // most of a cloud's picture is clear sky
+          todo &= (t_Int)((t_Word)texel.ga >> 16) > 0;
+          if (!Any(todo)) continue;
+        }
       }
       // 16 bits of texel by 16 of light, so that plain colours come out exactly.
       const t_Float steps = w * All(LIGHT_STEPS);

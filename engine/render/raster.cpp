@@ -64,15 +64,20 @@ void PaintLetter(const s_Canvas& canvas, const s_Area& tile, const s_Letter& l) 
   }
 }
 
+// Copies the first row, which takes a fraction of writing each value.
+template <class T>
+void Fill(T* first, size_t pitch, size_t width, size_t rows, T value) {
+  std::fill_n(first, width, value);
+  for (size_t y = 1; y < rows; y++) std::copy_n(first, width, first + y * pitch);
+}
+
 void PaintClear(const s_Canvas& canvas, const s_Area& tile, const s_ClearArea& clear) {
   const s_Area area = Common(tile, clear.area);
-  if (area.left >= area.right) return;
-  const size_t n = static_cast<size_t>(area.right - area.left);
-  for (i32 y = area.top; y < area.bottom; y++) {
-    const size_t at = static_cast<size_t>(y) * canvas.pitch + static_cast<size_t>(area.left);
-    if (clear.colour) std::fill_n(canvas.colour + at, n, clear.argb | 0xFF000000);
-    if (clear.depth) std::fill_n(canvas.depth + at, n, 0.0f);
-  }
+  if (area.left >= area.right || area.top >= area.bottom) return;
+  const size_t width = static_cast<size_t>(area.right - area.left), rows = static_cast<size_t>(area.bottom - area.top);
+  const size_t at = static_cast<size_t>(area.top) * canvas.pitch + static_cast<size_t>(area.left);
+  if (clear.colour) Fill(canvas.colour + at, canvas.pitch, width, rows, clear.argb | 0xFF000000);
+  if (clear.depth) Fill(canvas.depth + at, canvas.pitch, width, rows, 0.0f);
 }
 
 // From the last one painted to the first, which is nearer.
@@ -242,11 +247,12 @@ void c_Raster::PaintTile(u32 number, bool all) {
           PaintLine(canvas, area, state, a, b);
           continue;
         }
-        if (state.cutout && fringe.count + TILE * TILE > fringe.room.size())
-          fringe.room.resize(fringe.room.size() * 2 + TILE * TILE);
-        tile.next_fringe = fringe.room.data() + fringe.count;
+        if (state.cutout) {
+          if (fringe.count + TILE * TILE > fringe.room.size()) fringe.room.resize(fringe.room.size() * 2 + TILE * TILE);
+          tile.next_fringe = fringe.room.data() + fringe.count;
+        }
         painter.triangle(canvas, &tile, area, state, a, b, list.corners[shape.corner[2]]);
-        fringe.count = static_cast<size_t>(tile.next_fringe - fringe.room.data());
+        if (state.cutout) fringe.count = static_cast<size_t>(tile.next_fringe - fringe.room.data());
       }
     }
   }
