@@ -5,6 +5,7 @@
 #include "engine/core/angles.h"
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
+#include "game/characters/moving/headings.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
 #include "game/players/objects.h"
@@ -274,6 +275,5 @@ void s_GM_pl_ai_turnanim::DoTick(c_GM_player* player, float dt) {
   elapsed += dt;
   const float done = std::min(Ratio(elapsed, length, 1), 1.0f);
   if (done == 1) id = 0;
-  player->view.yaw = player->gait.body_yaw = player->gait.leg_yaw =
-      COM_hlp_SetZero2Pi(std::lerp(start_yaw, end_yaw, done));
+  SetHeadings(player, COM_hlp_SetZero2Pi(std::lerp(start_yaw, end_yaw, done)));
 }

@@ -6,6 +6,7 @@
 #include "engine/physics/prone_body.h"
 #include "engine/skeleton/ragdoll.h"
 #include "game/ai/agent.h"
+#include "game/characters/moving/headings.h"
 #include "game/characters/player.h"
 #include "game/characters/record/creation.h"
 #include "game/core/running_game.h"
@@ -51,7 +52,7 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
     stance.change = 0;
   }
   if (heading) {
-    view.yaw = gait.body_yaw = gait.leg_yaw = *heading;
+    SetHeadings(this, *heading);
     if (ai) ai->wish.yaw = *heading;
   }
   vel = move_dir = {};
@@ -90,8 +91,7 @@ static void LieOnSupport(c_GM_player* p) {
   if (lies == e_COL_Lies::still) return;
   const c_Vector3 way = body.center - above - p->pos;
   p->pos += way;
-  p->view.yaw += turn;
-  p->gait.body_yaw = p->gait.leg_yaw = p->view.yaw;
+  SetHeadings(p, p->view.yaw + turn);
   s_sphere middle;
   if (COM_SNEAK2_GetSphere(p->fallen.body, 1, &middle)) COM_SNEAK2_Shift(p->fallen.body, middle.center + way, turn);
   if (lies != e_COL_Lies::falls) return;

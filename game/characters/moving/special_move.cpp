@@ -2,6 +2,7 @@
 #include "engine/skeleton/animation_file.h"
 #include "game/ai/agent.h"
 #include "game/characters/barrier_types.h"
+#include "game/characters/moving/headings.h"
 #include "game/characters/player.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
@@ -44,7 +45,7 @@ bool c_GM_player::DoTick_SpecialMove(float dt) {
   spec_move.time += dt;
   if (spec_move.time < spec_move.length) {
     view.pitch = 0;
-    view.yaw = gait.body_yaw = gait.leg_yaw = spec_move.heading;
+    SetHeadings(this, spec_move.heading);
     return true;
   }
   s_GM_pl_specmove done = spec_move;

@@ -1,7 +1,6 @@
 // Steps, runs and jumps of standing and crouching characters: from keys or the AI's direction to a velocity.
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "engine/scene/barriers.h"
 #include "game/ai/agent.h"
 #include "game/characters/barrier_types.h"
@@ -39,13 +38,6 @@ float GetGrip(const c_GM_player& player, bool jumps) {
   if (jumps && std::hypot(player.vel.x, player.vel.y) < CLIMBING) return 1;
   if (player.state_flags & PL_ON_SLOPE) return 0.01f;
   return player.state_flags & PL_GROUND_NEAR ? 1 : 0.1f;
-}
-
-// What the last move lost, it lost to something steeper than any ground to walk on.
-bool IsAgainstWall(const c_GM_player& player) {
-  const c_Vector3 lost = player.vel - player.move_dir;
-  const float aside = std::hypot(lost.x, lost.y);
-  return aside > 0.001f && aside > std::fabs(lost.z);
 }
 
 void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
@@ -125,10 +117,6 @@ void Jump(c_GM_player* player) {
 }
 
 }  // namespace
-
-float GM_PL_KeptAtWall(const c_GM_player& player, float gain, float limit) {
-  return player.IsLocalHuman() && IsAgainstWall(player) ? std::max(1 - Ratio(gain, limit, 1), 0.0f) : 1;
-}
 
 c_Vector3 GM_PL_ReadWay(const s_GM_pl_input& input, u32* keys) {
   *keys = input.forward * PL_KEY_FORWARD | input.backward * PL_KEY_BACK | input.strafe_left * PL_KEY_LEFT |

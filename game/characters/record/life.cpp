@@ -23,6 +23,7 @@
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/models.h"
+#include "game/characters/moving/headings.h"
 #include "game/characters/player.h"
 #include "game/characters/record/creation.h"
 #include "game/characters/shadows.h"
@@ -176,7 +177,7 @@ void BeginLife(c_GM_player* p, const s_GM_pl_spawn& request) {
   p->Settle();
   static_cast<s_GM_pl_of_life&>(*p) = {};
   p->team_cmd.owner = p->radio_call.owner = p->main_task.owner = p;
-  p->view.yaw = p->gait.body_yaw = p->gait.leg_yaw = place.heading;
+  SetHeadings(p, place.heading);
   p->stance.now = place.flags & PL_PLACE_CROUCHED ? PL_CROUCH : PL_STAND;
   p->pl_flags = PL_FIRE_LATCH | PL_AIM_LATCH;
   p->state_flags = 0;
