@@ -58,7 +58,8 @@ void c_GNT_srvmain::SendMap(u32 client) {
   if (!map) return;
   const bool by_id = map->user_map_id != 0;
   Send(to, SRV_LOADMAP,
-       s_MSG_LoadMap{by_id, map->user_map_id, by_id ? "" : map->GetIniPath(), GM_MP_running.GetModeIndex()});
+       s_MSG_LoadMap{by_id, map->user_map_id, by_id ? "" : map->GetIniPath(), GM_MP_running.GetModeIndex(),
+                     GM_MP_running.GetSceneNumber()});
 }
 
 void c_GNT_srvmain::SendGameState(u32 client) {

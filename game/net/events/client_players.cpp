@@ -210,7 +210,7 @@ void c_GNT_clnmain::Msg_LoadMap(const s_MSG_LoadMap& m) {
     return GNT_DropMessage();
   }
   if (GM_MP_running.GetMap()) Msg_ReleaseForNextMap({});
-  GM_MP_running.Set(map, m.mode);
+  GM_MP_running.Set(map, m.mode, m.scene);
   if (!GM_flow->OnLoadMap()) owner->SetNetError(GNT_ERR_NO_MAP, 0);
 }
 
