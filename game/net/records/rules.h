@@ -8,9 +8,8 @@
 
 struct s_MSG_LoadMap {
   u32 is_user_map = 0, user_map = 0;
-  std::string path{};  // of another map's file
+  std::string path{};  // of another map's file; behind a ? the number of a scene that was changed on the server
   u32 mode = 0;
-  u32 scene = 0;  // see s_GM_MP_Map::GetSceneNumber; old recordings lack it
 };
 template <class IO>
 void Layout(IO& io, s_MSG_LoadMap& m) {
@@ -20,7 +19,6 @@ void Layout(IO& io, s_MSG_LoadMap& m) {
   else
     LayoutText<256>(io, m.path);
   io.Bits(m.mode, 8);
-  if (!IO::reading || io.stream.BitsLeft() >= 32) io.Bits(m.scene, 32);
 }
 
 // Only the values travel: they are read into a copy of the receiver's settings.

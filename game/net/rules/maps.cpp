@@ -180,7 +180,7 @@ static u32 GetContentNumber(const std::string& file) {
   if (!FS_ReadAll(file.c_str(), &bytes)) return 0;
   u32 number = 0;
   memcpy(&number, Md5(bytes.data(), bytes.size()).data(), sizeof number);
-  return std::max(number, 1u);
+  return number >> 1 | 1;
 }
 
 u32 s_GM_MP_Map::GetSceneNumber() const {
