@@ -176,6 +176,7 @@ void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {
   if (target->GetPhase() != e_GM_pl_phase::alive) return Finish();
   if (owner->move.IsUnderWay()) return;
   target->GetBodyPos(&pos);
+  GM_AIGA_FindNearestReachable(owner->player->pos, pos, owner->player, &pos);
   if (state && HasArrived()) return Finish();
   state = 1;
   const s_GM_pl_ai_moveparams params{static_cast<i32>(AI_Pick(2)), AI_PACE_NORMAL};

@@ -15,6 +15,7 @@
 #include "game/core/settings/known_settings.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/online/statistics.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -101,6 +102,13 @@ void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
     player->character->collision.UpdateColObject();
   }
   OSI_Set("%s teleported at %2.2f,%2.2f,%2.2f", player->GetName(), m.position.x, m.position.y, m.position.z);
+}
+
+void c_GNT_clnmain::Msg_LiesOn(const s_MSG_LiesOn& m) {
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
+  const c_GNT_TesmorObj* const object = GNT_Named(GNT_tesmor.FindById(m.object));
+  if (character && object && object->current && character->GetPhase() != e_GM_pl_phase::alive)
+    character->LieOn(object->current, m.place, m.heading);
 }
 
 void c_GNT_clnmain::Msg_ImproveMoveDir(const s_MSG_Push& m) {

@@ -170,6 +170,7 @@ inline const t_Sample notices[] = {
     SAMPLE(SRV_PLSTATUS, s_MSG_Status{n.ann, {.mask = GNT_CHG_YAW}}),
     SAMPLE(SRV_PLSTATS_CHANGE, s_MSG_Score{n.ann, {.changes = GNT_SCORE_ALL, .kills = 3}}),
     SAMPLE(SRV_PLIMPROVEPOS, s_MSG_Position{n.ben, {-28, 0, 0}}),
+    SAMPLE(SRV_PLLIESON, s_MSG_LiesOn{n.ben, n.jeep_object}),
     SAMPLE(SRV_PLIMPROVEMOVDIR, s_MSG_Push{n.ben, n.ann, {0.1f, 0, 0}}),
     SAMPLE(SRV_CLIENTSPINGS, PingOf(n.ann)),
     SAMPLE(SRV_MISSILE, Shot(n.ann)),

@@ -2,6 +2,7 @@
 #include "engine/physics/bodies.h"
 #include "game/core/script/globals.h"
 #include "game/level/level.h"
+#include "game/script/functions/players.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/net/network_game.h"
 #include "tests/game/weapons/lakeside.h"
@@ -157,6 +158,56 @@ TEST_F(SharedLakeside, WhoDiesOnAJeepRidesAndFallsOffItAtTheSamePlaceForEverybod
   });
   Play(200);
   expect_same("after its fall", 0);
+}
+
+TEST_F(SharedLakeside, WhoLoadsTheMapWhileAJeepDrivesSeesTheFallenInTheirPlacesOnIt) {
+  const auto fallen = [](u32 number) {
+    c_GM_player* found = nullptr;
+    GNT_players->ForEachGMPlayer([&](c_GM_player* p) { found = p->GetMember() == number ? p : found; });
+    return found;
+  };
+  constexpr u32 DEAD = 7, IN_COMA = 8;
+  server.Do([] {
+    s_Tesmor_obj_state state;
+    COM_Tesmor_GetState(Vehicle("jeep").root, &state);
+    state.pos.y -= 40;
+    COM_Tesmor_SetState(Vehicle("jeep").root, &state, 1);
+    for (const u32 number : {DEAD, IN_COMA}) {
+      s_SC_P_RespawnPos start{};
+      start.pos = {0, number == DEAD ? -39.4f : -41, 1.2f};
+      s_SC_P_Create who{};
+      who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
+      who.side = 1;
+      who.member = number;
+      who.name = "other";
+      who.definition = "sol";
+      who.start = &start;
+      SC_P_Create(&who);
+    }
+  });
+  Play(20);
+  server.Do([=] {
+    fallen(IN_COMA)->pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
+    for (const u32 number : {DEAD, IN_COMA}) fallen(number)->Kill(nullptr, 0, fallen(number)->health.Full() * 1.2f);
+  });
+  Play(100);
+  Sit(ann, "jeep", 0);
+  ann.Do([] { Walk(1); });
+  Play(60);
+  Connect(ben);
+  Await(ben, "the map", [] { return GAM_IsLevelLoading(); });
+  ben.started = false;  // he loads it, the others play on
+  Play(60);
+  ben.started = true;
+  AwaitOwnPlayer(ben);
+  const auto lies = [=](u32 number) { return fallen(number)->pos - PlaceOf("jeep"); };
+  for (u32 i = 0; i < 10; i++) {
+    for (const u32 number : {DEAD, IN_COMA}) {
+      const c_Vector3 here = ben.Do([=] { return lies(number); }), there = server.Do([=] { return lies(number); });
+      EXPECT_LT(here.Dist(there), 0.1f) << number << " after " << i;
+    }
+    Play(5);
+  }
 }
 
 TEST_F(SharedLakeside, TheMapsGunIsTakenSetDownTakenUpAndBackAfterARestart) {
