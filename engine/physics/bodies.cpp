@@ -128,6 +128,11 @@ void NotePut(TesmorBody& b, float way) {
   b.put_time = physics.last_put_time = physics.time;
 }
 
+void ShowBetweenRounds(TesmorBody& b) {
+  const float part = physics.waiting / TESMOR_ROUND;
+  ShowPose(b, b.old_pos + (b.pos - b.old_pos) * part, Between(b.old_rot, b.rot, part));
+}
+
 // What lies on it goes along, and what lies on that.
 void CarryLoad(TesmorBody& lift, c_Vector3 way) {
   constexpr float NEARBY = 0.05f, FAR_AWAY = 5;  // metres
@@ -147,6 +152,7 @@ void CarryLoad(TesmorBody& lift, c_Vector3 way) {
   for (TesmorBody* b : std::span(load).subspan(1)) {
     SetPose(*b, b->pos + way, b->rot);
     b->old_pos += way;
+    ShowBetweenRounds(*b);
   }
 }
 
@@ -347,9 +353,8 @@ void COM_Tesmor_DoTick(float dt) {
     if (physics.exists) SimulateRound();
   }
   running = false;
-  const float part = physics.waiting / TESMOR_ROUND;
   for (TesmorBody* b : physics.awake)
-    if (b->Simulated()) ShowPose(*b, b->old_pos + (b->pos - b->old_pos) * part, Between(b->old_rot, b->rot, part));
+    if (b->Simulated()) ShowBetweenRounds(*b);
   const std::vector<u32> resting = std::move(settled);
   settled.clear();
   for (u32 serial : resting)

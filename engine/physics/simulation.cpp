@@ -555,6 +555,23 @@ void ForgetContacts() {
   old_pairs.Clear();
 }
 
+s_NOD* COM_Tesmor_GetSupport(s_NOD* nod) {
+  const TesmorBody* const body = BodyOf(nod);
+  u32 support = 0;
+  float most = 0;
+  for (const auto& [key, index] : old_pairs.by_key) {
+    const u32 first = u32(key >> 32), second = u32(key);
+    if (!body || (first != body->serial && second != body->serial)) continue;
+    const s_Pair& pair = old_pairs.all[index];
+    const float upwards = pair.a == body ? pair.impulse.z : -pair.impulse.z;
+    if (upwards <= most) continue;
+    most = upwards;
+    support = first == body->serial ? second : first;
+  }
+  const TesmorBody* const found = BodyOfSerial(support);
+  return found ? found->nod : nullptr;
+}
+
 void SimulateRound() {
   TickContactSounds(TESMOR_ROUND);
   auto& awake = physics.awake;

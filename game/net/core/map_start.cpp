@@ -58,8 +58,9 @@ void c_GNT_srvmain::SendMap(u32 client) {
   s_GM_MP_Map* const map = GM_MP_running.GetMap();
   if (!map) return;
   const bool by_id = map->user_map_id != 0;
-  Send(to, SRV_LOADMAP,
-       s_MSG_LoadMap{by_id, map->user_map_id, by_id ? "" : map->GetIniPath(), GM_MP_running.GetModeIndex()});
+  std::string path = by_id ? "" : map->GetIniPath();
+  if (const u32 scene = GM_MP_running.GetSceneNumber(); scene && !by_id) path += FMT_Text("?%d", scene);
+  Send(to, SRV_LOADMAP, s_MSG_LoadMap{by_id, map->user_map_id, path, GM_MP_running.GetModeIndex()});
 }
 
 void c_GNT_srvmain::SendGameState(u32 client) {

@@ -211,14 +211,18 @@ void c_GNT_clnmain::Msg_RespGroupChange(const s_MSG_RespGroup& m) {
 void c_GNT_clnmain::Msg_LoadMap(const s_MSG_LoadMap& m) {
   if (owner->server) return;
   if (m.is_user_map) GAM_BuildMpLists(GNT_uploads[0].received_map);
+  const size_t end = m.path.find('?');
+  const std::string path = m.path.substr(0, end);
+  i32 scene = 0;
+  if (end != m.path.npos) FMT_ReadInt(&m.path[end + 1], &scene);
   s_GM_MP_Map* const map =
-      m.is_user_map ? GM_MP_maps.FindByUserMapId(m.user_map) : GM_MP_maps.FindByIniName(m.path.c_str());
+      m.is_user_map ? GM_MP_maps.FindByUserMapId(m.user_map) : GM_MP_maps.FindByIniName(path.c_str());
   if (!map || !map->GetMode(m.mode) || map->level.empty()) {
     owner->SetNetError(m.is_user_map ? GNT_ERR_NO_USER_MAP : GNT_ERR_NO_MAP, m.user_map);
     return GNT_DropMessage();
   }
   if (GM_MP_running.GetMap()) Msg_ReleaseForNextMap({});
-  GM_MP_running.Set(map, m.mode);
+  GM_MP_running.Set(map, m.mode, static_cast<u32>(scene));
   if (!GM_flow->OnLoadMap()) owner->SetNetError(GNT_ERR_NO_MAP, 0);
 }
 
