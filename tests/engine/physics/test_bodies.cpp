@@ -254,6 +254,22 @@ TEST_F(Bodies, FastBodyStaysAboveTheGround) {
   EXPECT_NEAR(State(stone).pos.z, 0.05f, 0.02f);
 }
 
+TEST_F(Bodies, WhatIsThrownStopsSoonerTheMoreFrictionItsMaterialHas) {
+  Put(Data("ini/colmat.ini"), "[GN]\nfriction = 2\n");
+  COM_ColMat_InitFromIni();
+  s_NOD* const thrown[] = {Crate({0, 0, 0.1f}, {0.03f, 0.03f, 0.05f}, 0.5f),
+                           Crate({0, 5, 0.1f}, {0.03f, 0.03f, 0.05f}, 0.5f)};
+  thrown[1]->phs->mat = COM_COLMAT_GetFromName('G' | 'N' << 8, true);
+  for (s_NOD* const nod : thrown) {
+    Insert(nod);
+    s_Tesmor_obj_state s = State(nod);
+    s.lin_vel = {12, 0, 0};
+    COM_Tesmor_SetState(nod, &s, 1);
+  }
+  Settle();
+  EXPECT_LT(State(thrown[1]).pos.x, 0.7f * State(thrown[0]).pos.x);
+}
+
 TEST_F(Bodies, StateTakesWhatTheCallerChanged) {
   s_NOD* crate = Crate({0, 0, 20});
   Insert(crate, 0);
