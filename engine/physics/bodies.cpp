@@ -133,7 +133,7 @@ void ShowBetweenRounds(TesmorBody& b) {
   ShowPose(b, b.old_pos + (b.pos - b.old_pos) * part, Between(b.old_rot, b.rot, part));
 }
 
-// What lies on it goes along, and what lies on that.
+// What lies on it goes along, and what lies on that. A client holds still what rests, and hears later that it moves.
 void CarryLoad(TesmorBody& lift, c_Vector3 way) {
   constexpr float NEARBY = 0.05f, FAR_AWAY = 5;  // metres
   if (way.Length2() > FAR_AWAY * FAR_AWAY) return;
@@ -144,12 +144,17 @@ void CarryLoad(TesmorBody& lift, c_Vector3 way) {
     const s_TreeBox above{{below.box.lo.x, below.box.lo.y, below.box.hi.z - NEARBY},
                           below.box.hi + c_Vector3(0, 0, NEARBY)};
     physics.tree.Box(above, [&](TesmorBody* b) {
-      if (!b->IsFixed() && !b->door && b->group != CHARACTER_GROUP && GroupsMeet(*b, below) && Meets(b->box, above) &&
-          b->box.lo.z > above.lo.z - NEARBY && std::find(load.begin(), load.end(), b) == load.end())
+      if (b->mass > 0 && !(b->mode & TM_HELD) && !b->door && b->group != CHARACTER_GROUP && GroupsMeet(*b, below) &&
+          Meets(b->box, above) && b->box.lo.z > above.lo.z - NEARBY &&
+          std::find(load.begin(), load.end(), b) == load.end())
         load.push_back(b);
     });
   }
   for (TesmorBody* b : std::span(load).subspan(1)) {
+    if (!b->Simulated()) {
+      b->old_pos = b->pos;
+      b->old_rot = b->rot;
+    }
     SetPose(*b, b->pos + way, b->rot);
     b->old_pos += way;
     ShowBetweenRounds(*b);

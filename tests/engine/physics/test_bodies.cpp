@@ -430,6 +430,24 @@ TEST_F(Bodies, SleepingChainSwingsAsOneAndFallsWhenCut) {
   EXPECT_LT(State(upper).pos.z, 1.5f);
 }
 
+TEST_F(Bodies, ALiftTakesAlongWhatAClientHoldsStillOnIt) {
+  s_NOD* const lift = Crate({0, 0, 0.1f}, {1, 1, 0.1f}, 0);
+  s_NOD* const load = Crate({0, 0, 0.4f}, {0.2f, 0.2f, 0.2f}, 10);
+  Insert(lift);
+  Insert(load);
+  Settle();
+  COM_Tesmor_MakeItStatic(load);
+  s_Tesmor_obj_state s = State(lift);
+  for (u32 i = 0; i < 10; i++) {
+    s.pos.z += 0.05f;
+    COM_Tesmor_SetState(lift, &s, true);
+    COM_Tesmor_DoTick(0.02f);
+    c_Vector3 shown;
+    load->pos->GetWorldPos(&shown);
+    EXPECT_NEAR(shown.z - s.pos.z, 0.3f, 0.01f);
+  }
+}
+
 TEST_F(Bodies, CollisionSphereCarriesACrateFarFromAnyFace) {
   Node({0, 0, 10})->radius = 3;
   BuildLevel();
