@@ -254,9 +254,10 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
     new_round_wanted = true;
     return true;
   }
-  // Its scene has been saved anew since: everybody reads it once more.
+  // It has been saved or packed anew since: everybody reads it once more.
   const s_GM_MP_Map* const running = GM_MP_running.GetMap();
-  if (!round && running && running->GetSceneNumber() != GM_MP_running.GetSceneNumber()) {
+  if (!round && running &&
+      (running->GetSceneNumber() != GM_MP_running.GetSceneNumber() || BF_IsReplaced(running->archive.c_str()))) {
     map_request = {.wanted = true, .anew = true};
     return true;
   }
@@ -357,6 +358,7 @@ bool c_GM_Manager::CanSwitchSpectatorTarget() const {
 void c_GM_Manager::OnReleaseForNextMap() {
   if (GNT_main.client) GNT_main.client->ClearForNextMap();
   GAM_ReleaseAfterLevel(true);
+  GAM_SwitchLevelBF(nullptr);  // a newer one may be on its way
 }
 
 void c_GM_Manager::OnRestartNotice() {
