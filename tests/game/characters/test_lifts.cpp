@@ -105,11 +105,8 @@ TEST_F(Lifts, NobodyFallsThroughWhatLeapsOrComesDownOnHim) {
 TEST_F(Lifts, WhatLiesOnItGoesAlong) {
   s_NOD* const crate = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "crate01"), "crate");
   s_SC_TesmorObjState state;
-  const auto height = [&] {
-    SC_Tesmor_GetState(crate, &state);
-    return state.pos.z - 0.4f;
-  };
-  height();
+  const auto height = [crate] { return GM_PartPos(crate).z - 0.4f; };
+  SC_Tesmor_GetState(crate, &state);
   state.pos = LIFT + c_Vector3(0.2f, 0.3f, 0.45f);
   SC_Tesmor_SetState(crate, &state);
   Seconds(1);

@@ -209,6 +209,7 @@ inline const t_Sample notices[] = {
     SAMPLE(SRV_PRESSFIRE, s_MSG_Short{0}),
     SAMPLE(SRV_TESMORSTATUS, s_MSG_ObjectStates{{StateOf(n.crate), StateOf(known.crate)}}),
     SAMPLE(SRV_TESMOROBJSTATUS, StateOf(n.crate)),
+    SAMPLE(SRV_TESMOROBJRIDES, s_GNT_TesmorRide{known.jeep_object, StateOf(n.crate)}),
     SAMPLE(SRV_TESMOROBJLISTSTATUS, GroupWith(n.crate)),
     SAMPLE(SRV_TESMOR_CHANGENOD, s_MSG_Stage{n.crate, Objects().FindById(known.crate)->stage}),
     SAMPLE(SRV_TESMOR_RELEASED, s_MSG_Number{n.crate}),

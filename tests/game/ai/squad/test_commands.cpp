@@ -123,13 +123,14 @@ TEST_F(Drill, WhoFollowsLeavesRoomForTheOthers) {
   for (u32 i = 0; i < 3; i++) EXPECT_GT(Person(SQUAD[i]).pos.Dist(Person(SQUAD[(i + 1) % 3]).pos), 1) << SQUAD[i];
 }
 
-TEST_F(Drill, AManInASeatDoesNotKeepTheOthersFromTakingOrders) {
+TEST_F(Drill, AManInASeatGetsOutForAnOrderAndKeepsNobodyFromIt) {
   std::vector<c_GM_player*> squad;
   Orders().GetSquad(1, &squad);
   squad[0]->link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 1, 1);
   Wait(2);
   Order(CTL_AIM, {0, -9.5f, 0});
-  EXPECT_TRUE(HasOrder(TEAMCMD_SPRINT) && squad[0]->link.GetSeat());
+  EXPECT_TRUE(HasOrder(TEAMCMD_SPRINT));
+  EXPECT_TRUE(Within(20, [] { return HasOrder(TEAMCMD_HOLD); }));
 }
 
 TEST_F(Drill, InfoIconsPileUpwardsAndRunOut) {

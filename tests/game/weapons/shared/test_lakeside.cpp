@@ -160,25 +160,36 @@ TEST_F(SharedLakeside, WhoDiesOnAJeepRidesAndFallsOffItAtTheSamePlaceForEverybod
   expect_same("after its fall", 0);
 }
 
-TEST_F(SharedLakeside, WhoLoadsTheMapWhileAJeepDrivesSeesTheFallenInTheirPlacesOnIt) {
-  const auto fallen = [](u32 number) {
+TEST_F(SharedLakeside, WhatLiesOnADrivingJeepIsInItsPlaceForEverybodyAlsoForWhoLoadsTheMapMeanwhile) {
+  enum : u32 { DEAD = 7, IN_COMA, CRATE, RIFLE };
+  const auto find = [](u32 member) {
     c_GM_player* found = nullptr;
-    GNT_players->ForEachGMPlayer([&](c_GM_player* p) { found = p->GetMember() == number ? p : found; });
+    GNT_players->ForEachGMPlayer([&](c_GM_player* p) { found = p->GetMember() == member ? p : found; });
     return found;
   };
-  constexpr u32 DEAD = 7, IN_COMA = 8;
+  const auto place_of = [=](u32 what) -> c_Vector3 {  // as seen from the jeep
+    if (what < CRATE) return find(what)->pos - PlaceOf("jeep");
+    s_NOD* const crate = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "crate01"), "crate");
+    return GM_PartPos(what == CRATE ? crate : ItemOfType(1)->body) - PlaceOf("jeep");
+  };
   server.Do([] {
-    s_Tesmor_obj_state state;
-    COM_Tesmor_GetState(Vehicle("jeep").root, &state);
-    state.pos.y -= 40;
-    COM_Tesmor_SetState(Vehicle("jeep").root, &state, 1);
-    for (const u32 number : {DEAD, IN_COMA}) {
+    const auto put = [](s_NOD* nod, const c_Vector3& to) {
+      s_Tesmor_obj_state state;
+      COM_Tesmor_GetState(nod, &state);
+      state.pos = to;
+      COM_Tesmor_SetState(nod, &state, 1);
+    };
+    put(Vehicle("jeep").root, {0, -40, 0.65f});
+    put(BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "crate01"), "crate"), {0, -39.25f, 1.6f});
+    put(ItemOfType(1)->body, {0.5f, -40.8f, 1.3f});
+    for (const u32 member : {DEAD, IN_COMA}) {
       s_SC_P_RespawnPos start{};
-      start.pos = {0, number == DEAD ? -39.4f : -41, 1.2f};
+      start.pos = {member == DEAD ? 0.2f : -0.3f, member == DEAD ? -41 : -40.2f, 1.2f};
       s_SC_P_Create who{};
       who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
+      if (member == IN_COMA) who.flags = GNT_INFO_NO_BLEEDING;
       who.side = 1;
-      who.member = number;
+      who.member = member;
       who.name = "other";
       who.definition = "sol";
       who.start = &start;
@@ -187,8 +198,7 @@ TEST_F(SharedLakeside, WhoLoadsTheMapWhileAJeepDrivesSeesTheFallenInTheirPlacesO
   });
   Play(20);
   server.Do([=] {
-    fallen(IN_COMA)->pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
-    for (const u32 number : {DEAD, IN_COMA}) fallen(number)->Kill(nullptr, 0, fallen(number)->health.Full() * 1.2f);
+    for (const u32 member : {DEAD, IN_COMA}) find(member)->Kill(nullptr, 0, find(member)->health.Full() * 1.2f);
   });
   Play(100);
   Sit(ann, "jeep", 0);
@@ -200,13 +210,13 @@ TEST_F(SharedLakeside, WhoLoadsTheMapWhileAJeepDrivesSeesTheFallenInTheirPlacesO
   Play(60);
   ben.started = true;
   AwaitOwnPlayer(ben);
-  const auto lies = [=](u32 number) { return fallen(number)->pos - PlaceOf("jeep"); };
-  for (u32 i = 0; i < 10; i++) {
-    for (const u32 number : {DEAD, IN_COMA}) {
-      const c_Vector3 here = ben.Do([=] { return lies(number); }), there = server.Do([=] { return lies(number); });
-      EXPECT_LT(here.Dist(there), 0.1f) << number << " after " << i;
+  for (u32 i = 0; i < 10; i++, Play(5)) {
+    for (const u32 what : {DEAD, IN_COMA, CRATE, RIFLE}) {
+      const c_Vector3 place = server.Do([=] { return place_of(what); });
+      EXPECT_GT(place.z, 0.4f) << what << " fell off the jeep";
+      for (s_Player* player : {&ann, &ben})
+        EXPECT_LT(player->Do([=] { return place_of(what); }).Dist(place), 0.1f) << what << " after " << i;
     }
-    Play(5);
   }
 }
 
