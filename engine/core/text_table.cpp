@@ -432,7 +432,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {3304, "", u"The server does not answer."},
     {3305, "", u"The server cannot be joined."},
     {3306, "", u"A message to the server could not be sent."},
-    {3307, "", u"You do not have the server's map."},
+    {3307, "",
+     u"You do not have the server's map. Its owner can pack it as a user map, then players "
+     u"get it from the server."},
     {3309, "", u"You were kicked by the administrator."},
     {3311, "", u"You were kicked by vote."},
     {3313, "", u"You were banned by the administrator."},
@@ -442,6 +444,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {3319, "", u"You were kicked for a high ping."},
     {3320, "", u"You were banned for killing teammates."},
     {3321, "s", u"The server settings cannot be used: %s"},
+    {3322, "",
+     u"The server plays another version of this map than you have. Its owner can pack it as a user map, then players "
+     u"get it from the server."},
 
     {3410, "s", u"You were killed by your teammate %s"},
     {3411, "", u"Do nothing"},

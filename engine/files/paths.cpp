@@ -23,7 +23,8 @@ using e_kind = s_HostEntry::e_kind;
 
 struct s_Roots {
   std::string write;
-  std::string data;  // empty when it is the write folder
+  std::string data;             // empty when it is the write folder
+  std::string shipped_first{};  // see FS_ReadShippedFirst; lower case, with its last separator
 };
 
 // The roots are never destroyed: files are closed and logged until the very end of the process.
@@ -90,9 +91,11 @@ bool IsFolder(const std::string& root, const std::string& path) {
   return g_cache.Kind(place.folder, place.entry) == e_kind::folder;
 }
 
-// The loose file that reading finds, write folder first. One's own changes to a level aren't in the map that is played.
+// The loose file that reading finds. One's own changes to a level aren't in the map that is played.
 bool FindLooseFile(const std::string& path, std::string* host) {
-  for (const std::string* root : {&g_roots.write, &g_roots.data}) {
+  const std::string *first = &g_roots.write, *second = &g_roots.data;
+  if (!g_roots.shipped_first.empty() && TXT_Lower(path).starts_with(g_roots.shipped_first)) std::swap(first, second);
+  for (const std::string* root : {first, second}) {
     if (root == &g_roots.write && MNT_IsOfPlayedMap(path)) continue;
     const s_Place place = Walk(*root, path);
     if (!place.entry || g_cache.Kind(place.folder, place.entry) != e_kind::file) continue;
@@ -166,8 +169,14 @@ bool FS_Init(const char* data_root, const char* write_root) {
   g_roots.write = HostRoot(write_root);
   const bool usable = !g_roots.data.empty() && !g_roots.write.empty();
   if (g_roots.data == g_roots.write) g_roots.data.clear();
+  FS_ReadShippedFirst(nullptr);
   FS_SetCurrent("c:\\game");
   return usable;
+}
+
+void FS_ReadShippedFirst(const char* folder) {
+  std::string path;
+  g_roots.shipped_first = folder && FS_Normalize(folder, FS_READ, &path) ? TXT_Lower(path) + '\\' : "";
 }
 
 const std::string& FS_GetWriteRoot() { return g_roots.write; }

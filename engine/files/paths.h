@@ -48,6 +48,9 @@ const std::string& FS_GetWriteRoot();
 // Counts the calls of FS_Init: who keeps something that was read from files reads it again when this changes.
 u32 FS_Generation();
 
+// In this folder reading takes what the data folder has, whatever lies in the write folder. Null: nowhere.
+void FS_ReadShippedFirst(const char* folder);
+
 struct s_FS_Entry {
   std::string name;  // as stored
   std::string host;  // empty for a packed one

@@ -128,7 +128,12 @@ void NotePut(TesmorBody& b, float way) {
   b.put_time = physics.last_put_time = physics.time;
 }
 
-// What lies on it goes along, and what lies on that.
+void ShowBetweenRounds(TesmorBody& b) {
+  const float part = physics.waiting / TESMOR_ROUND;
+  ShowPose(b, b.old_pos + (b.pos - b.old_pos) * part, Between(b.old_rot, b.rot, part));
+}
+
+// What lies on it goes along, and what lies on that. A client holds still what rests, and hears later that it moves.
 void CarryLoad(TesmorBody& lift, c_Vector3 way) {
   constexpr float NEARBY = 0.05f, FAR_AWAY = 5;  // metres
   if (way.Length2() > FAR_AWAY * FAR_AWAY) return;
@@ -139,14 +144,20 @@ void CarryLoad(TesmorBody& lift, c_Vector3 way) {
     const s_TreeBox above{{below.box.lo.x, below.box.lo.y, below.box.hi.z - NEARBY},
                           below.box.hi + c_Vector3(0, 0, NEARBY)};
     physics.tree.Box(above, [&](TesmorBody* b) {
-      if (!b->IsFixed() && !b->door && b->group != CHARACTER_GROUP && GroupsMeet(*b, below) && Meets(b->box, above) &&
-          b->box.lo.z > above.lo.z - NEARBY && std::find(load.begin(), load.end(), b) == load.end())
+      if (b->mass > 0 && !(b->mode & TM_HELD) && !b->door && b->group != CHARACTER_GROUP && GroupsMeet(*b, below) &&
+          Meets(b->box, above) && b->box.lo.z > above.lo.z - NEARBY &&
+          std::find(load.begin(), load.end(), b) == load.end())
         load.push_back(b);
     });
   }
   for (TesmorBody* b : std::span(load).subspan(1)) {
+    if (!b->Simulated()) {
+      b->old_pos = b->pos;
+      b->old_rot = b->rot;
+    }
     SetPose(*b, b->pos + way, b->rot);
     b->old_pos += way;
+    ShowBetweenRounds(*b);
   }
 }
 
@@ -347,9 +358,8 @@ void COM_Tesmor_DoTick(float dt) {
     if (physics.exists) SimulateRound();
   }
   running = false;
-  const float part = physics.waiting / TESMOR_ROUND;
   for (TesmorBody* b : physics.awake)
-    if (b->Simulated()) ShowPose(*b, b->old_pos + (b->pos - b->old_pos) * part, Between(b->old_rot, b->rot, part));
+    if (b->Simulated()) ShowBetweenRounds(*b);
   const std::vector<u32> resting = std::move(settled);
   settled.clear();
   for (u32 serial : resting)

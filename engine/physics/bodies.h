@@ -81,6 +81,7 @@ bool COM_Tesmor_GoSleep(s_NOD*);
 bool COM_Tesmor_WakeUp(s_NOD*);
 bool COM_Tesmor_IsSleeping(s_NOD*);
 void COM_Tesmor_EnableSleeping(s_NOD*, bool on);
+s_NOD* COM_Tesmor_GetSupport(s_NOD*);  // the one that holds up an awake body; null: the level, or nothing
 // Impulses on a node without body go on to the carrier's body, times share; null ends it.
 void COM_Tesmor_SetCarrier(s_NOD*, s_NOD* carrier, float share);
 bool COM_Tesmor_MakeItStatic(s_NOD*);

@@ -12,6 +12,7 @@ struct s_COL_Carrier {  // of one character
   u32 seen = 0;         // when he stood on it
   c_Vector3 pos;        // and where it was
   float rot[4] = {1, 0, 0, 0};
+  double bound = 0;  // until then he stays on it however far it goes
 };
 
 void COL_FindCarrier(const s_sphere* feet, s_COL_Carrier*);

@@ -136,6 +136,7 @@ constexpr s_Key KEYS[] = {
     {"water", ReadWater},  // 1, depth
     {"land", [](c_COM_ColMat& m, s_Values v) { m.land_sound = u32(v.I()); }},
     {"splash", [](c_COM_ColMat& m, s_Values v) { m.splash = u32(v.I()); }},
+    {"friction", [](c_COM_ColMat& m, s_Values v) { m.friction = std::max(v.F(), 0.0f); }},
     {"grow", [](c_COM_ColMat& m, s_Values v) { m.grow_type = v.key.values[0].c_str()[0]; }},
 };
 

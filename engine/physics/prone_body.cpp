@@ -212,6 +212,7 @@ void COM_SNEAK2_DoTick(c_SNEAK2* b, s_COM_COL_sphdo* self, float dt, float fwd, 
 namespace {
 bool Supports(const TesmorBody& b) { return InGroups(b, physics.helper[0]); }
 float Heading(const s_Axes& axes) { return std::atan2(axes.y.x, axes.y.y); }
+s_Axes AxesThen(const s_COL_Carrier& on) { return s_Axes(s_Quat{on.rot[0], on.rot[1], on.rot[2], on.rot[3]}); }
 
 // As the picture has it, between two rounds.
 struct s_Shown {
@@ -228,9 +229,16 @@ struct s_Shown {
 
 // Answers the way there.
 c_Vector3 Ride(const s_COL_Carrier& on, const s_Shown& now, const c_Vector3& at, float* turn) {
-  const s_Axes before(s_Quat{on.rot[0], on.rot[1], on.rot[2], on.rot[3]}), axes(now.rot);
+  const s_Axes before = AxesThen(on), axes(now.rot);
   *turn = std::remainder(Heading(axes) - Heading(before), TWO_PI);
   return now.pos + axes.ToWorld(before.ToBody(at - on.pos)) - at;
+}
+
+void Hold(s_COL_Carrier* on, const TesmorBody& support) {
+  const s_Shown now(support);
+  on->body = support.serial;
+  on->pos = now.pos;
+  now.rot.Store(on->rot);
 }
 }  // namespace
 
@@ -239,28 +247,52 @@ e_COL_Lies COL_LieOnSupport(s_COL_Carrier* on, s_sphere* body, float* turn) {
   *turn = 0;
   const bool lay = on->body != 0;
   const u32 carried = on->seen;
+  const double bound = on->bound;
   const TesmorBody* const support = lay ? BodyOfSerial(on->body) : nullptr;
   bool rides = false;
   if (support) {
     const c_Vector3 way = Ride(*on, s_Shown(*support), body->center, turn);
     if (way.Length2() < NOTHING * NOTHING) return e_COL_Lies::still;
-    rides = way.Length2() < FARTHEST * FARTHEST;
+    rides = way.Length2() < FARTHEST * FARTHEST || physics.time < bound;
     if (rides) body->center += way;
   }
   *on = {};
   on->seen = rides ? physics.frames : carried;
+  on->bound = bound;
   const TesmorBody* const below = BodyBelow(*body, Supports);
   if (!below) return lay ? e_COL_Lies::falls : e_COL_Lies::still;
-  const s_Shown now(*below);
-  on->body = below->serial;
-  on->pos = now.pos;
-  now.rot.Store(on->rot);
+  Hold(on, *below);
   return rides ? e_COL_Lies::carried : e_COL_Lies::still;
 }
 
 bool COL_IsRiding(const s_COL_Carrier* on) {
   constexpr u32 LATELY = 25;  // frames
-  return on->seen && physics.frames - on->seen < LATELY;
+  return physics.time < on->bound || (on->seen && physics.frames - on->seen < LATELY);
+}
+
+void COL_TakeAlong(const s_COL_Carrier& then, const s_COL_Carrier& now, c_Vector3* at) {
+  if (now.body && now.body == then.body) *at = now.pos + AxesThen(now).ToWorld(AxesThen(then).ToBody(*at - then.pos));
+}
+
+s_NOD* COL_GetPlaceOnSupport(const s_COL_Carrier* on, c_Vector3* at, float* heading) {
+  const TesmorBody* const support = on->body ? BodyOfSerial(on->body) : nullptr;
+  if (!support) return nullptr;
+  const s_Axes axes = AxesThen(*on);
+  *at = axes.ToBody(*at - on->pos);
+  *heading -= Heading(axes);
+  return support->nod;
+}
+
+bool COL_LayOnSupport(s_COL_Carrier* on, const s_NOD* support, c_Vector3* at, float* heading) {
+  constexpr double ARRIVES = 3;  // seconds
+  const TesmorBody* const b = BodyOf(support);
+  if (!b || !IsPlace(*at)) return false;
+  Hold(on, *b);
+  on->bound = physics.time + ARRIVES;
+  const s_Axes axes = AxesThen(*on);
+  *at = on->pos + axes.ToWorld(*at);
+  *heading += Heading(axes);
+  return true;
 }
 
 bool COL_GetSupportBelow(const c_Vector3* at, float depth, float* height) {

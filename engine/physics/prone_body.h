@@ -30,5 +30,11 @@ enum class e_COL_Lies { still, carried, falls };
 // For each frame. `body` touches what he lies on, and is taken along; `turn`: to the right. He falls when the support
 // has tipped or gone away.
 e_COL_Lies COL_LieOnSupport(s_COL_Carrier*, s_sphere* body, float* turn);
-bool COL_IsRiding(const s_COL_Carrier*);                                    // it has carried him lately
+bool COL_IsRiding(const s_COL_Carrier*);  // it has carried him lately
+// Takes a place along as his support has gone since then; another support leaves it where it is.
+void COL_TakeAlong(const s_COL_Carrier& then, const s_COL_Carrier& now, c_Vector3* at);
+// Other machines have a moving support elsewhere. The first makes his place in the world one on his support, and
+// answers that (null: the level); the second lays him on it there, until it has come to where it belongs.
+s_NOD* COL_GetPlaceOnSupport(const s_COL_Carrier*, c_Vector3* at, float* heading);
+bool COL_LayOnSupport(s_COL_Carrier*, const s_NOD* support, c_Vector3* at, float* heading);
 bool COL_GetSupportBelow(const c_Vector3* at, float depth, float* height);  // the highest one; false: only the level

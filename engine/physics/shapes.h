@@ -67,6 +67,7 @@ struct c_COM_ColMat {
   i32 water_sound = 0;
   u32 land_sound = 0;
   u32 splash = 0;
+  float friction = 0.6f;                   // of bodies made of it, on whatever they slide
   char grow_type = 0;                      // letter of the vegetation that grows here
   std::vector<s_COM_ColMat_CharEvent> ev;  // index = number of the surface event - 1
 };

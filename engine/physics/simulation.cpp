@@ -16,7 +16,7 @@ namespace {
 constexpr int STEPS = 4, PASSES = 4, SETTLE_PASSES = 1;
 constexpr int JOINT_PASSES = 30;  // long arms on small bodies need more
 constexpr float STEP = TESMOR_ROUND / STEPS;
-constexpr float FRICTION = 0.6f, BOUNCE = 0.1f, BOUNCE_SPEED = 1;
+constexpr float BOUNCE = 0.1f, BOUNCE_SPEED = 1;
 constexpr float STILL_SPEED = 0.05f, STILL_SPIN = 0.1f, STILL_TIME = 0.5f;
 constexpr float STAY_WAY = 0.02f, STAY_TURN = 0.9998f, ROCKING_TIME = 1;  // some things would rock for ever
 constexpr float CONTACT_EVENT = 1;                                        // kg m/s
@@ -229,6 +229,7 @@ void Tangents(c_Vector3 n, c_Vector3 out[2]) {
 
 void AddRows(s_Pair& p) {
   TesmorBody &a = *p.a, *b = p.b;
+  const float friction = std::max(MaterialOf(a).friction, b ? MaterialOf(*b).friction : 0);
   for (u32 i = 0; i < p.count; i++) {
     s_Point& q = p.point[i];
     const c_Vector3 ra = a.axes.ToWorld(q.in_a), rb = b ? b->axes.ToWorld(q.in_b) : c_Vector3();
@@ -245,7 +246,7 @@ void AddRows(s_Pair& p) {
     Tangents(q.normal, across);
     for (int k = 0; k < 2; k++) {
       s_Row& f = solver[solver.AddPoint(a, b, ra, rb, across[k], q.drag[k])];
-      f.hi = FRICTION;
+      f.hi = friction;
       f.normal_row = i32(q.row);
     }
   }
@@ -552,6 +553,23 @@ void Tell(const std::vector<u32>& simulated) {
 void ForgetContacts() {
   pairs.Clear();
   old_pairs.Clear();
+}
+
+s_NOD* COM_Tesmor_GetSupport(s_NOD* nod) {
+  const TesmorBody* const body = BodyOf(nod);
+  u32 support = 0;
+  float most = 0;
+  for (const auto& [key, index] : old_pairs.by_key) {
+    const u32 first = u32(key >> 32), second = u32(key);
+    if (!body || (first != body->serial && second != body->serial)) continue;
+    const s_Pair& pair = old_pairs.all[index];
+    const float upwards = pair.a == body ? pair.impulse.z : -pair.impulse.z;
+    if (upwards <= most) continue;
+    most = upwards;
+    support = first == body->serial ? second : first;
+  }
+  const TesmorBody* const found = BodyOfSerial(support);
+  return found ? found->nod : nullptr;
 }
 
 void SimulateRound() {

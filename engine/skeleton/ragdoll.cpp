@@ -417,25 +417,26 @@ void SKE_LoosenLimp(c_ske_skelet* skelet) {
   COM_Tesmor_MakeItDynamic(skelet->sik->body[0]);
 }
 
-void SKE_RideLimp(c_ske_skelet* skelet, s_COL_Carrier* on) {
+c_Vector3 SKE_RideLimp(c_ske_skelet* skelet, s_COL_Carrier* on, float* turn) {
   constexpr float TOUCHES = 0.05f;
-  if (!skelet || !skelet->sik) return;
+  *turn = 0;
+  if (!skelet || !skelet->sik) return {};
   s_NOD* const ball = skelet->sik->body[0];
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_IsSleeping(ball) || !COM_Tesmor_GetState(ball, &state)) {
     on->body = 0;
-    return;
+    return {};
   }
-  const c_Vector3 below(0, 0, -TOUCHES);
+  const c_Vector3 below(0, 0, -TOUCHES), before = state.pos;
   s_sphere body{state.pos + below, BALL_RADIUS};
-  float turn;
-  const e_COL_Lies lies = COL_LieOnSupport(on, &body, &turn);
-  if (lies == e_COL_Lies::still) return;
+  const e_COL_Lies lies = COL_LieOnSupport(on, &body, turn);
+  if (lies == e_COL_Lies::still) return {};
   state.pos = body.center - below;
-  skelet->sik->motion->heading += turn;
+  skelet->sik->motion->heading += *turn;
   skelet->sik->motion->posed = false;
   COM_Tesmor_SetState(ball, &state, true);
   if (lies == e_COL_Lies::falls) SKE_LoosenLimp(skelet);
+  return state.pos - before;
 }
 
 u32 SKE_SIK_Save(c_ske_skelet* skelet, u8* buf, u32 size) {

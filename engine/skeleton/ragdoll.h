@@ -11,8 +11,9 @@ void COM_SIK_Release();     // level end, before it
 bool SKE_DieNow(c_ske_skelet*, const c_Vector3* push);
 void SKE_ReleaseSIK(c_ske_skelet*);    // back to animation; none is fine
 bool SKE_SIK_IsMoving(c_ske_skelet*);  // false without ragdoll
-// For each frame: at rest it rides on what it lies on, and falls on once that tips or goes away.
-void SKE_RideLimp(c_ske_skelet*, s_COL_Carrier*);
+// For each frame: at rest it rides on what it lies on, and falls on once that tips or goes away. Answers how far it has
+// been taken; `turn`: to the right.
+c_Vector3 SKE_RideLimp(c_ske_skelet*, s_COL_Carrier*, float* turn);
 void SKE_LoosenLimp(c_ske_skelet*);                              // what has settled falls on
 u32 SKE_SIK_Save(c_ske_skelet*, u8* buf, u32 size);              // bytes, 0 = no ragdoll
 bool SKE_SIK_Load(c_ske_skelet*, const u8* data, u32 size);      // makes the ragdoll

@@ -255,6 +255,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   // ladder, barrier, ordered move, coma and death begins with it.
   void Settle();
   void SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading, bool keep_ai_move);
+  void LieOn(const s_NOD* support, c_Vector3 at, float heading);  // a fallen one, as seen from there
   bool SetPosKeepBody(const c_Vector3& to, bool place_body);
   bool CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags);  // e_GM_pl_standflag
   c_Vector3 FindPlaceBeside(const c_Vector3& place, u32 in_stance);  // the place itself when nobody is there

@@ -75,9 +75,8 @@ void Align() {
 }
 
 void SwitchSubSelection() {
-  Sel_mode(false);
-  ED_TB_CheckButton(TOOL_SUB_SELECT, ED_sub_select);
   ED_ChangeMode(MODE_SELECT, true);
+  Sel_mode(true);  // last, so that its text stays in the view
 }
 
 void SwitchSnap() {

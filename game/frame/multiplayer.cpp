@@ -150,9 +150,13 @@ bool c_GM_Manager::StartMapOfRotation() {
     s_GM_MP_Map* map = nullptr;
     u32 mode_index = 0;
     if (!server_settings->GetRotationMap(rotation, &map, &mode_index) || !map || !HasScene(*map)) continue;
-    GM_MP_running.Set(map, mode_index);
+    GM_MP_running.Set(map, mode_index, map->GetSceneNumber());
     GNT_LogEvent("map: %s, %s", map->name, server_settings->rotation[rotation].mode_name);
-    if (StartMap()) return true;
+    if (StartMap()) {
+      if (GM_MP_running.GetSceneNumber())
+        CNS_AddTxt("Only who has the same %s can join; --pack makes a map that all get", map->level);
+      return true;
+    }
     LeaveOut(*map, "does not start");
   }
   GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
@@ -171,11 +175,15 @@ void c_GM_Manager::OnGroundBuilt() const {
   GNT_main.StartStatsGame();
 }
 
-// Servers and clients start the level alike.
+// Servers and clients start the level alike, but for one's own changes to it: those of the server count.
 bool c_GM_Manager::StartLevelOfMap() {
   const s_GM_MP_Map& map = *GM_MP_running.GetMap();
   const std::string level = map.level;
   GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
+  if (!GNT_game.IsMpServer() && !map.ReadSceneOf(GM_MP_running.GetSceneNumber())) {
+    GNT_main.SetNetError(GNT_ERR_OTHER_SCENE, 0);
+    return false;
+  }
   if (!ED_SCN_Init(level.c_str(), false, false)) return false;
   I3D_driver->SetCaption(GAM_GetAppWindowName());
   MpSrv_InitModeSettings();

@@ -105,6 +105,16 @@ void Layout(IO& io, s_GNT_TesmorObjState& m) {
   LayoutBehindId(io, m);
 }
 
+struct s_GNT_TesmorRide {  // of an object that lies on a moving one
+  u32 support = 0;
+  s_GNT_TesmorObjState state{};  // its pose as seen from there
+};
+template <class IO>
+void Layout(IO& io, s_GNT_TesmorRide& m) {
+  io.Bits(m.support, TESMOR_ID_BITS);
+  Layout(io, m.state);
+}
+
 struct s_MSG_Objects {
   static constexpr size_t MOST = 500;  // entries that always fit into a message
   std::vector<s_GNT_TesmorObjEntry> entries{};

@@ -434,8 +434,8 @@ void c_ControlsView::Number(s_WND* c, float width, bool named) {
   ImGui::SetNextItemWidth(width);
   if (ImGui::DragFloat("##number", &value, speed, lo, has_range ? hi : lo, format.c_str())) {
     const std::string text = FMT_Text(("%1." + std::to_string(decimals) + "f").c_str(), value);
-    typing = {.edit = c, .text = text, .number = value, .changed = true};
     const bool drags = ImGui::IsItemActive() && !ImGui::GetIO().WantTextInput;
+    typing = {.edit = c, .text = text, .number = value, .changed = true, .pulls = drags};
     if (const s_WND* const page = DialogOf(c); drags && page && page->is_child)
       Do([c, text] { UserEnter(c, text.c_str(), true); });
   }
@@ -480,6 +480,13 @@ void c_ControlsView::FinishTyping() {
     UserEnter(last.edit, text.c_str(), false);
   else
     UserType(last.edit, text.c_str());
+}
+
+bool c_ControlsView::LetGoOfNumber() {
+  if (!typing.pulls) return false;
+  typing = {};
+  ImGui::SetWindowFocus(nullptr);  // else the toolkit's hand would hold on to it
+  return true;
 }
 
 bool c_ControlsView::HasTyped() const { return typing.changed || searched_in == ImGui::GetFrameCount(); }

@@ -30,6 +30,7 @@ class c_ControlsView {
   // What is being typed now counts; for whoever is about to do something that relies on it.
   void FinishTyping();
   bool HasTyped() const;  // Esc takes that back first
+  bool LetGoOfNumber();   // that is being pulled; false: there is none
   void DropUnseen();      // after each frame
 
  private:
@@ -38,6 +39,7 @@ class c_ControlsView {
     std::string text;  // UTF-8
     float number = 0;
     bool changed = false;
+    bool pulls = false;  // a held button moves the number
   };
   struct s_ListState {
     std::string wanted;  // only rows that hold this are shown

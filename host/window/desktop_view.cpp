@@ -249,6 +249,7 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
   if (event.type == SDL_KEYUP || IsModifier(event.keysym.sym)) return false;
   s_WND* const asking = ModalDialog();
   if (has_popup && (!asking || event.keysym.sym == SDLK_ESCAPE)) return true;
+  if (event.keysym.sym == SDLK_ESCAPE && controls->LetGoOfNumber() && asking) return true;
   const bool calls_off = asking && event.keysym.sym == SDLK_ESCAPE && !controls->HasTyped();
   if (IsTyping() && !calls_off) {
     if (asking || (IsForText(event.keysym) && !IsFunctionKey(event.keysym.sym))) return true;

@@ -402,6 +402,23 @@ TEST_F(EditedByHand, WhatIsDraggedMovesAtOnceAndGoesBackInOneStep) {
   Command(XK_z);
   EXPECT_TRUE(Until([&] { return moved() == 0; }));
 
+  ED_scene.MarkSaved();
+  const RECT other = GetDlgItem(ED_GetDialogHwnd(), POSITION_X + 1)->seen;  // two clicks on one would be a double click
+  display.MoveTo((other.left + other.right) / 2, (other.top + other.bottom) / 2);
+  display.Button(1, true);
+  Frames(2);
+  display.MoveBy(30, 0);
+  EXPECT_TRUE(Until([&] { return moved() > 0; }));
+  display.Press(XK_Escape);
+  EXPECT_TRUE(Until([&] { return moved() == 0; }));
+  display.MoveBy(30, 0);
+  Frames(2);
+  display.Button(1, false);
+  Frames(2);
+  EXPECT_EQ(moved(), 0) << "Esc calls it off";
+  EXPECT_EQ(ED_selection.entries.size(), 1u);
+  EXPECT_FALSE(ED_SCN_ChangedFromSave());
+
   for (const KeySym key : {XK_m, XK_n}) {  // snaps while it moves
     display.Press(key);
     Frames(2);

@@ -82,6 +82,7 @@ void c_GM_pl_ai::DoTick(float dt) {
     DoTick_OnFoot(dt);
   else if (!IsScriptMode() && (link == PL_LINK_VEHICLE || gunner._DoTick_OnMwp(dt)))
     gunner.DoTick(dt);
+  if (link == PL_LINK_VEHICLE && !IsScriptMode()) team_cmd.DoTick_InVehicle(dt);
   if (!IsActive(*player)) return;
 
   aim_point.DoTick(dt);

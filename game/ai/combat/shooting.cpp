@@ -241,7 +241,7 @@ u32 s_GM_pl_ai_weaponchoice::TakeItemInHand(u32 type) {
   c_GM_player* const player = owner->player;
   s_GM_pl_weapsel place;
   if (!player->inventory.FindWeaponSlot(type, &place.slot, &place.index)) return AI_ITEM_MISSING;
-  if (place.Equals({player->inventory.held.slot, player->inventory.held.index})) return AI_ITEM_HELD;
+  if (place.Equals(player->inventory.held)) return AI_ITEM_HELD;
   player->inventory.ChangeWeapon(&place, true, true, 0);
   return AI_ITEM_TAKEN;
 }

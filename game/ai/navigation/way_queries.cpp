@@ -1,5 +1,6 @@
 #include "game/ai/navigation/way_queries.h"
 
+#include <algorithm>
 #include <cfloat>
 
 #include "engine/physics/geometry.h"
@@ -48,6 +49,22 @@ bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limi
   if (way.empty() || !(total <= limit)) return false;
   if (length) *length = total;
   return true;
+}
+
+bool GM_AIGA_FindNearestReachable(const c_Vector3& from, const c_Vector3& spot, c_GM_player* mover, c_Vector3* out) {
+  constexpr float STEP = 0.5f, ABOVE = 1.5f, BELOW = 8;
+  if (!AIGA_StaticArray) return false;
+  const float length = std::max(spot.DistXY(from), STEP);
+  for (float back = 0; back < length; back += STEP) {
+    const c_Vector3 at = spot + (from - spot) * (back / length);
+    c_Vector3 ground;
+    if (!AIGA_StaticArray->IntersectSegment(at + c_Vector3{0, 0, ABOVE}, at - c_Vector3{0, 0, BELOW}, &ground) ||
+        !GM_AIGA_GetWayLength(from, ground, AIA_UNBOUNDED, nullptr, mover, true))
+      continue;
+    *out = ground;
+    return true;
+  }
+  return false;
 }
 
 bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,

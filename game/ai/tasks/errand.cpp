@@ -34,6 +34,10 @@ void s_GM_pl_ai_errand::EndEntering() {
   if (task && ((vehicle && vehicle == link.vehicle) || (gun && gun == link.gun))) Abort("entered");
 }
 
+void s_GM_pl_ai_errand::CallOffEntering() {
+  if (task == AI_TASK_ENTER_VEHICLE || task == AI_TASK_ENTER_GUN) Abort("called off");
+}
+
 bool s_GM_pl_ai_errand::SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   if (event == AI_MOVE_PARAMS || !ai->errand.task || ai->errand.stage != AI_STAGE_WALKING) return true;
   ai->errand.stage = event == AI_MOVE_FINISHED ? AI_STAGE_ARRIVED : AI_STAGE_START;

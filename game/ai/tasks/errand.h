@@ -57,6 +57,7 @@ struct s_GM_pl_ai_errand {
   static bool IsMwpClaimed(const c_GM_mwp* gun);  // somebody is on the way to it, or nobody can be
   // He has got in. An order that was repeated while the server answered would take him back as soon as he leaves.
   void EndEntering();
+  void CallOffEntering();  // he is sent elsewhere
 
   // --- supplies.cpp ---
   void SpecTask_GotoHeal(c_GM_player* patient);

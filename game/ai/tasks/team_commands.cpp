@@ -6,12 +6,14 @@
 #include "game/characters/player_script.h"
 #include "game/players/objects.h"
 #include "game/players/player.h"
+#include "game/weapons/vehicles/vehicle.h"
 
 static constexpr float ARRIVED = 2;  // metres from the spot
 
 void c_GM_pl_ai_teamcmd::ClearOrders() {
   const s_SC_P_Ai_MainTask none;
   owner->main_task.SetMainTask(&none);
+  if (type > TEAMCMD_FOLLOW) owner->move.Stop(0, "c_GM_pl_ai_teamcmd::ClearOrders");  // or he would run on to there
   cover_fire_mark.active = 0;
 }
 
@@ -41,7 +43,29 @@ void c_GM_pl_ai_teamcmd::SetTask(u32 task, const c_Vector3* to, c_GM_player* at,
   if (to) pos = *to;
   if (!target) LoseTarget();
   if (cover) owner->move.Stop(0, "c_GM_pl_ai_teamcmd::SetTask");
-  DoTick(0.01f);
+  s_GM_pl_link& link = owner->player->link;
+  if (LeadsAway()) {
+    if (type != TEAMCMD_FOLLOW) owner->errand.CallOffEntering();
+    if (link.type == PL_LINK_GUN) link.UnlinkMwp(true);
+  }
+  if (link.type != PL_LINK_VEHICLE) DoTick(0.01f);
+}
+
+// From the seat or gun where he is; who follows stays in the vehicle of his commander.
+bool c_GM_pl_ai_teamcmd::LeadsAway() const {
+  const c_GM_vehicle* const vehicle = owner->player->link.vehicle;
+  if (type == TEAMCMD_FOLLOW) return !vehicle || target->link.vehicle != vehicle;
+  return type == TEAMCMD_MOVE || type == TEAMCMD_SPRINT || type == TEAMCMD_CHARGE;
+}
+
+// An order that he was given in there: he gets out for it as soon as the vehicle stands.
+void c_GM_pl_ai_teamcmd::DoTick_InVehicle(float dt) {
+  constexpr float ROLLS = 1, ASKS_AGAIN = 0.5f;
+  s_GM_pl_link& link = owner->player->link;
+  if (mode != AI_TEAM_JOINED || state || link.state != PL_SEAT_SEATED || !LeadsAway()) return;
+  if ((timer -= dt) > 0 || link.vehicle->GetVelocity().Length() > ROLLS) return;
+  timer = ASKS_AGAIN;
+  link.LeaveVehicle(nullptr, 0);
 }
 
 bool c_GM_pl_ai_teamcmd::GivesCoverFire() const { return mode == AI_TEAM_JOINED && type == TEAMCMD_COVER_FIRE; }
@@ -176,6 +200,7 @@ void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {
   if (target->GetPhase() != e_GM_pl_phase::alive) return Finish();
   if (owner->move.IsUnderWay()) return;
   target->GetBodyPos(&pos);
+  GM_AIGA_FindNearestReachable(owner->player->pos, pos, owner->player, &pos);
   if (state && HasArrived()) return Finish();
   state = 1;
   const s_GM_pl_ai_moveparams params{static_cast<i32>(AI_Pick(2)), AI_PACE_NORMAL};

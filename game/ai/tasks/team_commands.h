@@ -40,11 +40,13 @@ class c_GM_pl_ai_teamcmd {
   // A null position keeps the old one; without a hideout it looks for none.
   void SetTask(u32 task, const c_Vector3* to, c_GM_player* at, u32 command, c_GM_Hideout* cover);
   void DoTick(float dt);
+  void DoTick_InVehicle(float dt);
   bool GivesCoverFire() const;
   void LoseTarget();
 
  private:
   void ClearOrders();
+  bool LeadsAway() const;
   void Start(const s_SC_P_Ai_MainTask& task);
   void StartHold();
   void Finish();

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "engine/physics/character_move.h"
 #include "engine/physics/level_faces.h"
+#include "engine/physics/prone_body.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "engine/sound/controls.h"
@@ -25,6 +26,7 @@ constexpr c_Vector3 BEHIND_VEHICLE{0, -5, 2};
 
 struct s_Smooth {
   c_Vector3 camera, look;
+  s_COL_Carrier on;  // of the one that it watched
 };
 GM_OfLevel<s_Smooth, GM_NotSaved<"the view settles within a moment">> g_smooth;
 
@@ -78,6 +80,9 @@ void GAM_Camera_3pv(c_GM_player* player, const c_Matrix& rotation, float distanc
 void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float dt, I3D_CameraProp* camera) {
   c_Matrix rotation;
   GAM_MAT_FromEuler(&rotation, pitch, 0, yaw);
+  for (c_Vector3* const at : {&g_smooth.camera, &g_smooth.look})
+    COL_TakeAlong(g_smooth.on, player->footing.carrier, at);
+  g_smooth.on = player->footing.carrier;
   s_GAM_3pvPlace place{g_smooth.camera, g_smooth.look};
   GAM_Camera_3pv(player, rotation, 0, &place);
   if (place.by_vehicle) PullBeforeWalls(&place);

@@ -28,7 +28,7 @@ namespace {
 
 constexpr float DOUBLE_TAP = 0.5f;  // seconds between two presses
 constexpr float POINTING_REACH = 50;
-constexpr float COVER_RADIUS = 7, COVER_WAY = 8, ANY_WAY = 1000000;
+constexpr float COVER_RADIUS = 7, COVER_WAY = 8;
 constexpr size_t COVER_PLACES = 16;
 constexpr u32 SPEECH_ANSWER = 150;  // three groups
 constexpr u32 HAND_FREE = 7;        // place of a weapon that leaves one hand for a gesture
@@ -71,21 +71,6 @@ bool FindWalkingPlace(const c_Vector3& eye, const c_Vector3& hit, c_Vector3* out
   for (float t = 0; t < length; t += 0.45f) {
     const c_Vector3 top = hit + back * t + c_Vector3{0, 0, 1};
     if (AIGA_StaticArray->IntersectSegment(top, top - c_Vector3{0, 0, 3.5f}, out)) return true;
-  }
-  return false;
-}
-
-// The last place on the straight line to the spot to which the member can go.
-bool FindNearestReachable(c_GM_player* member, const c_Vector3& spot, c_Vector3* out) {
-  constexpr float STEP = 0.5f, ABOVE = 1.5f, BELOW = 8;  // the spot may lie in a river, or up a bank
-  if (!AIGA_StaticArray) return false;
-  const c_Vector3 start = GetStartOfWalk(*member);
-  const float length = std::max(spot.DistXY(start), STEP);
-  for (float back = 0; back < length; back += STEP) {
-    const c_Vector3 at = spot + (start - spot) * (back / length);
-    if (AIGA_StaticArray->IntersectSegment(at + c_Vector3{0, 0, ABOVE}, at - c_Vector3{0, 0, BELOW}, out) &&
-        GM_AIGA_GetWayLength(start, *out, ANY_WAY, nullptr, member, true))
-      return true;
   }
   return false;
 }
@@ -259,12 +244,13 @@ void c_GM_player_pc_teamcmd::_Cmd(u32 type, const c_Vector3* pos, c_GM_player* t
   if (!GM_level_script.AskTeamCommand(type, place)) return;
   std::vector<c_GM_player*> squad;
   GetSquad(false, &squad);  // as the level's script has left it
-  const auto first = std::ranges::find_if(squad, HasJoined);
-  if ((attacks && !target_char) || first == squad.end()) return;
-  const bool can_go = !COMMANDS[type].needs_way ||
-                      (attacks ? GM_AIGA_GetWayLength(GetStartOfWalk(**first), place, ANY_WAY, nullptr, *first, true)
-                               : FindNearestReachable(*first, place, &place));
-  if (!can_go) return COM_message("c_GM_player_pc_teamcmd::_Cmd()\nCannot find way");
+  if ((attacks && !target_char) || std::ranges::none_of(squad, HasJoined)) return;
+  // One who swims, and can go nowhere, doesn't keep the others from it.
+  const auto can_go = [&place](c_GM_player* member) {
+    return HasJoined(member) && GM_AIGA_FindNearestReachable(GetStartOfWalk(*member), place, member, &place);
+  };
+  if (COMMANDS[type].needs_way && std::ranges::none_of(squad, can_go))
+    return COM_message("c_GM_player_pc_teamcmd::_Cmd()\nCannot find way");
   Announce(this, type);
   GiveTasks(this, type, place, target, squad);
   if (type > TEAMCMD_FOLLOW) {

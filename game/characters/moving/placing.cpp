@@ -66,6 +66,13 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   if (ai && !keep_ai_move) ai->move.Stop(0, "SetPos_FromScript");
 }
 
+void c_GM_player::LieOn(const s_NOD* support, c_Vector3 at, float heading) {
+  s_COL_Carrier on;
+  if (!COL_LayOnSupport(&on, support, &at, &heading)) return;
+  SetPos_FromScript(&at, nullptr, &heading, true);
+  footing.carrier = on;
+}
+
 bool c_GM_player::SetPosKeepBody(const c_Vector3& to, bool place_body) {
   pos = to;
   footing.carrier = {};
@@ -83,10 +90,14 @@ bool c_GM_player::SetPosKeepBody(const c_Vector3& to, bool place_body) {
 
 // Whoever lies on a lift, a vehicle or a crate goes along, and falls when it tips or goes away.
 static void LieOnSupport(c_GM_player* p) {
-  if (p->IsLimp()) return SKE_RideLimp(p->model.skel->skelet, &p->footing.carrier);
+  float turn;
+  if (p->IsLimp()) {
+    p->pos += SKE_RideLimp(p->model.skel->skelet, &p->footing.carrier, &turn);
+    p->view.yaw += turn;
+    return;
+  }
   const c_Vector3 above(0, 0, 0.1f);
   s_sphere body{p->pos + above, 0.15f};
-  float turn;
   const e_COL_Lies lies = COL_LieOnSupport(&p->footing.carrier, &body, &turn);
   if (lies == e_COL_Lies::still) return;
   const c_Vector3 way = body.center - above - p->pos;
@@ -105,10 +116,10 @@ void c_GM_player::FollowBody() {
   constexpr c_Vector3 BELOW_EYES{0, 0, 1.1f}, BELOW_HIPS{0, 0, PL_LIMP_HIPS};
   const s_GM_veh_seat* const seat = link.state == PL_SEAT_LEAVING ? nullptr : link.GetSeat();
   c_Vector3 at;
+  const bool limp = IsLimp() && GetWorldHipsPos(&at);
+  if (limp) pos = at - BELOW_HIPS;
   if (GetPhase() != e_GM_pl_phase::alive && link.type == PL_LINK_NONE && !fallen.flying) LieOnSupport(this);
-  if (IsLimp() && GetWorldHipsPos(&at)) {
-    pos = at - BELOW_HIPS;
-  } else if (seat) {
+  if (!limp && seat) {
     seat->GetEyePos(&at);
     pos = at - BELOW_EYES;
   }

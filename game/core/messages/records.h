@@ -70,6 +70,19 @@ void Layout(IO& io, s_MSG_Position& m) {
   io.Value(m.position);
 }
 
+struct s_MSG_LiesOn {  // a fallen one's place as seen from a synchronised physics object
+  u32 player = 0, object = 0;
+  c_Vector3 place;
+  float heading = 0;
+};
+template <class IO>
+void Layout(IO& io, s_MSG_LiesOn& m) {
+  io.Bits(m.player, 12);
+  io.Bits(m.object, 32);
+  io.Value(m.place);
+  io.Value(m.heading);
+}
+
 struct s_MSG_Push {  // by a physics object that hit the server's body of the player
   u16 player = 0, pusher = 0;
   c_Vector3 push;

@@ -19,6 +19,7 @@ iptr ED_WATER_DlgProc(s_WND*, u32 msg, uptr w, iptr l);
 // Called while their page is open: after a move of the selection, undo and redo, and in the frame after any other
 // change of the selection or the scene.
 void ED_TRANSFORM_Refresh();
+void ED_TRANSFORM_EndPull();  // its fields stand for the selection as it is now
 void ED_HISTORY_FillList();
 void ED_PROPTAB_FillFromSelection();
 void ED_HELPTAB_Follow();

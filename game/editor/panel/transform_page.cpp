@@ -129,10 +129,7 @@ void ED_TRANSFORM_Apply() {
     return;
   }
   ED_TRANSFORM_RecordOperation();
-  tab.moved = tab.turned = {};
-  tab.scaled = {1, 1, 1};
-  tab.mode = STALE;
-  ED_TRANSFORM_Refresh();
+  ED_TRANSFORM_EndPull();
 }
 
 void Open(s_WND* page) {
@@ -183,6 +180,13 @@ void ED_TRANSFORM_Refresh() {
   WriteFields(SCALE, place.scale * PERCENT, &tab.shown.scale, other);
   SetDlgItemText(tab.page, LABEL, !mode ? tab.hint.c_str() : nod ? "Absolute" : "Relative");
   EnableFields(mode && std::ranges::all_of(selection, [](const s_ED_SelItem& e) { return ED_NOD_MayEdit(e.Root()); }));
+}
+
+void ED_TRANSFORM_EndPull() {
+  tab.moved = tab.turned = {};
+  tab.scaled = {1, 1, 1};
+  tab.mode = STALE;
+  ED_TRANSFORM_Refresh();
 }
 
 iptr ED_TRANSFORM_DlgProc(s_WND* page, u32 msg, uptr w, iptr) {

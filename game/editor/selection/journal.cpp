@@ -63,10 +63,12 @@ void c_ED_scene::MarkSaved() {
 }
 
 void c_ED_scene::MarkChanged() {
+  const s_WND* const field = EDIT_IsDragged() ? GetFocus() : nullptr;
+  if (field && field != pulls && field != pulled) was_modified = flags & JF_MODIFIED;
   flags |= JF_UI_CHANGED | JF_MODIFIED;
   changes++;
   has_changed = true;
-  pulls = EDIT_IsDragged() ? GetFocus() : nullptr;
+  pulls = field;
 }
 
 // ---- steps ----

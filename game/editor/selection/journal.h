@@ -89,6 +89,7 @@ class c_ED_scene {
 
   void Undo();
   void Redo();
+  bool TakeBackPull();                           // of a number that the hand held until now; false: there is none
   bool GetUndoName(std::string* caption) const;  // false = nothing to name
   bool GetRedoName(std::string* caption) const;
 
@@ -102,6 +103,7 @@ class c_ED_scene {
   bool has_changed = false;                // since then
   // The number that the hand changes by pulling, now and at the last step: that is one step.
   const s_WND *pulls = nullptr, *pulled = nullptr;
+  bool was_modified = false;  // before that
 };
 extern c_ED_scene ED_scene;
 extern u32 ED_ReplayDepth;  // above 0 nothing is recorded

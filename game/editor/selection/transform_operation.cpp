@@ -66,6 +66,8 @@ void ED_TRANSFORM_AddOperation(u32 type, c_Vector3 by, c_Vector3 pivot) {
   ChangeSelection(type, by, pending.record.pivot);
 }
 
+bool ED_TRANSFORM_IsUnderWay() { return pending.record.type; }
+
 void ED_TRANSFORM_RecordOperation() {
   constexpr float NOTHING = 1e-7f;
   const auto [record, selection, nodes] = std::exchange(pending, {});

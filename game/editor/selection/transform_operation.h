@@ -7,4 +7,5 @@
 // Changes the selection at once; `type` is one of JT_SEL_*. Steps of one type add up until they are recorded, so the
 // turns among them must keep their axis and their pivot.
 void ED_TRANSFORM_AddOperation(u32 type, c_Vector3 by, c_Vector3 pivot = {});
+bool ED_TRANSFORM_IsUnderWay();       // there are steps that are not recorded yet
 void ED_TRANSFORM_RecordOperation();  // nothing when the steps come to nothing

@@ -101,6 +101,15 @@ void c_ED_scene::Redo() {
   if (cursor < steps.size()) Go(steps[cursor++], false);
 }
 
+bool c_ED_scene::TakeBackPull() {
+  if (!pulls && !pulled) return false;
+  const size_t before = pulled ? cursor - 1 : cursor;
+  RecordSettings();  // its field has lost the focus, so the last bit is a step of its own
+  while (cursor > before) Undo();
+  if (!was_modified) flags &= ~u32{JF_MODIFIED};
+  return true;
+}
+
 static void EndWhatIsUnderWay() {
   ED_TESTGAME_RestoreScene();
   ED_MOUSE_EndDrag();

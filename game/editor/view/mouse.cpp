@@ -9,6 +9,7 @@
 #include "game/core/frame_time.h"
 #include "game/editor/panel/object_library.h"
 #include "game/editor/panel/panel.h"
+#include "game/editor/panel/panel_pages.h"
 #include "game/editor/selection/align.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/picking.h"
@@ -282,12 +283,20 @@ void ED_MOUSE_LetGo() {
 }
 
 bool ED_MOUSE_CallOff() {
-  if (!drag && !ED_rubber_band.active) return false;
+  const bool pulls_place = !drag && ED_TRANSFORM_IsUnderWay();  // on its page
+  if (ED_scene.TakeBackPull()) {
+    ED_WIN_FollowScene();
+    ED_WIN_RefreshPage();
+    return true;
+  }
+  if (!drag && !ED_rubber_band.active && !pulls_place) return false;
+  if (pulls_place) was_changed = ED_scene.flags & JF_MODIFIED;
   ED_MOUSE_LetGo();
   const size_t before = ED_scene.cursor;
   ED_scene.RecordSettings();
   if (ED_scene.cursor > before) ED_scene.Undo();
   if (!was_changed) ED_scene.flags &= ~u32{JF_MODIFIED};
+  if (pulls_place) ED_TRANSFORM_EndPull();
   ED_WIN_FollowScene();
   return true;
 }

@@ -1,4 +1,5 @@
 // A character for trying a level out.
+#include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/system.h"
 #include "engine/render/i3d_driver.h"
@@ -11,19 +12,31 @@
 #include "game/scene/node_kinds.h"
 #include "game/script/functions/players.h"
 
-// A mark with a script makes a character of its own.
-static const s_NOD* FindMark(const s_NOD* nod, bool with_script) {
-  const auto* const mark = nod->kind == UDK_PLAYER ? static_cast<const s_GAM_PlayerNod*>(nod->data) : nullptr;
-  if (mark && nod->pos && (with_script || !*mark->script)) return nod;
+static const s_NOD* Find(const s_NOD* nod, bool (*is_it)(const s_NOD&)) {
+  if (nod->pos && is_it(*nod)) return nod;
   for (const s_NOD* child : nod->children)
-    if (const s_NOD* const found = FindMark(child, with_script)) return found;
+    if (const s_NOD* const found = Find(child, is_it)) return found;
   return nullptr;
 }
 
-// Who looks on from high above starts on the ground there.
+static bool IsMark(const s_NOD& nod) { return nod.kind == UDK_PLAYER && nod.data; }
+// With a script it makes a character of its own.
+static bool IsFreeMark(const s_NOD& nod) {
+  return IsMark(nod) && !*static_cast<const s_GAM_PlayerNod*>(nod.data)->script;
+}
+static bool IsRespawnPoint(const s_NOD& nod) { return nod.kind == UDK_RESPAWN_POINT; }
+
+// Who looks on from high above, or from below, starts on the ground there.
 static c_Vector3 OnGround(c_Vector3 from) {
-  const s_ED_RayPick below = ED_SEL_RayPickGround({.start = from, .segment = {0, 0, -1000}});
-  return below.nod ? below.point : from;
+  constexpr float FAR = 1000;
+  for (const float above : {0.0f, FAR}) {
+    const c_Vector3 start = from + c_Vector3{0, 0, above};
+    const s_ED_RayPick below = ED_SEL_RayPickGround({.start = start, .segment = {0, 0, -FAR}});
+    if (below.nod) return below.point;
+  }
+  COM_message("Nobody begins this level, and there is no ground at %.0f, %.0f: put a Player where he shall begin",
+              from.x, from.y);
+  return from;
 }
 
 bool GAM_HasLocalPlayer() { return GNT_players->GetLocalNetPlayer() != nullptr; }
@@ -38,9 +51,11 @@ void GM_CreateDefaultPlayer(int player, u32 side) {
   start.pos = camera.pos;
   c_Vector3 forward = camera.dir;
   const s_NOD* const root = ED_ent_list.root_nod;
-  const s_NOD* mark = player >= GM_PLAYER_AT_MARK && root ? FindMark(root, false) : nullptr;
-  if (!mark && player == GM_PLAYER_AT_MARK && root) mark = FindMark(root, true);
-  if (!mark && player == GM_PLAYER_OF_TEST_GAME) start.pos = OnGround(start.pos);
+  const s_NOD* mark = player >= GM_PLAYER_AT_MARK && root ? Find(root, IsFreeMark) : nullptr;
+  if (player == GM_PLAYER_AT_MARK && root)
+    for (const auto is_it : {IsMark, IsRespawnPoint})
+      if (!mark) mark = Find(root, is_it);
+  if (!mark && player >= GM_PLAYER_AT_MARK) start.pos = OnGround(start.pos);
   if (mark) {
     mark->pos->GetWorldPos(&start.pos);
     forward = GAM_MAT_TransformVector({0, 1, 0}, *mark->pos->GetWorldMatrixPtr());

@@ -4,6 +4,7 @@
 
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
+#include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 
 static std::string mounted;  // empty = none
@@ -18,6 +19,7 @@ void GAM_TEXDB_Reload() {
 }
 
 bool GAM_SwitchLevelBF(const char* archive) {
+  FS_ReadShippedFirst(nullptr);
   if (!mounted.empty()) {
     if (const int error = BF_UnloadBF(mounted.c_str())) COM_message("BF_UnloadBF(%s) error %d", mounted, error);
     mounted.clear();

@@ -136,7 +136,7 @@ void c_GNT_Tesmor::Remove(s_NOD* nod) {
   const c_GNT_TesmorObj* const object = FindByCurrentNod(nod);
   if (!object) return;
   std::erase(active, object);
-  for (auto* list : {&stages, &gliding, &placed}) std::erase(*list, object);
+  for (auto* list : {&stages, &gliding, &riding, &placed}) std::erase(*list, object);
   std::erase_if(objects, [object](const auto& o) { return o.get() == object; });
 }
 
@@ -148,10 +148,12 @@ void c_GNT_Tesmor::ResetAll() {
   void* const untold = reinterpret_cast<void*>(iptr{-1});
   stages.clear();
   gliding.clear();
+  riding.clear();
   for (const auto& o : objects) {
     o->stage_countdown = 0;
     o->stage = TESMOR_NO_STAGE;
     o->glide.left = 0;
+    o->ride.support = 0;
     o->ClearSlots();
     o->ResetFrames();
     if (!o->base) continue;

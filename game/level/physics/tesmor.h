@@ -17,6 +17,7 @@ struct s_GM_item;
 struct s_GNT_SrvClient;
 struct s_GNT_TesmorObjEntry;
 struct s_GNT_TesmorObjState;
+struct s_GNT_TesmorRide;
 struct s_MSG_GroupStates;
 struct s_MSG_ObjectCreated;
 struct s_MSG_ObjectStates;
@@ -59,6 +60,7 @@ struct s_GNT_TesmorStateSlot {
   i32 frame = 0;
   u32 has_pose = 0;
   s_GNT_TesmorPose pose;
+  u32 support = 0;  // the object from which the pose is seen; 0: the level
   u32 has_vehicle = 0;
   s_GM_veh_netstate vehicle;
 };
@@ -114,6 +116,7 @@ class c_GNT_TesmorObj {
   void WriteEntry(s_GNT_TesmorObjEntry* out) const;
   void ReadEntry(const s_GNT_TesmorObjEntry& entry, u32 local_item);
   bool WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full, bool with_wheels);  // false: there is none to take
+  bool WriteRide(s_GNT_TesmorRide* out) const;        // its state as seen from what it lies on; false: from the level
   bool ReadState(const s_GNT_TesmorObjState& state);  // true: belongs into the active list
   bool ApplyState();                                  // false: it came to rest
   void SetStage(bool notify, const u64* new_stage);
@@ -149,6 +152,10 @@ class c_GNT_TesmorObj {
     float left = 0;           // seconds until it is there
     s_GNT_TesmorPose end;
   } glide;
+  struct {  // what it lies on, and its pose as seen from there: both are told at different times
+    u32 support = 0;
+    s_GNT_TesmorPose pose;
+  } ride;
 
  private:
   void AdoptItem(const s_GNT_TesmorObjEntry& entry, u32 local_item);
@@ -156,6 +163,7 @@ class c_GNT_TesmorObj {
   void RestartAt(const s_GNT_TesmorStateSlot& slot, i32 frame);
   bool ApplySlot(const s_GNT_TesmorStateSlot& slot);  // false: it came to rest
   bool StartGliding(const s_GNT_TesmorPose& end);     // false: it is to be there at once
+  void StartRiding(const s_GNT_TesmorStateSlot& slot);
 };
 
 class c_GNT_Tesmor {
@@ -189,6 +197,7 @@ class c_GNT_Tesmor {
   void ReceiveList(const s_MSG_Objects& m);
   void ReceiveStatus(const s_MSG_ObjectStates& m);
   void ReceiveObjStatus(const s_GNT_TesmorObjState& m);
+  void ReceiveRide(const s_GNT_TesmorRide& m);
   void ReceiveObjListStatus(const s_MSG_GroupStates& m);
   void ReceiveCreated(const s_MSG_ObjectCreated& m);
   void ReceiveChangeNod(const s_MSG_Stage& m);
@@ -206,11 +215,13 @@ class c_GNT_Tesmor {
   std::vector<c_GNT_TesmorObj*> active;
   std::vector<c_GNT_TesmorObj*> stages;   // client: a change of stage waits
   std::vector<c_GNT_TesmorObj*> gliding;  // client
+  std::vector<c_GNT_TesmorObj*> riding;   // client: on others
   std::vector<c_GNT_TesmorObj*> placed;   // server: by scripts, lately
 
  private:
   friend class c_GNT_TesmorObj;
   void TickPlaced(float dt);
+  void TakeRidersAlong();
   void Activate(c_GNT_TesmorObj* object);
   bool HasRoom(size_t more) const { return objects.size() + more <= TESMOR_MOST; }
   bool ReadStates(std::span<const s_GNT_TesmorObjState> states);  // false: one is of no object, and none was taken

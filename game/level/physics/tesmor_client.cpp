@@ -137,14 +137,35 @@ void c_GNT_Tesmor::ClientTick(float dt) {
   });
 }
 
+void c_GNT_TesmorObj::StartRiding(const s_GNT_TesmorStateSlot& slot) {
+  if (slot.support && !ride.support) GNT_tesmor.riding.push_back(this);
+  if (!slot.support && ride.support) std::erase(GNT_tesmor.riding, this);
+  ride.support = slot.support;
+  ride.pose = slot.pose;
+}
+
+// Behind all that has been told for this step: they lie where their support is now.
+void c_GNT_Tesmor::TakeRidersAlong() {
+  for (const c_GNT_TesmorObj* o : riding) {
+    const c_GNT_TesmorObj* const support = FindById(o->ride.support);
+    if (!support || !support->current || !o->current) continue;
+    s_Tesmor_Placement place{o->ride.pose.position, {}};
+    std::copy_n(o->ride.pose.rotation, 4, place.rot);
+    COM_Tesmor_SetRelativePlacement(support->current, o->current, &place);
+  }
+}
+
 bool c_GNT_TesmorObj::ApplySlot(const s_GNT_TesmorStateSlot& slot) {
-  const bool glides = slot.has_pose && StartGliding(slot.pose);
+  const bool glides = slot.has_pose && !slot.support && StartGliding(slot.pose);
   flags &= ~u32{TESMOR_FRESH};
+  if (slot.has_pose) StartRiding(slot);
   if (slot.pose.moving) SetDynamic(true);
   s_Tesmor_obj_state now;
   if (slot.has_pose && !glides && COM_Tesmor_GetState(current, &now)) {
-    now.pos = slot.pose.position;
-    std::copy_n(slot.pose.rotation, 4, now.rot);
+    if (!slot.support) {
+      now.pos = slot.pose.position;
+      std::copy_n(slot.pose.rotation, 4, now.rot);
+    }
     now.lin_vel = slot.pose.linear;
     now.ang_vel = slot.pose.angular;
     COM_Tesmor_SetState(current, &now, true);
@@ -196,6 +217,7 @@ void c_GNT_Tesmor::ClientPhysicsStep() {
     o->flags &= ~u32{TESMOR_ACTIVE};
     std::erase(active, o);
   }
+  TakeRidersAlong();
 }
 
 void c_GNT_Tesmor::ReceiveList(const s_MSG_Objects& m) {
@@ -223,6 +245,11 @@ bool c_GNT_Tesmor::ReadStates(std::span<const s_GNT_TesmorObjState> states) {
 
 void c_GNT_Tesmor::ReceiveStatus(const s_MSG_ObjectStates& m) { ReadStates(m.states); }
 void c_GNT_Tesmor::ReceiveObjStatus(const s_GNT_TesmorObjState& m) { ReadStates({&m, 1}); }
+void c_GNT_Tesmor::ReceiveRide(const s_GNT_TesmorRide& m) {
+  s_GNT_TesmorObjState state = m.state;
+  state.slot.support = m.support;
+  if (GNT_Named(FindById(m.support))) ReadStates({&state, 1});
+}
 
 // A client that joins hears of moving objects long before it has the list.
 void c_GNT_Tesmor::ReceiveObjListStatus(const s_MSG_GroupStates& m) {

@@ -111,7 +111,10 @@ void s_GNT_TesmorObserver::SendState(e_GNT_Delivery delivery, c_GNT_TesmorObj* o
   const s_GNT_SrvClient* const c = GNT_main.server->FindClient(client);
   const bool watched = c && object->vehicle && IsCrewWatchedBy(c, object->vehicle);
   s_GNT_TesmorObjState state;
-  if (object->WriteState(&state, frame, sleep != VEHICLE_REST_SENT, watched))
+  if (!object->WriteState(&state, frame, sleep != VEHICLE_REST_SENT, watched)) return;
+  if (s_GNT_TesmorRide ride{.state = state}; object->WriteRide(&ride))
+    GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMOROBJRIDES, ride, delivery);
+  else
     GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMOROBJSTATUS, state, delivery);
 }
 
@@ -210,6 +213,19 @@ bool c_GNT_TesmorObj::WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full
   pose.moving = (flags & TESMOR_DYNAMIC) != 0;
   pose.linear = now.lin_vel;
   pose.angular = now.ang_vel;
+  return true;
+}
+
+bool c_GNT_TesmorObj::WriteRide(s_GNT_TesmorRide* out) const {
+  if (vehicle || !out->state.slot.pose.moving) return false;
+  s_NOD* const support = COM_Tesmor_GetSupport(current);
+  const c_GNT_TesmorObj* const below = support ? GNT_tesmor.FindByCurrentNod(support) : nullptr;
+  if (!below) return false;
+  s_Tesmor_Placement place;
+  COM_Tesmor_GetRelativePlacement(support, current, &place);
+  out->support = below->id;
+  out->state.slot.pose.position = place.pos;
+  std::copy_n(place.rot, 4, out->state.slot.pose.rotation);
   return true;
 }
 

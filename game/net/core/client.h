@@ -140,6 +140,7 @@ class c_GNT_clnmain : public c_GNT_Players {
   void Msg_LoadFinished(const s_MSG_Empty& m);
   void Msg_PlStatus(const s_MSG_Status& m);
   void Msg_ImprovePos(const s_MSG_Position& m);
+  void Msg_LiesOn(const s_MSG_LiesOn& m);
   void Msg_ImproveMoveDir(const s_MSG_Push& m);
   void Msg_StartStatus(const s_MSG_StartStatus& m);
   void Msg_Missile(const s_GM_shot& m);

@@ -1,6 +1,7 @@
 // What a client gets that joins or follows to the next map: which map, and then the state of the running game.
 #include <algorithm>
 
+#include "engine/physics/prone_body.h"
 #include "game/characters/player.h"
 #include "game/characters/record/creation.h"
 #include "game/core/settings/settings.h"
@@ -57,8 +58,9 @@ void c_GNT_srvmain::SendMap(u32 client) {
   s_GM_MP_Map* const map = GM_MP_running.GetMap();
   if (!map) return;
   const bool by_id = map->user_map_id != 0;
-  Send(to, SRV_LOADMAP,
-       s_MSG_LoadMap{by_id, map->user_map_id, by_id ? "" : map->GetIniPath(), GM_MP_running.GetModeIndex()});
+  std::string path = by_id ? "" : map->GetIniPath();
+  if (const u32 scene = GM_MP_running.GetSceneNumber(); scene && !by_id) path += FMT_Text("?%d", scene);
+  Send(to, SRV_LOADMAP, s_MSG_LoadMap{by_id, map->user_map_id, path, GM_MP_running.GetModeIndex()});
 }
 
 void c_GNT_srvmain::SendGameState(u32 client) {
@@ -71,6 +73,7 @@ void c_GNT_srvmain::SendGameState(u32 client) {
   SendGlassState(client);
   GNT_tesmor.SendList(client);
   GNT_tesmor.SendStatus(client);
+  SendRiders(client);
   GM_mwps.SendStartStatus(client);
   GM_vehicles.SendStartStatus(client);
   SendLadders(client);
@@ -105,6 +108,20 @@ void c_GNT_srvmain::SendExistingPlayers(u32 client) {
     s_MSG_StartStatus status{.player = player->id};
     character->WriteWeaponState(&status);
     Send(to, SRV_GMPLAYER_STARTSTATUS, status);
+  });
+}
+
+// What somebody lies on may drive on while the client loads its map.
+void c_GNT_srvmain::SendRiders(u32 client) {
+  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* player) {
+    const c_GM_player* const fallen = player->replication ? FindCharacter(player->id) : nullptr;
+    if (!fallen || fallen->GetPhase() == e_GM_pl_phase::alive || fallen->link.type != PL_LINK_NONE) return;
+    s_MSG_LiesOn m{player->id, 0, fallen->pos, fallen->view.yaw};
+    const s_NOD* const support = COL_GetPlaceOnSupport(&fallen->footing.carrier, &m.place, &m.heading);
+    const c_GNT_TesmorObj* const object = support ? GNT_tesmor.FindByCurrentNod(support) : nullptr;
+    if (!object) return;
+    m.object = object->id;
+    Send(s_GNT_To::Client(client), SRV_PLLIESON, m);
   });
 }
 

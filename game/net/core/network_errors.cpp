@@ -25,6 +25,7 @@ constexpr s_Error ERRORS[] = {
     {GNT_ERR_JOIN_FULL, "Join failed - server is full", 3213, REFUSED},
     {GNT_ERR_SEND, "Send message failed", 3306},
     {GNT_ERR_NO_MAP, "Map not found", 3307},
+    {GNT_ERR_OTHER_SCENE, "Another version of the map", 3322},
     {GNT_ERR_JOIN_PASSWORD, "Join failed - invalid password", 3214, REFUSED},
     {GNT_ERR_JOIN_NO_VIP, "Join failed - no VIP", 3210, REFUSED},
     {GNT_ERR_NO_USER_MAP, "User map not found", 3500, USER_MAP},

@@ -18,6 +18,7 @@ enum e_GNT_Error : u32 {
   GNT_ERR_JOIN_FULL = 17,
   GNT_ERR_SEND = 18,
   GNT_ERR_NO_MAP = 19,
+  GNT_ERR_OTHER_SCENE = 20,  // the server plays another version of the map
   GNT_ERR_JOIN_PASSWORD = 22,
   GNT_ERR_JOIN_NO_VIP = 23,
   GNT_ERR_NO_USER_MAP = 24,  // detail: its id

@@ -253,6 +253,7 @@ class c_GNT_srvmain {
   void SendMap(u32 client);
   void SendGameState(u32 client);
   void SendExistingPlayers(u32 client);
+  void SendRiders(u32 client);
   void SendPlayer(const s_GNT_To& to, const s_GNT_SrvPlayer& player);
   void TickDrops(float dt);
   bool IsExplained(s_GNT_SrvPlayer* player, s_GNT_WaitingShot* waiting);  // by what is known of him

@@ -15,6 +15,7 @@
 #include "game/core/settings/known_settings.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/online/statistics.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -101,6 +102,13 @@ void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
     player->character->collision.UpdateColObject();
   }
   OSI_Set("%s teleported at %2.2f,%2.2f,%2.2f", player->GetName(), m.position.x, m.position.y, m.position.z);
+}
+
+void c_GNT_clnmain::Msg_LiesOn(const s_MSG_LiesOn& m) {
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
+  const c_GNT_TesmorObj* const object = GNT_Named(GNT_tesmor.FindById(m.object));
+  if (character && object && object->current && character->GetPhase() != e_GM_pl_phase::alive)
+    character->LieOn(object->current, m.place, m.heading);
 }
 
 void c_GNT_clnmain::Msg_ImproveMoveDir(const s_MSG_Push& m) {
@@ -203,14 +211,18 @@ void c_GNT_clnmain::Msg_RespGroupChange(const s_MSG_RespGroup& m) {
 void c_GNT_clnmain::Msg_LoadMap(const s_MSG_LoadMap& m) {
   if (owner->server) return;
   if (m.is_user_map) GAM_BuildMpLists(GNT_uploads[0].received_map);
+  const size_t end = m.path.find('?');
+  const std::string path = m.path.substr(0, end);
+  i32 scene = 0;
+  if (end != m.path.npos) FMT_ReadInt(&m.path[end + 1], &scene);
   s_GM_MP_Map* const map =
-      m.is_user_map ? GM_MP_maps.FindByUserMapId(m.user_map) : GM_MP_maps.FindByIniName(m.path.c_str());
+      m.is_user_map ? GM_MP_maps.FindByUserMapId(m.user_map) : GM_MP_maps.FindByIniName(path.c_str());
   if (!map || !map->GetMode(m.mode) || map->level.empty()) {
     owner->SetNetError(m.is_user_map ? GNT_ERR_NO_USER_MAP : GNT_ERR_NO_MAP, m.user_map);
     return GNT_DropMessage();
   }
   if (GM_MP_running.GetMap()) Msg_ReleaseForNextMap({});
-  GM_MP_running.Set(map, m.mode);
+  GM_MP_running.Set(map, m.mode, static_cast<u32>(scene));
   if (!GM_flow->OnLoadMap()) owner->SetNetError(GNT_ERR_NO_MAP, 0);
 }
 

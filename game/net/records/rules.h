@@ -8,7 +8,7 @@
 
 struct s_MSG_LoadMap {
   u32 is_user_map = 0, user_map = 0;
-  std::string path{};  // of another map's file
+  std::string path{};  // of another map's file; behind a ? the number of a scene that was changed on the server
   u32 mode = 0;
 };
 template <class IO>

@@ -6,6 +6,7 @@
 
 #include "base/codepage.h"
 #include "base/format.h"
+#include "base/hash.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
@@ -172,6 +173,32 @@ const char* s_GM_MP_Map::GetPicture() {
   return extracted_picture.c_str();
 }
 
+// ---- scenes that were changed on one machine ----
+
+static u32 GetContentNumber(const std::string& file) {
+  std::vector<u8> bytes;
+  if (!FS_ReadAll(file.c_str(), &bytes)) return 0;
+  u32 number = 0;
+  memcpy(&number, Md5(bytes.data(), bytes.size()).data(), sizeof number);
+  return number >> 1 | 1;
+}
+
+u32 s_GM_MP_Map::GetSceneNumber() const {
+  char host[4096];
+  const bool is_own = FS_Resolve(level.c_str(), FS_READ, host, sizeof host) &&
+                      std::string_view(host).starts_with(FS_GetWriteRoot() + "/");
+  return is_own ? GetContentNumber(level) : 0;
+}
+
+bool s_GM_MP_Map::ReadSceneOf(u32 number) const {
+  const std::string folder = level.substr(0, level.find_last_of("\\/"));
+  for (const char* shipped : {folder.c_str(), static_cast<const char*>(nullptr)}) {
+    FS_ReadShippedFirst(shipped);
+    if (!number || GetContentNumber(level) == number) return true;
+  }
+  return false;
+}
+
 // ---- all maps ----
 
 s_GM_MP_Map* c_GM_MP_MapList::Add(s_GM_MP_Map map) {
@@ -311,7 +338,8 @@ void GAM_ReleaseMpLists() {
 
 // ---- which map runs ----
 
-void c_GM_MP_RunningMap::Set(const s_GM_MP_Map* map, u32 mode_index) {
+void c_GM_MP_RunningMap::Set(const s_GM_MP_Map* map, u32 mode_index, u32 scene) {
+  scene_number = scene;
   map_name = map ? map->name : "";
   mode_name = map && mode_index < map->modes.size() ? map->modes[mode_index].name : "";
 }

@@ -50,6 +50,10 @@ struct s_GM_MP_Map {
   const char* GetPicture();
   // Of a mode that is going to be played, in a user map: defines what settings its script has. Empty: ask the script.
   const std::string& GetSettingsFile(s_GM_MP_MapMode* mode) const;
+  // Tells a scene that was made or changed on this machine from all others. 0: it came with the game or its archive.
+  u32 GetSceneNumber() const;
+  // From now on the level is read as the one with that number has it. False: this machine lacks that scene.
+  bool ReadSceneOf(u32 number) const;
 
  private:
   std::string Extract(const std::string& file, const std::string& as, u64 most) const;  // its path, or empty
@@ -80,13 +84,15 @@ extern c_GM_MP_MapList GM_MP_maps;
 // The map that a server or client plays, looked up by name: the list may be rebuilt meanwhile.
 class c_GM_MP_RunningMap {
  public:
-  void Set(const s_GM_MP_Map* map, u32 mode);  // null: none
+  void Set(const s_GM_MP_Map* map, u32 mode, u32 scene = 0);  // null: none
   s_GM_MP_Map* GetMap() const;
   u32 GetModeIndex() const;
   s_GM_MP_MapMode* GetMode() const;
+  u32 GetSceneNumber() const { return scene_number; }  // the server's
 
  private:
   std::string map_name, mode_name;
+  u32 scene_number = 0;
 };
 extern GM_OfGame<c_GM_MP_RunningMap, GM_NotSaved<"of many players">> GM_MP_running;
 

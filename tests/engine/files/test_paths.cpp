@@ -104,6 +104,20 @@ TEST_F(Paths, WritesLeaveTheShippedFilesAlone) {
   EXPECT_TRUE(std::filesystem::exists(Written("Ini/New/b"))) << "spelled as the shipped folder";
 }
 
+TEST_F(Paths, WhatShipsIsReadInOneFolderInSpiteOfOnesOwnChanges) {
+  for (const char* file : {"levels/hill/hill.sco", "levels/hill2/hill.sco"}) {
+    Put(Data(file), "shipped");
+    Put(Written(file), "own");
+  }
+  Put(Written("levels/hill/new.txt"), "own");
+  FS_ReadShippedFirst("Levels/hill");
+  EXPECT_EQ(Read("levels\\hill\\hill.sco"), "shipped");
+  EXPECT_EQ(Read("levels\\hill\\new.txt"), "own");
+  EXPECT_EQ(Read("levels\\hill2\\hill.sco"), "own");
+  FS_ReadShippedFirst(nullptr);
+  EXPECT_EQ(Read("levels\\hill\\hill.sco"), "own");
+}
+
 TEST_F(Paths, ReadOnlyFilesAreNotTouched) {
   Put(Written("a"), "old");
   chmod(Written("a").c_str(), 0444);

@@ -254,6 +254,22 @@ TEST_F(Bodies, FastBodyStaysAboveTheGround) {
   EXPECT_NEAR(State(stone).pos.z, 0.05f, 0.02f);
 }
 
+TEST_F(Bodies, WhatIsThrownStopsSoonerTheMoreFrictionItsMaterialHas) {
+  Put(Data("ini/colmat.ini"), "[GN]\nfriction = 2\n");
+  COM_ColMat_InitFromIni();
+  s_NOD* const thrown[] = {Crate({0, 0, 0.1f}, {0.03f, 0.03f, 0.05f}, 0.5f),
+                           Crate({0, 5, 0.1f}, {0.03f, 0.03f, 0.05f}, 0.5f)};
+  thrown[1]->phs->mat = COM_COLMAT_GetFromName('G' | 'N' << 8, true);
+  for (s_NOD* const nod : thrown) {
+    Insert(nod);
+    s_Tesmor_obj_state s = State(nod);
+    s.lin_vel = {12, 0, 0};
+    COM_Tesmor_SetState(nod, &s, 1);
+  }
+  Settle();
+  EXPECT_LT(State(thrown[1]).pos.x, 0.7f * State(thrown[0]).pos.x);
+}
+
 TEST_F(Bodies, StateTakesWhatTheCallerChanged) {
   s_NOD* crate = Crate({0, 0, 20});
   Insert(crate, 0);
@@ -412,6 +428,24 @@ TEST_F(Bodies, SleepingChainSwingsAsOneAndFallsWhenCut) {
   ASSERT_TRUE(COM_Tesmor_DelConstraint(hook));
   Settle();
   EXPECT_LT(State(upper).pos.z, 1.5f);
+}
+
+TEST_F(Bodies, ALiftTakesAlongWhatAClientHoldsStillOnIt) {
+  s_NOD* const lift = Crate({0, 0, 0.1f}, {1, 1, 0.1f}, 0);
+  s_NOD* const load = Crate({0, 0, 0.4f}, {0.2f, 0.2f, 0.2f}, 10);
+  Insert(lift);
+  Insert(load);
+  Settle();
+  COM_Tesmor_MakeItStatic(load);
+  s_Tesmor_obj_state s = State(lift);
+  for (u32 i = 0; i < 10; i++) {
+    s.pos.z += 0.05f;
+    COM_Tesmor_SetState(lift, &s, true);
+    COM_Tesmor_DoTick(0.02f);
+    c_Vector3 shown;
+    load->pos->GetWorldPos(&shown);
+    EXPECT_NEAR(shown.z - s.pos.z, 0.3f, 0.01f);
+  }
 }
 
 TEST_F(Bodies, CollisionSphereCarriesACrateFarFromAnyFace) {

@@ -3,7 +3,10 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/camera/third_person.h"
 #include "game/core/script/sc_records.h"
+#include "game/core/view_modes.h"
 #include "game/frame/save_and_load.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/physics.h"
@@ -102,11 +105,8 @@ TEST_F(Lifts, NobodyFallsThroughWhatLeapsOrComesDownOnHim) {
 TEST_F(Lifts, WhatLiesOnItGoesAlong) {
   s_NOD* const crate = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "crate01"), "crate");
   s_SC_TesmorObjState state;
-  const auto height = [&] {
-    SC_Tesmor_GetState(crate, &state);
-    return state.pos.z - 0.4f;
-  };
-  height();
+  const auto height = [crate] { return GM_PartPos(crate).z - 0.4f; };
+  SC_Tesmor_GetState(crate, &state);
   state.pos = LIFT + c_Vector3(0.2f, 0.3f, 0.45f);
   SC_Tesmor_SetState(crate, &state);
   Seconds(1);
@@ -145,13 +145,18 @@ TEST_F(Lifts, TheFallenRideOnWhatTheyLieOnAndNobodyStaysUpOnceItIsGone) {
     Seconds(5);
     Me().link.EnterVehicle(&jeep, 0, 1);
     Seconds(1.2f);
-    const c_Vector3 lies = on_jeep->pos - GM_PartPos(jeep.root);
+    GAM_options.spectator_target = on_jeep->GetNetID();
+    GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
+    GAM_camera_snap = true;
+    Frames(1);
+    const c_Vector3 lies = on_jeep->pos - GM_PartPos(jeep.root), seen = GAM_last_camera.pos - on_jeep->pos;
     Do("key W 2");
     for (u32 frame = 0; frame < 150; frame++) {
       SetHeight(std::min(Height() + 0.06f, 3.0f));
       Frames(1);
       ASSERT_LT((on_jeep->pos - GM_PartPos(jeep.root)).Dist(lies), 0.25f) << frame;
       ASSERT_NEAR(height(*on_lift), Height() + 0.15f, 0.15f) << frame;
+      ASSERT_LT((GAM_last_camera.pos - on_jeep->pos).Dist(seen), 0.2f) << frame;
     }
     ASSERT_GT(on_jeep->pos.y, 5);
     EXPECT_NEAR(upright->pos.z, 0, 0.05f);

@@ -14,30 +14,60 @@ void ListenToConsole() {
   caller->Receive([](const u8* line, u32 length) { heard.append(line + head, line + length); });
 }
 
-// Call it before the machine's start: the ground on which this map's soldiers walk then crosses itself.
-void BreakGround(const std::string& map) {
+std::string FileOf(const std::string& map) { return "levels/" + map + "/" + map + ".sco"; }
+std::string SceneOf(const std::string& map) {
   const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../run";
-  const std::string file = "levels/" + map + "/" + map + ".sco";
   std::ostringstream bytes;
-  bytes << std::ifstream(game / file, std::ios::binary).rdbuf();
-  std::string scene = bytes.str();
+  bytes << std::ifstream(game / FileOf(map), std::ios::binary).rdbuf();
+  return bytes.str();
+}
+
+// Call these two before the machine's start: it then has a scene of its own for this map,
+void ChangeFord() { program.Put(FileOf("ford"), SceneOf("lakeside")); }
+// or the ground on which this map's soldiers walk crosses itself.
+void BreakGround(const std::string& map) {
+  std::string scene = SceneOf(map);
   const float south[] = {-48, 0};  // y and z of the first two corners, behind their x
   const std::string_view bytes_of_south(reinterpret_cast<const char*>(south), sizeof south);
   const size_t a = scene.find(bytes_of_south), b = scene.find(bytes_of_south, a + 1);
   if (b == scene.npos) throw std::runtime_error("the ground has other corners");
   std::swap_ranges(&scene[a - 4], &scene[a], &scene[b - 4]);
-  program.Put(file, scene);
+  program.Put(FileOf(map), scene);
 }
 
 }  // namespace
 
 TEST_F(NetworkGame, AMapWithImpossibleGroundSendsThePlayerBackToTheMenu) {
   Serve("dm", "", "lakeside");
+  server.Do([] {
+    BreakGround("lakeside");
+    const s_GM_MP_Map* const map = GM_MP_running.GetMap();
+    GM_MP_running.Set(map, GM_MP_running.GetModeIndex(), map->GetSceneNumber());
+  });
   ann.Do([] { BreakGround("lakeside"); });
   Connect(ann);
   Await(ann, "the error", [] { return GNT_main.GetNetError() == GNT_ERR_NO_MAP; });
   Await(ann, "the end of the attempt", [] { return GM_manager.mode == GM_MODE_IDLE && !GNT_main.client; });
+  server.Do([] { GM_MP_running.Set(GM_MP_running.GetMap(), GM_MP_running.GetModeIndex()); });
   Join(ben);
+}
+
+TEST_F(NetworkGame, WhoHasChangedTheLevelPlaysTheServersOne) {
+  ann.Do(ChangeFord);
+  Serve("dm");
+  Join(ann);
+  EXPECT_EQ(ann.Do(GAM_ED_GetNumEntities), server.Do(GAM_ED_GetNumEntities));
+}
+
+TEST_F(NetworkGame, ALevelThatTheServersOwnerHasChangedIsForWhoHasItToo) {
+  server.Do(ChangeFord);
+  ben.Do(ChangeFord);
+  Serve("dm");
+  Connect(ann);
+  Await(ann, "the error", [] { return GNT_main.GetNetError() == GNT_ERR_OTHER_SCENE; });
+  Await(ann, "the end of the attempt", [] { return GM_manager.mode == GM_MODE_IDLE && !GNT_main.client; });
+  Join(ben);
+  EXPECT_EQ(ben.Do(GAM_ED_GetNumEntities), server.Do(GAM_ED_GetNumEntities));
 }
 
 TEST_F(NetworkGame, AServerGoesPastMapsWithImpossibleGroundAndEndsWhenNoneIsLeft) {

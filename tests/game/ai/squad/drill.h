@@ -30,7 +30,7 @@ class Drill : public c_Field {
     ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && Group(RED).members.size() == 3; }));
     Wait(0.5f);
     for (const char* enemy : ENEMIES) Mind(enemy).props.flags = AI_PROP_NO_SIGHT | AI_PROP_DEAF | AI_PROP_NO_FIRE;
-    for (const char* member : SQUAD) Mind(member).props.flags = AI_PROP_NO_SIGHT;
+    for (const char* member : SQUAD) Mind(member).props.flags |= AI_PROP_NO_SIGHT;
   }
 
   void Wait(float seconds) { Frames(static_cast<u32>(seconds * 25 + 0.5f)); }

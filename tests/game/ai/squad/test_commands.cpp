@@ -79,6 +79,29 @@ TEST_F(Drill, WhoIsSentWhereNobodyCanStandGoesAsNearAsHeCan) {
   EXPECT_TRUE(Within(20, [] { return WholeSquad([](auto& ai) { return ai.player->pos.x > 29; }); }));
 }
 
+TEST_F(Drill, WhoIsToChargeSomebodyAcrossTheRiverGoesToItsBank) {
+  for (const char* member : SQUAD) Put(member, {18, Person(member).pos.y + 25, 0});
+  Put("enemy1", {54, 0, 0});
+  Orders()._Cmd(TEAMCMD_CHARGE, nullptr, &Person("enemy1"));
+  EXPECT_TRUE(Within(30, [] { return HasOrder(TEAMCMD_HOLD); }));
+  EXPECT_TRUE(WholeSquad([](auto& ai) { return ai.player->pos.x > 35; }));
+}
+
+TEST_F(Drill, TheSquadLeavesTheEnemyInPeaceUntilItIsToAttack) {
+  c_GM_player& enemy = Person("enemy1");
+  enemy.health.SetFull(100000);
+  enemy.health.Restore();
+  Put("enemy1", {0, -12, 0});
+  for (const char* member : SQUAD) {
+    Mind(member).props.flags &= ~AI_PROP_NO_SIGHT;
+    Mind(member).situation.UpdateEnemy(enemy.gnt_player);
+  }
+  const auto suffers = [&] { return enemy.health.Now() < enemy.health.Full(); };
+  EXPECT_FALSE(Within(8, suffers));
+  Order(CTL_FIRE, {0, -12, 1.2f});
+  EXPECT_TRUE(Within(20, suffers));
+}
+
 TEST_F(Drill, AFewStepsToCoverEndInHoldingIt) {
   Put("ben", {-3, -15, 0});
   Put("medic", {0, -16, 0});
@@ -100,13 +123,14 @@ TEST_F(Drill, WhoFollowsLeavesRoomForTheOthers) {
   for (u32 i = 0; i < 3; i++) EXPECT_GT(Person(SQUAD[i]).pos.Dist(Person(SQUAD[(i + 1) % 3]).pos), 1) << SQUAD[i];
 }
 
-TEST_F(Drill, AManInASeatDoesNotKeepTheOthersFromTakingOrders) {
+TEST_F(Drill, AManInASeatGetsOutForAnOrderAndKeepsNobodyFromIt) {
   std::vector<c_GM_player*> squad;
   Orders().GetSquad(1, &squad);
   squad[0]->link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 1, 1);
   Wait(2);
   Order(CTL_AIM, {0, -9.5f, 0});
-  EXPECT_TRUE(HasOrder(TEAMCMD_SPRINT) && squad[0]->link.GetSeat());
+  EXPECT_TRUE(HasOrder(TEAMCMD_SPRINT));
+  EXPECT_TRUE(Within(20, [] { return HasOrder(TEAMCMD_HOLD); }));
 }
 
 TEST_F(Drill, InfoIconsPileUpwardsAndRunOut) {
@@ -168,6 +192,7 @@ TEST_F(Drill, AGunnerObeysScriptsSparesFriendsAndMakesRoomForThePlayer) {
   EXPECT_TRUE(Mind("medic").errand.IsMwpClaimed(gun));
   ASSERT_TRUE(Within(10, [&] { return gun->GetUser() == ben.player; }));
 
+  ben.props.flags = AI_PROP_NO_SIGHT;
   s_SC_P_AI_WatchShoot order{.point = {24, 10, 1}, .time = 10};
   ben.SetWatchShoot(&order);
   EXPECT_FALSE(fires());

@@ -214,7 +214,7 @@ int IsTrapped(unsigned long car, float dt) {
   return g_trapped;
 }
 
-// The buddy takes the seat beside the player and leaves it with him, or before him under fire.
+// The buddy takes the seat beside the player whom he follows, and leaves it with him, or before him under fire.
 void KeepWithPlayer(float dt) {
   unsigned long player = SC_PC_Get(), seat, car, mine;
   int trapped;
@@ -226,7 +226,7 @@ void KeepWithPlayer(float dt) {
   if (car && mine) SC_LevelScriptMsg(MSG_BUDDY_SEATED, 0);
   trapped = car && IsTrapped(car, dt);
   g_car = car;
-  if (car && !mine && !trapped && !SC_P_Ai_GetSpecTask(g_me)) SC_P_Ai_EnterVehicle(g_me, car, 1);
+  if (car && !mine && g_follows && !trapped && !SC_P_Ai_GetSpecTask(g_me)) SC_P_Ai_EnterVehicle(g_me, car, 1);
   if (mine && (!car || trapped)) SC_P_Vehicle_Leave(g_me);
 }
 

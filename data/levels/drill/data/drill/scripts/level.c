@@ -1,5 +1,5 @@
-// The drill's lessons: each is over when its order has been given. With the last one the fight begins, which ends with
-// the last enemy. Who is seen or opens fire before is taught no more.
+// The drill's lessons: each is over when its order has been given. The last one's begins the fight, which ends with the
+// last enemy. Who is seen or opens fire before is taught only that one.
 #include "events.h"
 
 enum e_Lesson { MOVE, FOLLOW, CALL, ATTACK, LESSONS };
@@ -8,7 +8,7 @@ enum { MAY_CALL_MEDIC = 1, MAY_CALL_FOR_AMMUNITION = 2 };
 enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1, ORDERED = 2 };  // messages from and to squad.c
 enum { REMIND_SECONDS = 25, RIFLE_ROUNDS = 2, FEW = 40 };
 
-int g_lesson = -1, g_dead;
+int g_lesson = -1, g_dead, g_fight;
 float g_clock;  // seconds since the lesson was told
 
 void Say(int text, float delay, int notice) {  // when all has been said that came before
@@ -58,11 +58,15 @@ void Begin(int lesson) {
   if (lesson <= g_lesson) return;
   g_lesson = lesson;
   if (lesson == CALL && SC_AMMO_Get(SC_PC_Get(), RIFLE_ROUNDS) > FEW) SC_AMMO_Set(SC_PC_Get(), RIFLE_ROUNDS, FEW);
-  if (lesson == ATTACK) {
-    TellAll(FIGHT, 0);
-    Say(GO, 0.5f, 0);
-  }
+  if (lesson == ATTACK) Say(GO, 0.5f, 0);
   Teach();
+}
+
+void Fight(void) {
+  if (g_fight) return;
+  g_fight = 1;
+  TellAll(FIGHT, 0);
+  Begin(ATTACK);
 }
 
 int Helps(char *name) {
@@ -71,7 +75,7 @@ int Helps(char *name) {
 }
 
 void Tick(float dt) {
-  if (g_lesson < 0 || g_lesson == ATTACK) return;
+  if (g_lesson < 0 || g_lesson == LESSONS) return;
   g_clock += dt;
   if (g_lesson == CALL && (Helps("medic") || Helps("carrier"))) Begin(ATTACK);
   if (g_clock > REMIND_SECONDS) Teach();
@@ -81,12 +85,15 @@ void Ordered(int order) {
   TellAll(ORDERED, order);
   if (g_lesson == MOVE && (order == ORDER_MOVE || order == ORDER_HURRY)) Begin(FOLLOW);
   if (g_lesson == FOLLOW && order == ORDER_FOLLOW) Begin(CALL);
-  if (order == ORDER_COVER_FIRE || order == ORDER_CHARGE) Begin(ATTACK);
+  if (order != ORDER_COVER_FIRE && order != ORDER_CHARGE) return;
+  g_lesson = LESSONS;
+  Fight();
 }
 
 void Message(int message) {
-  if (message == ENEMY_FIGHTS) Begin(ATTACK);
+  if (message == ENEMY_FIGHTS) Fight();
   if (message != ENEMY_DEAD || ++g_dead < ENEMIES) return;
+  g_lesson = LESSONS;
   ShowObjective(1);
   Say(WELL_DONE, 2, TALK_END);
 }

@@ -6,7 +6,7 @@ enum { PLAYER = 'p', BEN = 'b', MEDIC = 'm', CARRIER = 'c', ENEMY = 'e' };
 enum { PISTOL = 2, RIFLE = 22, MEDICAL_KIT = 60, AMMUNITION_BOX = 61 };
 enum { PISTOL_ROUNDS = 1, RIFLE_ROUNDS = 2, DRESSINGS = 22, SUPPLIES = 23 };
 enum { WALKED_AROUND = 2, FAINTS = 4, NEVER_BLEEDS_OUT = 0x20 };
-enum { JOINS_WHEN_ASKED = 1 };
+enum { JOINS_WHEN_ASKED = 1, HOLDS_FIRE = 16 };
 enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1, ORDERED = 2 };  // messages to and from the level's script
 enum { SEES_AT_FIRST = 25, SEES_IN_THE_FIGHT = 45 };  // metres: both sides, so the squad has to be led there
 
@@ -57,6 +57,20 @@ void SetSight(float metres) {
   SC_P_Ai_SetProps(g_me, &props);
 }
 
+// Until the player orders an attack his men don't fire, or they would win without him.
+void SetHoldsFire(int holds) {
+  s_SC_P_AI_props props;
+  SC_P_Ai_GetProps(g_me, &props);
+  props.flags &= ~HOLDS_FIRE;
+  if (holds) props.flags |= HOLDS_FIRE;
+  SC_P_Ai_SetProps(g_me, &props);
+}
+
+void Ordered(int order) {
+  g_is_at_it = g_follows = order == ORDER_FOLLOW;
+  if (order == ORDER_COVER_FIRE || order == ORDER_CHARGE) SetHoldsFire(0);
+}
+
 // Coming into play gives him a fresh mind, so all is set here.
 void Appeared(void) {
   s_SC_P_AI_MoveStyle style;
@@ -64,7 +78,9 @@ void Appeared(void) {
   SetSight(SEES_AT_FIRST);
   style.mode[0].flags = 4;  // in peace nobody crouches on his way
   SC_P_Ai_SetMoveStyle(g_me, &style);
-  if (g_role != ENEMY) SC_P_Ai_TeamCmds_Set(g_me, JOINS_WHEN_ASKED);
+  if (g_role == ENEMY) return;
+  SC_P_Ai_TeamCmds_Set(g_me, JOINS_WHEN_ASKED);
+  SetHoldsFire(1);
 }
 
 int KnowsEnemies(void) {
@@ -89,7 +105,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       break;
     case PERSON_MESSAGE:
       if (e->p1 == FIGHT) SetSight(SEES_IN_THE_FIGHT);
-      if (e->p1 == ORDERED) g_is_at_it = g_follows = e->p2 == ORDER_FOLLOW;
+      if (e->p1 == ORDERED) Ordered(e->p2);
       break;
     case PERSON_TICK:
       if (g_follows) WatchTask(g_me, e->elapsed, 0);
