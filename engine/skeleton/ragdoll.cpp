@@ -423,12 +423,13 @@ c_Vector3 SKE_RideLimp(c_ske_skelet* skelet, s_COL_Carrier* on, float* turn) {
   if (!skelet || !skelet->sik) return {};
   s_NOD* const ball = skelet->sik->body[0];
   s_Tesmor_obj_state state;
-  if (!COM_Tesmor_IsSleeping(ball) || !COM_Tesmor_GetState(ball, &state)) {
-    on->body = 0;
-    return {};
-  }
+  if (!COM_Tesmor_GetState(ball, &state)) return {};
   const c_Vector3 below(0, 0, -TOUCHES), before = state.pos;
   s_sphere body{state.pos + below, BALL_RADIUS};
+  if (!COM_Tesmor_IsSleeping(ball)) {
+    COL_RollOnSupport(on, &body);
+    return {};
+  }
   const e_COL_Lies lies = COL_LieOnSupport(on, &body, turn);
   if (lies == e_COL_Lies::still) return {};
   state.pos = body.center - below;
