@@ -240,29 +240,36 @@ void Hold(s_COL_Carrier* on, const TesmorBody& support) {
   on->pos = now.pos;
   now.rot.Store(on->rot);
 }
+
+const TesmorBody* FindSupport(s_COL_Carrier* on, const s_sphere& body) {
+  const TesmorBody* const below = BodyBelow(body, Supports);
+  on->body = 0;
+  if (below) Hold(on, *below);
+  return below;
+}
 }  // namespace
 
 e_COL_Lies COL_LieOnSupport(s_COL_Carrier* on, s_sphere* body, float* turn) {
   constexpr float NOTHING = 1e-4f, FARTHEST = 5;  // metres in a frame; what goes farther leaves him behind
   *turn = 0;
   const bool lay = on->body != 0;
-  const u32 carried = on->seen;
-  const double bound = on->bound;
   const TesmorBody* const support = lay ? BodyOfSerial(on->body) : nullptr;
   bool rides = false;
   if (support) {
     const c_Vector3 way = Ride(*on, s_Shown(*support), body->center, turn);
     if (way.Length2() < NOTHING * NOTHING) return e_COL_Lies::still;
-    rides = way.Length2() < FARTHEST * FARTHEST || physics.time < bound;
+    rides = way.Length2() < FARTHEST * FARTHEST || physics.time < on->bound;
     if (rides) body->center += way;
   }
-  *on = {};
-  on->seen = rides ? physics.frames : carried;
-  on->bound = bound;
-  const TesmorBody* const below = BodyBelow(*body, Supports);
-  if (!below) return lay ? e_COL_Lies::falls : e_COL_Lies::still;
-  Hold(on, *below);
+  if (rides) on->seen = physics.frames;
+  if (!FindSupport(on, *body)) return lay ? e_COL_Lies::falls : e_COL_Lies::still;
   return rides ? e_COL_Lies::carried : e_COL_Lies::still;
+}
+
+void COL_RollOnSupport(s_COL_Carrier* on, const s_sphere* body) {
+  constexpr float DRIVES = 0.5f;  // m/s
+  const TesmorBody* const below = FindSupport(on, *body);
+  if (below && below->motion.lin.Length2() > DRIVES * DRIVES) on->seen = physics.frames;
 }
 
 bool COL_IsRiding(const s_COL_Carrier* on) {

@@ -30,7 +30,8 @@ enum class e_COL_Lies { still, carried, falls };
 // For each frame. `body` touches what he lies on, and is taken along; `turn`: to the right. He falls when the support
 // has tipped or gone away.
 e_COL_Lies COL_LieOnSupport(s_COL_Carrier*, s_sphere* body, float* turn);
-bool COL_IsRiding(const s_COL_Carrier*);  // it has carried him lately
+void COL_RollOnSupport(s_COL_Carrier*, const s_sphere* body);  // instead, while physics moves him
+bool COL_IsRiding(const s_COL_Carrier*);                       // it has carried him lately
 // Takes a place along as his support has gone since then; another support leaves it where it is.
 void COL_TakeAlong(const s_COL_Carrier& then, const s_COL_Carrier& now, c_Vector3* at);
 // Other machines have a moving support elsewhere. The first makes his place in the world one on his support, and

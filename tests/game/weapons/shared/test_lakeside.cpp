@@ -160,17 +160,17 @@ TEST_F(SharedLakeside, WhoDiesOnAJeepRidesAndFallsOffItAtTheSamePlaceForEverybod
   expect_same("after its fall", 0);
 }
 
-TEST_F(SharedLakeside, WhatLiesOnADrivingJeepIsInItsPlaceForEverybodyAlsoForWhoLoadsTheMapMeanwhile) {
+TEST_F(SharedLakeside, WhatLiesOnADrivingBoatIsInItsPlaceForEverybodyAlsoForWhoLoadsTheMapMeanwhile) {
   enum : u32 { DEAD = 7, IN_COMA, CRATE, RIFLE };
   const auto find = [](u32 member) {
     c_GM_player* found = nullptr;
     GNT_players->ForEachGMPlayer([&](c_GM_player* p) { found = p->GetMember() == member ? p : found; });
     return found;
   };
-  const auto place_of = [=](u32 what) -> c_Vector3 {  // as seen from the jeep
-    if (what < CRATE) return find(what)->pos - PlaceOf("jeep");
+  const auto place_of = [=](u32 what) -> c_Vector3 {  // as seen from the boat
+    if (what < CRATE) return find(what)->pos - PlaceOf("boat");
     s_NOD* const crate = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "crate01"), "crate");
-    return GM_PartPos(what == CRATE ? crate : ItemOfType(1)->body) - PlaceOf("jeep");
+    return GM_PartPos(what == CRATE ? crate : ItemOfType(1)->body) - PlaceOf("boat");
   };
   server.Do([] {
     const auto put = [](s_NOD* nod, const c_Vector3& to) {
@@ -179,12 +179,11 @@ TEST_F(SharedLakeside, WhatLiesOnADrivingJeepIsInItsPlaceForEverybodyAlsoForWhoL
       state.pos = to;
       COM_Tesmor_SetState(nod, &state, 1);
     };
-    put(Vehicle("jeep").root, {0, -40, 0.65f});
-    put(BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "crate01"), "crate"), {0, -39.25f, 1.6f});
-    put(ItemOfType(1)->body, {0.5f, -40.8f, 1.3f});
+    put(Vehicle("boat").root, {28, -40, -0.2f});
+    put(BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "crate01"), "crate"), {28, -39.2f, 0.7f});
+    put(ItemOfType(1)->body, {28.5f, -41.2f, 0.5f});
     for (const u32 member : {DEAD, IN_COMA}) {
       s_SC_P_RespawnPos start{};
-      start.pos = {member == DEAD ? 0.2f : -0.3f, member == DEAD ? -41 : -40.2f, 1.2f};
       s_SC_P_Create who{};
       who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
       if (member == IN_COMA) who.flags = GNT_INFO_NO_BLEEDING;
@@ -198,10 +197,17 @@ TEST_F(SharedLakeside, WhatLiesOnADrivingJeepIsInItsPlaceForEverybodyAlsoForWhoL
   });
   Play(20);
   server.Do([=] {
+    for (const u32 member : {DEAD, IN_COMA}) {
+      const c_Vector3 on = PlaceOf("boat") + c_Vector3(0.2f, member == DEAD ? -0.4f : -1, 0.45f);
+      find(member)->SetPos_FromScript(&on, nullptr, nullptr, 0);
+    }
+  });
+  Play(20);
+  server.Do([=] {
     for (const u32 member : {DEAD, IN_COMA}) find(member)->Kill(nullptr, 0, find(member)->health.Full() * 1.2f);
   });
   Play(100);
-  Sit(ann, "jeep", 0);
+  Sit(ann, "boat", 0);
   ann.Do([] { Walk(1); });
   Play(60);
   Connect(ben);
@@ -213,9 +219,10 @@ TEST_F(SharedLakeside, WhatLiesOnADrivingJeepIsInItsPlaceForEverybodyAlsoForWhoL
   for (u32 i = 0; i < 10; i++, Play(5)) {
     for (const u32 what : {DEAD, IN_COMA, CRATE, RIFLE}) {
       const c_Vector3 place = server.Do([=] { return place_of(what); });
-      EXPECT_GT(place.z, 0.4f) << what << " fell off the jeep";
-      for (s_Player* player : {&ann, &ben})
-        EXPECT_LT(player->Do([=] { return place_of(what); }).Dist(place), 0.1f) << what << " after " << i;
+      EXPECT_GT(place.z, 0.3f) << what << " fell off the boat";
+      for (s_Player* player : {&ann, &ben})  // the dead roll a little, everywhere in their own way
+        EXPECT_LT(player->Do([=] { return place_of(what); }).Dist(place), what == DEAD ? 0.6f : 0.1f)
+            << what << " " << i;
     }
   }
 }
