@@ -119,23 +119,26 @@ class c_RecordingDriver : public c_SoftDriver {
   std::vector<s_Drawn> drawn;
   int recording = 0;
 
-  void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) override {
+  void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get, u32 largest) override {
     for (u32 i = 0; recording && i < count; i++) {
       const s_I3D_MeshDraw draw = get(i);
       size_t corners = 0;
       for (const s_I3D_Item& item : draw.mesh->items) corners += item.pos.size();
       drawn.push_back({draw, *draw.mesh, *draw.world, {draw.light, draw.light + (draw.light ? corners : 0)}});
     }
-    c_SoftDriver::DrawMeshes(count, get);
+    c_SoftDriver::DrawMeshes(count, get, largest);
   }
   void DrawAgain() {
-    c_SoftDriver::DrawMeshes(static_cast<u32>(drawn.size()), [&](u32 i) {
-      s_I3D_MeshDraw draw = drawn[i].draw;
-      draw.mesh = &drawn[i].mesh;
-      draw.world = &drawn[i].world;
-      draw.light = drawn[i].light.data();
-      return draw;
-    });
+    c_SoftDriver::DrawMeshes(
+        static_cast<u32>(drawn.size()),
+        [&](u32 i) {
+          s_I3D_MeshDraw draw = drawn[i].draw;
+          draw.mesh = &drawn[i].mesh;
+          draw.world = &drawn[i].world;
+          draw.light = drawn[i].light.data();
+          return draw;
+        },
+        0);
   }
 };
 

@@ -240,6 +240,10 @@ void I3D_ForgetWalker(const c_SPO_Walker*);
 
 enum : u32 { I3D_ITEMS_SOLID = 1, I3D_ITEMS_SEE_THROUGH = 2, I3D_ITEMS_ALL = 3 };  // by their textures
 
+// A patch lies on other ground, and its ragged edges fade into that. Its middle hides the ground and is painted before
+// it, its edges after it.
+enum class e_I3D_Patch : u8 { none, middle, edges };
+
 // One call draws one mesh; colours carry the light of each vertex, item after item.
 struct s_I3D_MeshDraw {
   const I3D_mesh* mesh = nullptr;
@@ -247,9 +251,9 @@ struct s_I3D_MeshDraw {
   const u32* light = nullptr;  // 0xAARRGGBB, 128 = the texture's own brightness, 255 = twice
   u32 alpha = 255;
   u32 items = I3D_ITEMS_ALL;
-  bool background = false;       // only where nothing stands yet, without depth and fog
-  bool in_front = false;         // first-person hands: before everything else
-  bool patch = false;            // lies on what is painted already, and its ragged edges fade into that
+  bool background = false;  // only where nothing stands yet, without depth and fog
+  bool in_front = false;    // first-person hands: before everything else
+  e_I3D_Patch patch = e_I3D_Patch::none;
   const I3D_TEX* tex = nullptr;  // one per item in place of the materials' own, or null
 };
 
@@ -299,7 +303,7 @@ class I3D_Driver {
   virtual void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode) = 0;
   virtual void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) = 0;
   // `get` is called from several threads; what it answers is used until the same thread calls it again.
-  virtual void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) = 0;
+  virtual void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get, u32 largest = 0) = 0;
   virtual void NoteFront() = 0;             // paints what was drawn so far: it counts for Hides
   virtual bool Hides(const s_sphere&) = 0;  // true = what was drawn by then covers all of the ball; from any thread
   virtual void SetTexture(I3D_TEX) = 0;

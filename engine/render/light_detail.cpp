@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engine/render/i3d_driver.h"
+#include "engine/render/scene_view.h"
 
 namespace {
 
@@ -149,8 +150,10 @@ s_ShownMesh LDE_Refine(const I3D_obj& obj, const c_Matrix& world) {
     to.nch = 1;
     c_Refiner refiner(lights, &to, &baked);
     const auto corner = [&](size_t i) { return CornerOf(from, i, world, has_baked ? &obj.baked[at] : nullptr); };
-    for (size_t i = 0; i + 2 < from.idx.size(); i += 3)
-      refiner.Triangle(corner(from.idx[i]), corner(from.idx[i + 1]), corner(from.idx[i + 2]), 0);
+    for (size_t i = 0; i + 2 < from.idx.size(); i += 3) {
+      const s_Corner a = corner(from.idx[i]), b = corner(from.idx[i + 1]), c = corner(from.idx[i + 2]);
+      if (REN_FaceVisible(a.world, b.world, c.world)) refiner.Triangle(a, b, c, 0);
+    }
     if (to.pos.size() >= FULL) return {obj.mesh, &obj.baked};  // better coarse light than holes
     at += from.pos.size();
   }

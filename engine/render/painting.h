@@ -4,23 +4,21 @@
 #include "engine/render/shapes.h"
 #include "engine/render/smoothing.h"
 
-struct s_Canvas {
-  u32* colour;    // 0xFFRRGGBB
-  float* depth;   // 1 / distance, 0 = endlessly far
-  u32 pitch = 0;  // pixels, a multiple of MAX_LANES
-};
 constexpr u32 MAX_LANES = 8;  // the most that are painted at a time: whole groups are read and written
 
 // A pixel that the edge of a leaf covers in part: it is mixed in when all that may stand behind it is painted.
 struct s_Fringe {
-  u32 place;  // in the canvas
+  u32 place;  // in the tile
   float depth;
   u32 argb;
 };
 
 constexpr u32 BLOCK = 8;  // pixels, each way
-struct s_Tile {
+struct s_Tile {           // a part of the picture, small enough to stay close to the processor until it is done
+  alignas(64) u32 colour[TILE * TILE];  // 0xFFRRGGBB
+  float depth[TILE * TILE];             // 1 / distance, 0 = endlessly far
   s_Area area;
+  u32 Place(i32 x, i32 y) const { return static_cast<u32>(y - area.top) * TILE + static_cast<u32>(x - area.left); }
   // What stands farthest in each block: what lies behind it needs no look at the pixels.
   u64 changed = ~u64{0};  // bits of the blocks to be looked through again, row by row
   float farthest[TILE / BLOCK * TILE / BLOCK];
@@ -28,8 +26,8 @@ struct s_Tile {
 };
 
 // `area` lies inside the tile and the state's clip.
-using t_PaintTriangle = void (*)(const s_Canvas&, s_Tile*, const s_Area& area, const s_RasterState&,
-                                 const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterVtx& c);
+using t_PaintTriangle = void (*)(s_Tile*, const s_Area& area, const s_RasterState&, const s_RasterVtx& a,
+                                 const s_RasterVtx& b, const s_RasterVtx& c);
 
 // What a kind of processor does; all give the same picture.
 struct s_Painter {

@@ -138,8 +138,7 @@ struct s_Spans {  // the pixels of a triangle in each row of a tile, from its fi
 };
 
 template <bool TEXTURED, e_Blend BLEND, bool HOLES = false>
-void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slopes& s, const s_Spans& spans, i32 origin,
-               s_Fringe** next_fringe) {
+void PaintRows(s_Tile* tile, const s_RasterState& state, const s_Slopes& s, const s_Spans& spans, i32 origin) {
   const s_Colours fog = Split(t_Word{} + (BLEND == e_Blend::add ? 0 : state.fog_argb));
   const t_Half white = t_Half{} + 255;
   for (i32 y = spans.first; y < spans.last; y++) {
@@ -150,9 +149,9 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
     for (i32 x = left & -LANES; x < right; x += LANES) {
       const t_Int column = RAMP + x;
       const t_Float at = ToFloat(column - origin);
-      const size_t place = static_cast<size_t>(y) * canvas.pitch + static_cast<size_t>(x);
-      t_Float* const depth = reinterpret_cast<t_Float*>(canvas.depth + place);
-      t_Word* const colour = reinterpret_cast<t_Word*>(canvas.colour + place);
+      const u32 place = tile->Place(x, y);
+      t_Float* const depth = reinterpret_cast<t_Float*>(tile->depth + place);
+      t_Word* const colour = reinterpret_cast<t_Word*>(tile->colour + place);
       const t_Float inv_w = along(INV_W, at), here = inv_w * All(state.pull);
       t_Int todo = (column >= left) & (column < right);
       if (state.ztest) todo &= here >= *depth;
@@ -169,9 +168,14 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
         }
         texel = Sample(state, s, w, u_w, v_w);
         if constexpr (HOLES) {
-          coverage = Coverage((t_Int)((t_Word)texel.ga >> 16), TexelPower(s, w));
-          fringe = todo & (coverage > LEAST_COVERED) & (coverage < WHOLE);
-          todo &= coverage >= WHOLE;
+          const t_Int alpha = (t_Int)((t_Word)texel.ga >> 16);
+          if (state.no_edges) {
+            todo &= alpha == 255;
+          } else {
+            coverage = Coverage(alpha, TexelPower(s, w));
+            fringe = todo & (coverage > LEAST_COVERED) & (coverage < WHOLE);
+            todo &= coverage >= WHOLE;
+          }
           if (!Any(todo | fringe)) continue;
         }
         if constexpr (BLEND != e_Blend::none) {  // most of a cloud's picture is clear sky
@@ -210,8 +214,7 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
         for (u32 bits = Bits(fringe); bits; bits &= bits - 1) {
           const int i = __builtin_ctz(bits);
           const u32 alpha = static_cast<u32>(coverage[i] * 255 / WHOLE);
-          *(*next_fringe)++ = {static_cast<u32>(place) + static_cast<u32>(i), here[i],
-                               (argb[i] & 0xFFFFFF) | alpha << 24};
+          *tile->next_fringe++ = {place + static_cast<u32>(i), here[i], (argb[i] & 0xFFFFFF) | alpha << 24};
         }
       *colour = todo ? argb : *colour;
       if (state.zwrite) *depth = todo ? here : *depth;
@@ -219,7 +222,7 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
   }
 }
 
-using t_PaintRows = void (*)(const s_Canvas&, const s_RasterState&, const s_Slopes&, const s_Spans&, i32, s_Fringe**);
+using t_PaintRows = void (*)(s_Tile*, const s_RasterState&, const s_Slopes&, const s_Spans&, i32);
 constexpr t_PaintRows PAINT_ROWS[2][3] = {
     {PaintRows<false, e_Blend::none>, PaintRows<false, e_Blend::alpha>, PaintRows<false, e_Blend::add>},
     {PaintRows<true, e_Blend::none>, PaintRows<true, e_Blend::alpha>, PaintRows<true, e_Blend::add>},
@@ -284,21 +287,20 @@ bool FindSpans(const s_Area& area, const s_RasterVtx* top, const s_RasterVtx* mi
   return Any(any);
 }
 
-float FindFarthest(const s_Canvas& canvas, const s_Area& tile, u32 column, u32 row) {
-  const i32 top = tile.top + static_cast<i32>(row * BLOCK);
-  const i32 bottom = top + static_cast<i32>(BLOCK) < tile.bottom ? top + static_cast<i32>(BLOCK) : tile.bottom;
-  const float* const first = canvas.depth + tile.left + column * BLOCK;
+float FindFarthest(const s_Tile& tile, u32 column, u32 row) {
+  const u32 top = row * BLOCK, height = static_cast<u32>(tile.area.bottom - tile.area.top);
+  const u32 bottom = top + BLOCK < height ? top + BLOCK : height;
+  const float* const first = tile.depth + column * BLOCK;
   t_Float least = All(3e38f);
-  for (i32 y = top; y < bottom; y++)
-    for (u32 x = 0; x < BLOCK; x += LANES)
-      least = Min(least, *reinterpret_cast<const t_Float*>(first + static_cast<size_t>(y) * canvas.pitch + x));
+  for (u32 y = top; y < bottom; y++)
+    for (u32 x = 0; x < BLOCK; x += LANES) least = Min(least, *reinterpret_cast<const t_Float*>(first + y * TILE + x));
   float out = least[0];
   for (int i = 1; i < LANES; i++) out = least[i] < out ? least[i] : out;
   return out;
 }
 
 // Whether all of the triangle's blocks are full of nearer things. Also says which blocks these are.
-bool IsHidden(const s_Canvas& canvas, s_Tile* tile, const s_Area& box, float nearest, u64* blocks) {
+bool IsHidden(s_Tile* tile, const s_Area& box, float nearest, u64* blocks) {
   constexpr u32 ACROSS = TILE / BLOCK;
   bool hidden = true;
   *blocks = 0;
@@ -311,7 +313,7 @@ bool IsHidden(const s_Canvas& canvas, s_Tile* tile, const s_Area& box, float nea
       *blocks |= u64{1} << place;
       if (!hidden) continue;
       if (tile->changed >> place & 1) {
-        tile->farthest[place] = FindFarthest(canvas, tile->area, column, row);
+        tile->farthest[place] = FindFarthest(*tile, column, row);
         tile->changed &= ~(u64{1} << place);
       }
       hidden = nearest < tile->farthest[place];
@@ -319,15 +321,15 @@ bool IsHidden(const s_Canvas& canvas, s_Tile* tile, const s_Area& box, float nea
   return hidden;
 }
 
-void PaintTriangle(const s_Canvas& canvas, s_Tile* tile, const s_Area& area, const s_RasterState& state,
-                   const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterVtx& c) {
+void PaintTriangle(s_Tile* tile, const s_Area& area, const s_RasterState& state, const s_RasterVtx& a,
+                   const s_RasterVtx& b, const s_RasterVtx& c) {
   s_Area box;
   if (!FindBox(area, a, b, c, &box)) return;
   if (state.ztest || state.zwrite) {
     const float most = a.iw > b.iw ? a.iw > c.iw ? a.iw : c.iw : b.iw > c.iw ? b.iw : c.iw;
     u64 blocks;
     constexpr float ROUNDING = 1.0001f;
-    if (IsHidden(canvas, tile, box, state.ztest ? most * state.pull * ROUNDING : 3e38f, &blocks)) return;
+    if (IsHidden(tile, box, state.ztest ? most * state.pull * ROUNDING : 3e38f, &blocks)) return;
     if (state.zwrite) tile->changed |= blocks;
   }
   s_Spans spans;
@@ -351,7 +353,7 @@ void PaintTriangle(const s_Canvas& canvas, s_Tile* tile, const s_Area& area, con
   const t_PaintRows paint = state.cutout && state.picture
                                 ? PaintRows<true, e_Blend::none, true>
                                 : PAINT_ROWS[state.picture != nullptr][static_cast<int>(state.blend)];
-  paint(canvas, state, s, spans, area.left, &tile->next_fringe);
+  paint(tile, state, s, spans, area.left);
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ s_Area Common(const s_Area& a, const s_Area& b) {
   return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
 }
 
-void PaintLine(const s_Canvas& canvas, const s_Area& area, const s_RasterState& state, const s_RasterVtx& a,
+void PaintLine(s_Tile* tile, const s_Area& area, const s_RasterState& state, const s_RasterVtx& a,
                const s_RasterVtx& b) {
   const float dx = b.x - a.x, dy = b.y - a.y;
   const i32 steps = std::max(1, static_cast<i32>(std::ceil(std::max(std::fabs(dx), std::fabs(dy)))));
@@ -41,57 +41,52 @@ void PaintLine(const s_Canvas& canvas, const s_Area& area, const s_RasterState& 
     if (t > to) break;
     const i32 x = static_cast<i32>(std::floor(a.x + dx * t)), y = static_cast<i32>(std::floor(a.y + dy * t));
     if (x < area.left || x >= area.right || y < area.top || y >= area.bottom) continue;
-    const size_t at = static_cast<size_t>(y) * canvas.pitch + static_cast<size_t>(x);
+    const u32 at = tile->Place(x, y);
     const float iw = a.iw + (b.iw - a.iw) * t;
-    if (state.ztest && iw * state.pull < canvas.depth[at]) continue;
+    if (state.ztest && iw * state.pull < tile->depth[at]) continue;
     float c[4];
     for (int k = 0; k < 4; k++) c[k] = (a.bgra[k] + (b.bgra[k] - a.bgra[k]) * t) / iw * (255.0f / 128);
     const __m128i ink = _mm_cvtps_epi32(_mm_loadu_ps(c));
     const i32 alpha = std::clamp(static_cast<i32>(c[3]), 0, 255);
-    canvas.colour[at] = Mix(canvas.colour[at], _mm_packs_epi32(ink, ink), static_cast<u32>(alpha));
+    tile->colour[at] = Mix(tile->colour[at], _mm_packs_epi32(ink, ink), static_cast<u32>(alpha));
   }
 }
 
-void PaintLetter(const s_Canvas& canvas, const s_Area& tile, const s_Letter& l) {
+void PaintLetter(s_Tile* tile, const s_Letter& l) {
   const __m128i ink = Unpack(l.argb);
   const u32 alpha = l.argb >> 24;
-  const s_Area area = Common(tile, {l.x, l.y, l.x + static_cast<i32>(l.w), l.y + static_cast<i32>(l.h)});
+  const s_Area area = Common(tile->area, {l.x, l.y, l.x + static_cast<i32>(l.w), l.y + static_cast<i32>(l.h)});
   for (i32 y = area.top; y < area.bottom; y++) {
     const u8* from = l.coverage + static_cast<size_t>(y - l.y) * l.w - l.x;
-    u32* to = canvas.colour + static_cast<size_t>(y) * canvas.pitch;
-    for (i32 x = area.left; x < area.right; x++)
-      if (const u32 share = from[x] * alpha / 255) to[x] = Mix(to[x], ink, share);
+    u32* to = &tile->colour[tile->Place(area.left, y)];
+    for (i32 x = area.left; x < area.right; x++, to++)
+      if (const u32 share = from[x] * alpha / 255) *to = Mix(*to, ink, share);
   }
 }
 
-// Copies the first row, which takes a fraction of writing each value.
-template <class T>
-void Fill(T* first, size_t pitch, size_t width, size_t rows, T value) {
-  std::fill_n(first, width, value);
-  for (size_t y = 1; y < rows; y++) std::copy_n(first, width, first + y * pitch);
-}
-
-void PaintClear(const s_Canvas& canvas, const s_Area& tile, const s_ClearArea& clear) {
-  const s_Area area = Common(tile, clear.area);
-  if (area.left >= area.right || area.top >= area.bottom) return;
-  const size_t width = static_cast<size_t>(area.right - area.left), rows = static_cast<size_t>(area.bottom - area.top);
-  const size_t at = static_cast<size_t>(area.top) * canvas.pitch + static_cast<size_t>(area.left);
-  if (clear.colour) Fill(canvas.colour + at, canvas.pitch, width, rows, clear.argb | 0xFF000000);
-  if (clear.depth) Fill(canvas.depth + at, canvas.pitch, width, rows, 0.0f);
+void PaintClear(s_Tile* tile, const s_ClearArea& clear) {
+  const s_Area area = Common(tile->area, clear.area);
+  if (area.left >= area.right) return;
+  const size_t width = static_cast<size_t>(area.right - area.left);
+  for (i32 y = area.top; y < area.bottom; y++) {
+    const u32 at = tile->Place(area.left, y);
+    if (clear.colour) std::fill_n(tile->colour + at, width, clear.argb | 0xFF000000);
+    if (clear.depth) std::fill_n(tile->depth + at, width, 0.0f);
+  }
 }
 
 // From the last one painted to the first, which is nearer.
-void MixFringes(const s_Canvas& canvas, const s_Fringe* first, size_t count) {
+void MixFringes(s_Tile* tile, const s_Fringe* first, size_t count) {
   while (count--) {
     const s_Fringe& f = first[count];
-    u32* const pixel = canvas.colour + f.place;
-    if (f.depth >= canvas.depth[f.place]) *pixel = Mix(*pixel, Unpack(f.argb), f.argb >> 24);
+    u32* const pixel = tile->colour + f.place;
+    if (f.depth >= tile->depth[f.place]) *pixel = Mix(*pixel, Unpack(f.argb), f.argb >> 24);
   }
 }
 
 // Only those behind a triangle that one sees through: reed before the water is not below it. Answers how many are left.
-size_t MixFringesBehind(const s_Canvas& canvas, s_Fringe* first, size_t count, const s_RasterVtx& a,
-                        const s_RasterVtx& b, const s_RasterVtx& c, float pull) {
+size_t MixFringesBehind(s_Tile* tile, s_Fringe* first, size_t count, const s_RasterVtx& a, const s_RasterVtx& b,
+                        const s_RasterVtx& c, float pull) {
   const float area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
   if (area == 0) return count;
   const float along_b = (b.iw - a.iw) / area * pull, along_c = (c.iw - a.iw) / area * pull;
@@ -101,11 +96,11 @@ size_t MixFringesBehind(const s_Canvas& canvas, s_Fringe* first, size_t count, c
   constexpr float MIXED = -1;  // a depth
   for (size_t i = count; i--;) {
     s_Fringe& f = first[i];
-    const u32 row = f.place / canvas.pitch;
-    const float x = static_cast<float>(f.place - row * canvas.pitch) + 0.5f, y = static_cast<float>(row) + 0.5f;
+    const float x = static_cast<float>(tile->area.left + static_cast<i32>(f.place % TILE)) + 0.5f,
+                y = static_cast<float>(tile->area.top + static_cast<i32>(f.place / TILE)) + 0.5f;
     if (x < left || x > right || y < top || y > bottom) continue;
     if (f.depth >= a.iw * pull + (x - a.x) * dx + (y - a.y) * dy) continue;
-    MixFringes(canvas, &f, 1);
+    MixFringes(tile, &f, 1);
     f.depth = MIXED;
   }
   const auto is_mixed = [](const s_Fringe& f) { return f.depth == MIXED; };
@@ -179,11 +174,12 @@ c_Shapes& c_Raster::Shapes() {
   return NewList();
 }
 
-void c_Raster::MakeShapes(u32 lists, const std::function<void(u32, c_Shapes&)>& make) {
+void c_Raster::MakeShapes(u32 lists, u32 longest, const std::function<void(u32, c_Shapes&)>& make) {
   const u32 first = ncollected;
   for (u32 i = 0; i < lists; i++) NewList();
   list_open = false;
-  workers.ForEach(lists, [&](u32 i) {
+  workers.ForEach(lists, [&](u32 n) {
+    const u32 i = (n + longest) % lists;
     make(i, *collected[first + i]);
     collected[first + i]->SortIntoTiles();
   });
@@ -208,55 +204,86 @@ u32 c_Raster::Triangles() const {
   return sum;
 }
 
+// Between the whole picture and a tile's own copy.
+void c_Raster::CopyTile(s_Tile* tile, bool to_tile) {
+  const s_Area& area = tile->area;
+  const size_t width = static_cast<size_t>(area.right - area.left);
+  for (i32 y = area.top; y < area.bottom; y++) {
+    const size_t there = static_cast<size_t>(y) * canvas.pitch + static_cast<size_t>(area.left);
+    const u32 here = tile->Place(area.left, y);
+    if (to_tile) {
+      std::copy_n(canvas.colour + there, width, tile->colour + here);
+      std::copy_n(canvas.depth + there, width, tile->depth + here);
+    } else {
+      std::copy_n(tile->colour + here, width, canvas.colour + there);
+      std::copy_n(tile->depth + here, width, canvas.depth + there);
+    }
+  }
+}
+
 void c_Raster::PaintTile(u32 number, bool all) {
-  const i32 left = static_cast<i32>(number % tile_columns * TILE), top = static_cast<i32>(number / tile_columns * TILE);
-  const s_Area whole{left, top, std::min(left + static_cast<i32>(TILE), static_cast<i32>(width)),
-                     std::min(top + static_cast<i32>(TILE), static_cast<i32>(height))};
-  s_Tile tile;
-  tile.area = whole;
   s_Fringes& fringe = fringes[number];
+  const auto has_shapes = [&](const std::unique_ptr<c_Shapes>& list) {
+    return list->tile_start[number] != list->tile_start[number + 1];
+  };
+  const auto first_list = std::find_if(painted.begin(), painted.begin() + npainted, has_shapes);
+  const bool empty = first_list == painted.begin() + npainted;
+  if (empty && !(all && fringe.count)) return;
+  const i32 left = static_cast<i32>(number % tile_columns * TILE), top = static_cast<i32>(number / tile_columns * TILE);
+  s_Tile tile;
+  tile.area = {left, top, std::min(left + static_cast<i32>(TILE), static_cast<i32>(width)),
+               std::min(top + static_cast<i32>(TILE), static_cast<i32>(height))};
+  const auto is_cleared = [&] {
+    const c_Shapes& list = **first_list;
+    const s_Shape& shape = list.shapes[list.tile_shape[list.tile_start[number]]];
+    if (shape.kind != s_Shape::clear) return false;
+    const s_ClearArea& clear = list.clears[shape.corner[0]];
+    return clear.colour && clear.depth && Common(tile.area, clear.area) == tile.area;
+  };
+  if (empty || !is_cleared()) CopyTile(&tile, true);
   constexpr size_t MOST_LOOKS = 8 * TILE * TILE;  // at fringes: behind dense smoke nobody sees the difference
   size_t looked_at = 0;
   const auto mix_fringes = [&] {
-    MixFringes(canvas, fringe.room.data(), fringe.count);
+    MixFringes(&tile, fringe.room.data(), fringe.count);
     fringe.count = 0;
   };
-  for (u32 n = 0; n < npainted; n++) {
-    const c_Shapes& list = *painted[n];
+  for (auto next = first_list; next != painted.begin() + npainted; ++next) {
+    const c_Shapes& list = **next;
     for (u32 i = list.tile_start[number]; i < list.tile_start[number + 1]; i++) {
       const s_Shape& shape = list.shapes[list.tile_shape[i]];
       if (shape.kind == s_Shape::clear) {
         mix_fringes();
-        PaintClear(canvas, whole, list.clears[shape.corner[0]]);
+        PaintClear(&tile, list.clears[shape.corner[0]]);
         tile.changed = ~u64{0};
       } else if (shape.kind == s_Shape::letter) {
-        PaintLetter(canvas, whole, list.letters[shape.corner[0]]);
+        PaintLetter(&tile, list.letters[shape.corner[0]]);
       } else {
         const s_RasterState& state = list.states[shape.state];
-        const s_Area area = Common(whole, state.clip);
+        const s_Area area = Common(tile.area, state.clip);
         const s_RasterVtx &a = list.corners[shape.corner[0]], &b = list.corners[shape.corner[1]];
         if (state.blend != e_Blend::none && !state.zwrite && state.pull > 0 && fringe.count) {  // no sky
           looked_at += fringe.count;
           if (shape.kind == s_Shape::line || looked_at > MOST_LOOKS)
             mix_fringes();
           else
-            fringe.count = MixFringesBehind(canvas, fringe.room.data(), fringe.count, a, b,
+            fringe.count = MixFringesBehind(&tile, fringe.room.data(), fringe.count, a, b,
                                             list.corners[shape.corner[2]], state.pull);
         }
         if (shape.kind == s_Shape::line) {
-          PaintLine(canvas, area, state, a, b);
+          PaintLine(&tile, area, state, a, b);
           continue;
         }
         if (state.cutout) {
           if (fringe.count + TILE * TILE > fringe.room.size()) fringe.room.resize(fringe.room.size() * 2 + TILE * TILE);
           tile.next_fringe = fringe.room.data() + fringe.count;
         }
-        painter.triangle(canvas, &tile, area, state, a, b, list.corners[shape.corner[2]]);
+        painter.triangle(&tile, area, state, a, b, list.corners[shape.corner[2]]);
         if (state.cutout) fringe.count = static_cast<size_t>(tile.next_fringe - fringe.room.data());
       }
     }
   }
   if (all) mix_fringes();
+  CopyTile(&tile, false);
 }
 
 void c_Raster::Start() { Paint(true); }
@@ -339,6 +366,6 @@ bool c_Raster::Hides(const c_Vector3& centre, float radius) const {
 }
 
 void c_Raster::ForRows(const std::function<void(u32, u32)>& f) {
-  constexpr u32 ROWS = 32;
+  constexpr u32 ROWS = 16;
   workers.ForEach((height + ROWS - 1) / ROWS, [&](u32 i) { f(i * ROWS, std::min((i + 1) * ROWS, height)); });
 }

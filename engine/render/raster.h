@@ -21,8 +21,8 @@ class c_Raster {
   void Clear(u32 x, u32 y, u32 w, u32 h, bool with_colour, u32 argb, bool with_depth);
 
   c_Shapes& Shapes();  // for what the caller draws next, with the present view
-  // Shapes made by all cores at once; they lie in the order of their numbers.
-  void MakeShapes(u32 lists, const std::function<void(u32 list, c_Shapes&)>& make);
+  // Shapes made by all cores at once, from the `longest` list on; they lie in the order of their numbers.
+  void MakeShapes(u32 lists, u32 longest, const std::function<void(u32 list, c_Shapes&)>& make);
 
   void Start();              // paints what was collected, while the caller goes on
   void Finish();             // waits until everything is painted
@@ -49,6 +49,7 @@ class c_Raster {
   c_Shapes& NewList();
   void Paint(bool all);  // what was collected; `all`: nothing more will stand behind it
   void PaintTile(u32 tile, bool all);
+  void CopyTile(s_Tile*, bool to_tile);
 
   std::vector<s_Group> colour, depth, smoothed;  // colours have a group more at each end
   std::vector<u8> edges_below, edges_right;
@@ -59,7 +60,11 @@ class c_Raster {
   std::vector<s_Fringes> fringes;  // of each tile
   bool has_fringes = false;        // that wait for what may stand behind them
   std::vector<float> front;        // depth of the farthest pixel in each block, as NoteFront saw it
-  s_Canvas canvas;
+  struct {
+    u32* colour;
+    float* depth;
+    u32 pitch = 0;  // pixels, a multiple of MAX_LANES
+  } canvas;
   u32 tile_columns = 0, tile_rows = 0;
   const s_Painter& painter;
   std::vector<std::unique_ptr<c_Shapes>> collected, painted;  // lists are kept and filled again

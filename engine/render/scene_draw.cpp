@@ -39,11 +39,16 @@ struct s_Visible {
   u32 alpha;
   bool patch = false;  // flat, with a ragged edge, on other ground
 };
+struct s_Patch {
+  s_Visible seen;
+  float height;
+};
 
 std::vector<s_Queued> queue;
 std::vector<s_Placed> specials;
 std::vector<s_Visible> visible, background;
-std::vector<s_NOD*> helpers;  // what only the editor shows
+std::vector<s_Patch> patches;  // those of `visible`
+std::vector<s_NOD*> helpers;   // what only the editor shows
 s_REN_Stats stats;
 bool collecting = false;
 bool at_once = false;               // drawing outside the frame's list
@@ -160,7 +165,11 @@ void Walk(s_NOD* nod, u32 hide, bool top, bool seen) {
     if (s_NOD* child = CurrentLod(nod, hide)) Walk(child, hide, false, seen);
     return;
   }
-  for (s_NOD* child : nod->children) Walk(child, hide, false, seen);
+  constexpr size_t AHEAD = 4;  // most of the time goes into waiting for the nodes to come from memory
+  for (size_t i = 0; i < nod->children.size(); i++) {
+    if (i + AHEAD < nod->children.size()) __builtin_prefetch(nod->children[i + AHEAD]);
+    Walk(nod->children[i], hide, false, seen);
+  }
 }
 
 // --- the steps of a frame ---
@@ -182,25 +191,16 @@ bool IsPatch(const s_Visible& v) {
 }
 
 // Patches that lie on each other flicker if the nearer one is always painted last: there it is the higher one.
-void OrderPatches() {
-  struct s_Patch {
-    size_t place;
-    float height;
-  };
+void CollectPatches() {
   constexpr float SAME_GROUND = 0.05f;  // metres
-  static std::vector<s_Patch> patches;
   patches.clear();
-  for (size_t i = 0; i < visible.size(); i++) {
-    s_Visible& v = visible[i];
+  for (s_Visible& v : visible) {
     v.patch = IsPatch(v);
-    if (v.patch) patches.push_back({i, REN_WorldMatrix(v.nod).Row(3).z});
+    if (v.patch) patches.push_back({v, REN_WorldMatrix(v.nod).Row(3).z});
   }
   for (s_Patch& far : patches)
-    for (s_Patch& near : std::span(patches.data(), &far)) {
-      if (far.height <= near.height || far.height - near.height > SAME_GROUND) continue;
-      std::swap(visible[far.place], visible[near.place]);
-      std::swap(far.height, near.height);
-    }
+    for (s_Patch& near : std::span(patches.data(), &far))
+      if (far.height > near.height && far.height - near.height <= SAME_GROUND) std::swap(far, near);
 }
 
 void CollectVisible() {
@@ -217,20 +217,20 @@ void CollectVisible() {
   clear_ways.clear();
   SHD_AddMomentLights();
   std::sort(visible.begin(), visible.end(), [](const s_Visible& a, const s_Visible& b) { return a.dist2 < b.dist2; });
-  OrderPatches();
+  CollectPatches();
 }
 
 bool Fades(const s_Visible& v) { return v.obj->alpha < 255 || v.alpha < 255; }
 
-void DrawOne(const s_Visible& v, u32 items = I3D_ITEMS_ALL) {
+void DrawOne(const s_Visible& v, u32 items = I3D_ITEMS_ALL, e_I3D_Patch patch = e_I3D_Patch::none) {
   s_REN_ObjectDraw how;
   how.items = items;
   how.alpha = v.alpha;
-  how.patch = v.patch;
+  how.patch = patch;
   const c_Matrix billboard = v.nod->flags & (NF_BILLBOARD | NF_BILLBOARD_Z) ? REN_Billboard(v.nod) : c_Matrix();
   if (v.nod->flags & (NF_BILLBOARD | NF_BILLBOARD_Z)) how.world = &billboard;
   REN_DrawObjectAs(*v.obj, v.nod, how);
-  if (items & I3D_ITEMS_SOLID) stats.objects++;
+  if (items & I3D_ITEMS_SOLID && patch != e_I3D_Patch::edges) stats.objects++;
 }
 
 void Measured(e_PROF_Section section, void (*step)()) {
@@ -239,18 +239,17 @@ void Measured(e_PROF_Section section, void (*step)()) {
   PROF3_End(section);
 }
 
-// Their edges let the ground shine through, so it comes first.
-void DrawPatches() {
-  for (size_t i = visible.size(); i-- > 0;)
-    if (!Fades(visible[i]) && visible[i].patch) DrawOne(visible[i], I3D_ITEMS_SOLID);
+void DrawEdgesOfPatches() {
+  for (size_t i = patches.size(); i-- > 0;)
+    if (!Fades(patches[i].seen)) DrawOne(patches[i].seen, I3D_ITEMS_SOLID, e_I3D_Patch::edges);
 }
 
 void DrawObjects() {
   for (const s_Visible& v : visible) {
     const c_PROF3_Scope measured(v.nod->flags & NF_NO_DISTANCE_LIMIT ? PROF_SCENE_FAR_SEEN : PROF_SCENE_SOLID);
-    if (!Fades(v) && !v.patch) DrawOne(v, I3D_ITEMS_SOLID);
+    if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID, v.patch ? e_I3D_Patch::middle : e_I3D_Patch::none);
   }
-  Measured(PROF_SCENE_SOLID, DrawPatches);
+  Measured(PROF_SCENE_SOLID, DrawEdgesOfPatches);
   Measured(PROF_CHARACTERS_DRAWN, SKN_DrawQueued);
   Measured(PROF_SCENE_BACKGROUND, [] {  // last, so that no hidden part of it is painted
     for (const s_Visible& v : background) DrawOne(v);
@@ -333,6 +332,7 @@ void BES_REN_Release() {
   queue.clear();
   specials.clear();
   visible.clear();
+  patches.clear();
   background.clear();
   helpers.clear();
   SKN_Clear();

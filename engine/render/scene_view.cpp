@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "engine/render/light_detail.h"
 #include "engine/render/lighting.h"
@@ -86,6 +87,14 @@ bool REN_BoxVisible(const c_Vector3& mid, const c_Vector3& half) {
   return to.Length() - half.Length() < far_distance;
 }
 
+bool REN_FaceVisible(const c_Vector3& a, const c_Vector3& b, const c_Vector3& c) {
+  const c_Vector3 to[3] = {a - camera.pos, b - camera.pos, c - camera.pos};
+  const auto all = [&](auto is_outside) { return is_outside(to[0]) && is_outside(to[1]) && is_outside(to[2]); };
+  for (const c_Vector3& p : plane)
+    if (all([&](const c_Vector3& v) { return v.Dot(p) < 0; })) return false;
+  return !all([](const c_Vector3& v) { return v.Dot(camera.dir) > far_distance; });
+}
+
 float REN_ViewDistance2(const c_Vector3& p) { return p.Dist2(camera.pos) * camera.dist_scale * camera.dist_scale; }
 
 bool REN_Bbox_IsIn2DRect(const s_bound* b, const c_POS* pos, const float rect[4]) {
@@ -130,7 +139,8 @@ struct s_Collected {  // an object, with all that may be changed before it is dr
   const I3D_obj* obj;
   c_Matrix world;
   u32 alpha, items;
-  bool in_front, background, patch;
+  bool in_front, background;
+  e_I3D_Patch patch;
   u32 even_light;       // of a plant; 0 = lit as it stands
   size_t skins, nskin;  // in place of the materials' own textures
 };
@@ -189,10 +199,12 @@ void REN_DrawCollected() {
     I3D_driver->DrawMeshes(before, [](u32 i) { return Lit(collected[i]); });
     I3D_driver->NoteFront();
   }
-  I3D_driver->DrawMeshes(count - before, [before](u32 i) {
-    const s_Collected& c = collected[before + i];
-    return before && IsHidden(c) ? s_I3D_MeshDraw() : Lit(c);
-  });
+  const auto rest = std::span(collected).subspan(before);
+  const auto largest =
+      std::ranges::max_element(rest, {}, [](const s_Collected& c) { return c.obj->mesh->CornerCount(); });
+  I3D_driver->DrawMeshes(
+      count - before, [&](u32 i) { return before && IsHidden(rest[i]) ? s_I3D_MeshDraw() : Lit(rest[i]); },
+      static_cast<u32>(largest - rest.begin()));
   collected.clear();
   collected_skins.clear();
 }
@@ -211,7 +223,7 @@ void REN_DrawPlant(const I3D_obj& obj, const s_NOD* nod, u32 alpha, float light)
   if (!I3D_driver || !I3D_driver->IsPainting() || !obj.mesh) return;
   const s_lig_scene_lighting scene = SHD_SceneLight(nullptr);
   const u32 even = SHD_Pack(scene.colour1 + scene.colour2 * (0.75f * light));
-  Draw({&obj, REN_WorldMatrix(nod), alpha, I3D_ITEMS_ALL, false, false, false, even, 0, 0});
+  Draw({&obj, REN_WorldMatrix(nod), alpha, I3D_ITEMS_ALL, false, false, e_I3D_Patch::none, even, 0, 0});
 }
 
 c_Matrix REN_Billboard(const s_NOD* nod) {

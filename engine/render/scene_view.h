@@ -8,12 +8,13 @@ const c_Matrix& REN_WorldMatrix(const s_NOD*);  // identity without placement
 bool REN_IsBackground(const s_NOD*);            // the sky, or a part of it
 float REN_ViewDistance2(const c_Vector3&);      // from the camera, as levels of detail count it
 bool REN_BoxVisible(const c_Vector3& mid, const c_Vector3& half);
+bool REN_FaceVisible(const c_Vector3& a, const c_Vector3& b, const c_Vector3& c);  // from any thread
 // One object with its light; `alpha` on top of its own.
 struct s_REN_ObjectDraw {
   u32 alpha = 255;
   u32 items = I3D_ITEMS_ALL;
   bool in_front = false;
-  bool patch = false;
+  e_I3D_Patch patch = e_I3D_Patch::none;
   const c_Matrix* world = nullptr;  // in place of the node's own
   const I3D_TEX* tex = nullptr;     // one per item
 };

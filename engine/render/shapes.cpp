@@ -37,25 +37,26 @@ s_ViewVtx Between(const s_ViewVtx& a, const s_ViewVtx& b, float t) {
   return v;
 }
 
-void PlaceOnScreen(const s_RasterView& view, s_ViewVtx* v) {
-  s_RasterVtx& s = v->on_screen;
-  s.iw = 1 / v->p.z;
-  s.x = view.centre_x + v->p.x * view.focal * s.iw;
-  s.y = view.centre_y - v->p.y * view.focal * s.iw;
-  s.uw = v->u * s.iw;
-  s.vw = v->v * s.iw;
-  for (int i = 0; i < 4; i++) s.bgra[i] = v->bgra[i] * s.iw;
+s_RasterVtx OnScreen(const s_RasterView& view, const s_ViewVtx& v) {
+  s_RasterVtx s;
+  s.iw = 1 / v.p.z;
+  s.x = view.centre_x + v.p.x * view.focal * s.iw;
+  s.y = view.centre_y - v.p.y * view.focal * s.iw;
+  s.uw = v.u * s.iw;
+  s.vw = v.v * s.iw;
+  for (int i = 0; i < 4; i++) s.bgra[i] = v.bgra[i] * s.iw;
+  return s;
 }
 
 }  // namespace
 
-void s_RasterView::Project(s_ViewVtx* v) const {
+void s_RasterView::Project(s_ViewVtx* v, s_RasterVtx* on_screen) const {
   const float side = v->p.z * centre_x * GUARD, up = v->p.z * centre_y * GUARD;
   const float x = v->p.x * focal, y = v->p.y * focal;
   // Written so that NaN lies outside.
   v->outside = BEYOND_NEAR * !(v->p.z >= near_z) | BEYOND_FAR * !(v->p.z <= far_z) | BEYOND_LEFT * !(side + x >= 0) |
                BEYOND_RIGHT * !(side - x >= 0) | BEYOND_TOP * !(up - y >= 0) | BEYOND_BOTTOM * !(up + y >= 0);
-  if (!(v->outside & ~BEYOND_FAR)) PlaceOnScreen(*this, v);
+  if (!(v->outside & ~BEYOND_FAR)) *on_screen = OnScreen(*this, *v);
 }
 
 void c_Shapes::Begin(const s_RasterView& from, u32 width, u32 height) {
@@ -91,6 +92,13 @@ void c_Shapes::Put(s_Shape::e_Kind kind, const s_Area& clip, const s_Box& box, u
   shapes.push_back({kind, static_cast<u32>(states.size() - 1) & 0x3FFFFFFF, {a, b, c}});
 }
 
+u32 c_Shapes::Add(std::span<s_ViewVtx> v) {
+  const size_t first = corners.size();
+  corners.resize(first + v.size());
+  for (size_t i = 0; i < v.size(); i++) view.Project(&v[i], &corners[first + i]);
+  return static_cast<u32>(first);
+}
+
 void c_Shapes::Triangle(const s_ViewVtx* v, u32 first, u32 a, u32 b, u32 c) {
   if (v[a].outside & v[b].outside & v[c].outside) return;
   if ((v[a].outside | v[b].outside | v[c].outside) & ~BEYOND_FAR) return Clipped(v[a], v[b], v[c]);
@@ -123,8 +131,7 @@ void c_Shapes::Clipped(const s_ViewVtx& a, const s_ViewVtx& b, const s_ViewVtx& 
   for (int i = 0; i < n; i++) {
     s_ViewVtx& v = poly[now][i];
     v.p.z = std::max(v.p.z, view.near_z);  // rounding must not leave a corner behind the plane
-    PlaceOnScreen(view, &v);
-    place[i] = Add(v.on_screen);
+    place[i] = Add(OnScreen(view, v));
   }
   for (int i = 2; i < n; i++) ScreenTriangle(place[0], place[i - 1], place[i]);
 }
@@ -153,11 +160,8 @@ void c_Shapes::Line(const s_ViewVtx& a, const s_ViewVtx& b) {
     if (side_p < 0) p = Between(p, q, side_p / (side_p - side_q));
     if (side_q < 0) q = Between(p, q, side_p / (side_p - side_q));
   }
-  for (s_ViewVtx* v : {&p, &q}) {
-    v->p.z = std::max(v->p.z, view.near_z);
-    PlaceOnScreen(view, v);
-  }
-  ScreenLine(p.on_screen, q.on_screen);
+  for (s_ViewVtx* v : {&p, &q}) v->p.z = std::max(v->p.z, view.near_z);
+  ScreenLine(OnScreen(view, p), OnScreen(view, q));
 }
 
 void c_Shapes::ScreenLine(const s_RasterVtx& a, const s_RasterVtx& b) {

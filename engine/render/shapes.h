@@ -1,6 +1,7 @@
 // What is to be painted, on the screen and sorted into its tiles: triangles, lines, letters.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "base/math.h"
@@ -20,13 +21,15 @@ enum class e_Blend : u8 { none, alpha, add };
 
 struct s_Area {  // pixels; right and bottom lie outside
   i32 left = 0, top = 0, right = 0, bottom = 0;
+  bool operator==(const s_Area&) const = default;
 };
 
 struct s_RasterState {
   const s_TexLevels* picture = nullptr;  // null = untextured
   bool sizes = true;                     // far things show the smaller copies
   bool ztest = true, zwrite = true, cull = false;
-  bool cutout = false;  // the texture has holes, with soft edges
+  bool cutout = false;    // the texture has holes, with soft edges ...
+  bool no_edges = false;  // ... that are left out
   bool filtered = true;
   bool repeats = true;  // if not, the texture's edges take no colours from the opposite ones
   bool once = false;    // nothing is drawn beyond the texture's edges
@@ -51,7 +54,6 @@ struct s_ViewVtx {
   float u = 0, v = 0;
   float bgra[4] = {};
   u32 outside = 0;  // bits of the planes it lies beyond
-  s_RasterVtx on_screen;
 };
 
 struct s_RasterView {
@@ -61,7 +63,7 @@ struct s_RasterView {
   s_Area clip;
 
   c_Vector3 ToView(const c_Vector3& world) const { return GAM_MAT_TransformVector(world, matrix) + matrix.Row(3); }
-  void Project(s_ViewVtx*) const;  // fills `outside` and, when nothing is cut off, `on_screen`
+  void Project(s_ViewVtx*, s_RasterVtx* on_screen) const;  // fills `outside` and, when nothing is cut off, `on_screen`
 };
 
 struct s_Shape {
@@ -91,6 +93,7 @@ class c_Shapes {
     corners.push_back(v);
     return static_cast<u32>(corners.size() - 1);
   }
+  u32 Add(std::span<s_ViewVtx> v);  // projects them; answers the first one's place
   // Corners `first` + a, b and c were added already, one for each of `v`.
   void Triangle(const s_ViewVtx* v, u32 first, u32 a, u32 b, u32 c);
   void ScreenTriangle(u32 a, u32 b, u32 c);

@@ -11,7 +11,8 @@ namespace {
 
 constexpr float LIE_ON_TOP = 1.004f;  // how much nearer than the face below a mark or line counts
 constexpr float BEFORE_ALL = 64, BEHIND_ALL = 0;
-constexpr float FULL = 128.0f / 255;  // a colour byte of 255 leaves the texture as it is
+constexpr float BEHIND_ITSELF = 0.999998f;  // but before the ground a millimetre below
+constexpr float FULL = 128.0f / 255;        // a colour byte of 255 leaves the texture as it is
 
 void SetColour(float bgra[4], u32 argb) {
   for (int i = 0; i < 4; i++) bgra[i] = static_cast<float>(argb >> (i * 8) & 255) * FULL;
@@ -177,9 +178,9 @@ void c_SoftDriver::WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX
     corners[i].u = v[i].u;
     corners[i].v = v[i].v;
     SetColour(corners[i].bgra, v[i].argb);
-    shapes.view.Project(&corners[i]);
     solid = solid && v[i].argb >> 24 == 255;
   }
+  const u32 first = shapes.Add(corners);
   s.zwrite = solid && render_state[I3D_RS_ZWRITE];
   if (IsLine(type)) s.pull = LIE_ON_TOP;
   shapes.Use(s);
@@ -188,8 +189,6 @@ void c_SoftDriver::WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX
     for (u32 i = 0; i < prims; i++) shapes.Line(corners[i * step], corners[i * step + 1]);
     return;
   }
-  const u32 first = static_cast<u32>(shapes.corners.size());
-  for (const s_ViewVtx& corner : corners) shapes.Add(corner.on_screen);
   ForTriangles(type, prims, [&](u32 a, u32 b, u32 c) { shapes.Triangle(corners.data(), first, a, b, c); });
 }
 
@@ -200,7 +199,7 @@ void c_SoftDriver::DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) {
   Draw(soot.data(), faces, I3D_FMT_WORLD_TEX, I3D_TRIS, SPR_Get(this, e_Sprite::soot), I3D_MODE_GROUND);
 }
 
-void c_SoftDriver::DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) {
+void c_SoftDriver::DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get, u32 largest) {
   if (!IsPainting()) return;
   constexpr u32 WORTH_SHARING = 8, PARTS_FOR_EACH = 4;  // some meshes take longer than others
   if (count < WORTH_SHARING) {
@@ -208,7 +207,8 @@ void c_SoftDriver::DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)
     return;
   }
   const u32 parts = std::min(count, raster.Cores() * PARTS_FOR_EACH);
-  raster.MakeShapes(parts, [&](u32 part, c_Shapes& shapes) {
+  const u32 longest = ((largest + 1) * parts - 1) / count;  // the part that the largest one falls into
+  raster.MakeShapes(parts, longest, [&](u32 part, c_Shapes& shapes) {
     const u32 end = static_cast<u32>(u64{count} * (part + 1) / parts);
     for (u32 i = static_cast<u32>(u64{count} * part / parts); i < end; i++) AddMesh(get(i), &shapes);
   });
@@ -243,8 +243,10 @@ static bool IsSeenFromItsEdge(const c_Vector3& a, const c_Vector3& b, const c_Ve
 s_RasterState c_SoftDriver::ItemState(const s_I3D_MeshDraw& draw, const s_SoftTexture* picture) const {
   s_RasterState s = State(I3D_MODE_PLAIN);
   const bool see_through = draw.alpha < 255 || (picture && picture->has_soft_alpha);
-  s.blend = see_through || draw.patch ? e_Blend::alpha : e_Blend::none;
+  s.blend = see_through || draw.patch == e_I3D_Patch::edges ? e_Blend::alpha : e_Blend::none;
   s.cutout = picture && picture->has_alpha && s.blend == e_Blend::none;
+  s.no_edges = draw.patch == e_I3D_Patch::middle;
+  if (draw.patch == e_I3D_Patch::edges) s.pull = BEHIND_ITSELF;
   s.cull = !see_through;  // water is also seen from below; leaves bring their own back sides
   s.zwrite = !see_through && !draw.background;
   if (draw.background || draw.in_front) s.fog_scale = 0;
@@ -282,9 +284,8 @@ bool c_SoftDriver::AddCorners(const s_I3D_Item& item, const c_Matrix& to_view, c
     const u32 lit = light ? light[i] : 0xFF808080;
     for (int k = 0; k < 3; k++) v.bgra[k] = static_cast<float>(lit >> (k * 8) & 255) * plain;
     v.bgra[3] = static_cast<float>(draw.alpha) * FULL;
-    out->view.Project(&v);
-    out->Add(v.on_screen);
   }
+  out->Add({corners.data(), n});
   constexpr float ROUNDING = 0.001f;
   return least < -ROUNDING || most > 1 + ROUNDING;
 }

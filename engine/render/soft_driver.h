@@ -83,7 +83,7 @@ class c_SoftDriver : public I3D_Driver {
 
   void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode) override;
   void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) override;
-  void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) override;
+  void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get, u32 largest) override;
   void NoteFront() override { raster.NoteFront(); }
   bool Hides(const s_sphere& ball) override {
     return render_state[I3D_RS_ZTEST] && !view.w[0] && raster.Hides(ball.center, ball.radius);

@@ -1,16 +1,31 @@
 #include "engine/render/workers.h"
 
+#include <immintrin.h>
 #include <sched.h>
 
 #include <algorithm>
+#include <chrono>
+
+// Falling asleep and waking up takes as long as a short job, and a picture has several. So whoever waits for a change
+// looks out for it a while before he sleeps.
+static void AwaitChange(const std::atomic<u32>& value, u32 from) {
+  constexpr std::chrono::microseconds PATIENCE{1000};
+  constexpr int LOOKS = 32;  // between two looks at the clock
+  const auto start = std::chrono::steady_clock::now();
+  do {
+    for (int i = 0; i < LOOKS; i++) {
+      if (value.load(std::memory_order_acquire) != from) return;
+      _mm_pause();
+    }
+  } while (std::chrono::steady_clock::now() - start < PATIENCE);
+  value.wait(from, std::memory_order_acquire);
+}
 
 c_Workers::~c_Workers() {
   Finish();
-  {
-    const std::lock_guard lock(mutex);
-    stopping = true;
-  }
-  wake.notify_all();
+  stopping = true;
+  jobs++;
+  jobs.notify_all();
   for (std::thread& t : threads) t.join();
 }
 
@@ -34,45 +49,48 @@ void c_Workers::DoParts() {
   for (u32 part = next(); part < job_parts; part = next()) job(part);
 }
 
+bool c_Workers::Enter() {
+  u32 now = inside.load();
+  while (!(now & CLOSED))
+    if (inside.compare_exchange_weak(now, now + 1)) return true;
+  return false;
+}
+
+void c_Workers::Leave() {
+  if (--inside == CLOSED) inside.notify_all();
+}
+
 void c_Workers::Serve() {
-  u32 last_job = 0;
-  std::unique_lock lock(mutex);
   for (;;) {
-    wake.wait(lock, [&] { return stopping || (job_open && job_number != last_job); });
+    const u32 seen = jobs;
     if (stopping) return;
-    last_job = job_number;
-    inside++;
-    lock.unlock();
-    DoParts();
-    lock.lock();
-    if (!--inside) idle.notify_all();
+    if (Enter()) {
+      DoParts();
+      Leave();
+    }
+    AwaitChange(jobs, seen);
   }
 }
 
 void c_Workers::Start(u32 parts, t_Part part) {
   Finish();
   Open();
-  {
-    const std::lock_guard lock(mutex);
-    job = std::move(part);
-    job_parts = parts;
-    next_part = 0;
-    job_number++;
-    job_open = true;
-  }
-  wake.notify_all();
+  job = std::move(part);
+  job_parts = parts;
+  next_part = 0;
+  inside = 0;
+  jobs++;
+  jobs.notify_all();
 }
 
 void c_Workers::Finish() {
-  if (!job_open) return;
+  if (inside & CLOSED) return;
   DoParts();
-  std::unique_lock lock(mutex);
-  idle.wait(lock, [&] { return !inside; });
-  job_open = false;
+  for (u32 now = inside |= CLOSED; now != CLOSED; now = inside) AwaitChange(inside, now);
 }
 
 void c_Workers::ForEach(u32 parts, const t_Part& part) {
-  if (job_open || parts < 2) {
+  if (!(inside & CLOSED) || parts < 2) {
     for (u32 i = 0; i < parts; i++) part(i);
     return;
   }

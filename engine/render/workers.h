@@ -2,9 +2,7 @@
 #pragma once
 
 #include <atomic>
-#include <condition_variable>
 #include <functional>
-#include <mutex>
 #include <thread>
 #include <vector>
 
@@ -26,13 +24,16 @@ class c_Workers {
   void Open();
   void Serve();
   void DoParts();
+  bool Enter();
+  void Leave();
 
   std::vector<std::thread> threads;
-  std::mutex mutex;
-  std::condition_variable wake, idle;
   t_Part job;
   u32 job_parts = 0;
   std::atomic<u32> next_part{0};
-  u32 job_number = 0, inside = 0;
-  bool job_open = false, stopping = false, opened = false;
+  std::atomic<u32> jobs{0};         // so many were begun
+  std::atomic<u32> inside{CLOSED};  // the threads that are at the present one, and whether others may join them
+  static constexpr u32 CLOSED = 1u << 31;
+  std::atomic<bool> stopping{false};
+  bool opened = false;
 };
