@@ -52,10 +52,19 @@ class c_Archive {
   }
 
   int Open(const std::string& host) {
+    host_ = host;
     fd_ = open(host.c_str(), O_RDONLY | O_CLOEXEC);
     struct stat info;
     if (fd_ < 0 || fstat(fd_, &info) != 0 || !S_ISREG(info.st_mode)) return BF_NO_FILE;
     return ReadTable(static_cast<u64>(info.st_size));
+  }
+
+  // Leads to the open file, whatever has its name by now.
+  std::string GetOpenFile() const { return "/proc/self/fd/" + std::to_string(fd_); }
+  bool IsReplaced() const {
+    struct stat opened, present;
+    return fstat(fd_, &opened) == 0 && stat(host_.c_str(), &present) == 0 &&
+           (opened.st_ino != present.st_ino || opened.st_dev != present.st_dev);
   }
 
   bool ReadAt(u64 offset, void* out, size_t size) const {
@@ -114,6 +123,7 @@ class c_Archive {
     files_.try_emplace(std::move(name), range);
   }
 
+  std::string host_;
   int fd_ = -1;
   std::map<std::string, s_Range, std::less<>> files_;
   std::unordered_set<std::string> folders_;
@@ -197,6 +207,23 @@ bool MNT_Find(const std::string& path, s_PackedFile* out) {
     return true;
   }
   return false;
+}
+
+static const c_Archive* FindMounted(const std::string& path) {
+  if (g_mounts.empty()) return nullptr;
+  const auto found = std::ranges::find(g_mounts, TXT_Lower(path), &s_Mount::path);
+  return found == g_mounts.end() ? nullptr : found->archive.get();
+}
+
+bool MNT_FindArchive(const std::string& path, std::string* host) {
+  const c_Archive* const archive = FindMounted(path);
+  if (archive && host) *host = archive->GetOpenFile();
+  return archive;
+}
+
+bool BF_IsReplaced(const char* archive) {
+  const c_Archive* const mounted = FindMounted(LowerPath(archive));
+  return mounted && mounted->IsReplaced();
 }
 
 bool MNT_IsOfPlayedMap(const std::string& path) {

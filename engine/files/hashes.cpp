@@ -1,5 +1,7 @@
 #include "engine/files/hashes.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <cstring>
 #include <vector>
@@ -26,7 +28,11 @@ bool c_CRPT_FileHashes::Get(const std::string& file, u64 first_bytes, u8 out[20]
   constexpr u64 PIECE = 256 * 1024;
   FILE* const in = FS_fopen(file.c_str(), "rb");
   if (!in) return false;
-  std::vector<c_Sha256>& states = marks[file];
+  struct stat info {};
+  fstat(fileno(in), &info);
+  s_Known& mark = marks[file];
+  std::vector<c_Sha256>& states = mark.states;
+  if (mark.file != info.st_ino || mark.changed != info.st_mtime) mark = {info.st_ino, info.st_mtime, {}};
   if (states.empty()) states.emplace_back();
   const u64 wanted = first_bytes / PIECE;
   const u64 known = std::min<u64>(wanted, states.size() - 1);

@@ -9,11 +9,17 @@
 
 bool CRPT_GetFileHash(const char* file, u64 first_bytes, u8 out[20]);  // of at most first_bytes; false = unreadable
 
-// Keeps the fingerprints for whoever is asked for them by others: each file is read once, whatever lengths they name.
+// Keeps the fingerprints for whoever is asked for them by others: each file is read once, whatever lengths they name,
+// and again when it has changed.
 class c_CRPT_FileHashes {
  public:
   bool Get(const std::string& file, u64 first_bytes, u8 out[20]);
 
  private:
-  std::map<std::string, std::vector<c_Sha256>> marks;  // the state of the hash after each piece
+  struct s_Known {
+    u64 file = 0;  // on its disk
+    i64 changed = 0;
+    std::vector<c_Sha256> states;  // of the hash after each piece
+  };
+  std::map<std::string, s_Known> marks;
 };

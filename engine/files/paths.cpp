@@ -93,6 +93,7 @@ bool IsFolder(const std::string& root, const std::string& path) {
 
 // The loose file that reading finds. One's own changes to a level aren't in the map that is played.
 bool FindLooseFile(const std::string& path, std::string* host) {
+  if (MNT_FindArchive(path, host)) return true;
   const std::string *first = &g_roots.write, *second = &g_roots.data;
   if (!g_roots.shipped_first.empty() && TXT_Lower(path).starts_with(g_roots.shipped_first)) std::swap(first, second);
   for (const std::string* root : {first, second}) {

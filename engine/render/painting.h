@@ -11,6 +11,7 @@ struct s_Fringe {
   u32 place;  // in the tile
   float depth;
   u32 argb;
+  u32 below = 0;  // the one painted before it at the same place
 };
 
 constexpr u32 BLOCK = 8;  // pixels, each way

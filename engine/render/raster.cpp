@@ -3,6 +3,7 @@
 #include <emmintrin.h>
 
 #include <algorithm>
+#include <bit>
 #include <cfloat>
 #include <cmath>
 
@@ -84,28 +85,83 @@ void MixFringes(s_Tile* tile, const s_Fringe* first, size_t count) {
   }
 }
 
-// Only those behind a triangle that one sees through: reed before the water is not below it. Answers how many are left.
-size_t MixFringesBehind(s_Tile* tile, s_Fringe* first, size_t count, const s_RasterVtx& a, const s_RasterVtx& b,
-                        const s_RasterVtx& c, float pull) {
-  const float area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
-  if (area == 0) return count;
-  const float along_b = (b.iw - a.iw) / area * pull, along_c = (c.iw - a.iw) / area * pull;
-  const float dx = along_b * (c.y - a.y) - along_c * (b.y - a.y), dy = along_c * (b.x - a.x) - along_b * (c.x - a.x);
-  const float left = std::min({a.x, b.x, c.x}), right = std::max({a.x, b.x, c.x});
-  const float top = std::min({a.y, b.y, c.y}), bottom = std::max({a.y, b.y, c.y});
-  constexpr float MIXED = -1;  // a depth
-  for (size_t i = count; i--;) {
-    s_Fringe& f = first[i];
-    const float x = static_cast<float>(tile->area.left + static_cast<i32>(f.place % TILE)) + 0.5f,
-                y = static_cast<float>(tile->area.top + static_cast<i32>(f.place / TILE)) + 0.5f;
-    if (x < left || x > right || y < top || y > bottom) continue;
-    if (f.depth >= a.iw * pull + (x - a.x) * dx + (y - a.y) * dy) continue;
-    MixFringes(tile, &f, 1);
-    f.depth = MIXED;
+// A tile's fringes by their pixels, so that a see-through triangle meets only those that it covers.
+class c_FringesByPixel {
+ public:
+  // `all` is where they lie now; those that were not there before are added.
+  void Follow(s_Fringe* all, size_t count) {
+    fringes = all;
+    for (; known < count; known++) {
+      const u32 place = all[known].place;
+      u64& row = rows[place / TILE];
+      const u64 bit = u64{1} << place % TILE;
+      all[known].below = row & bit ? last[place] : NONE;
+      last[place] = static_cast<u32>(known);
+      row |= bit;
+    }
   }
-  const auto is_mixed = [](const s_Fringe& f) { return f.depth == MIXED; };
-  return static_cast<size_t>(std::remove_if(first, first + count, is_mixed) - first);
-}
+  void Clear() {
+    std::ranges::fill(rows, 0);
+    known = 0;
+  }
+
+  // Mixes in those behind a triangle that one sees through: reed before the water is not below it. Answers how many
+  // pixels it looked at.
+  size_t MixBehind(s_Tile* tile, const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterVtx& c, float pull) {
+    const float area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
+    if (area == 0) return 0;
+    const auto ends = [](float p, float q, float r, i32 first, i32* from, i32* to) {
+      const auto inside = [first](float at) {
+        return static_cast<i32>(std::clamp(at - static_cast<float>(first), 0.0f, static_cast<float>(TILE)));
+      };
+      *from = inside(std::min({p, q, r}));
+      *to = inside(std::ceil(std::max({p, q, r})));
+    };
+    i32 left, right, top, bottom;
+    ends(a.x, b.x, c.x, tile->area.left, &left, &right);
+    ends(a.y, b.y, c.y, tile->area.top, &top, &bottom);
+    if (left >= right) return 0;
+    const u64 columns = ~u64{0} >> (static_cast<i32>(TILE) - (right - left)) << left;
+    size_t looked_at = 0;
+    for (i32 row = top; row < bottom; row++) {
+      const float y = static_cast<float>(tile->area.top + row) + 0.5f - a.y;
+      for (u64 bits = rows[row] & columns; bits; bits &= bits - 1, looked_at++) {
+        const i32 column = std::countr_zero(bits);
+        const float x = static_cast<float>(tile->area.left + column) + 0.5f - a.x;
+        const float to_b = (x * (c.y - a.y) - (c.x - a.x) * y) / area,
+                    to_c = ((b.x - a.x) * y - x * (b.y - a.y)) / area;
+        constexpr float ROUNDING = 0.001f;
+        if (std::min({to_b, to_c, 1 - to_b - to_c}) < -ROUNDING) continue;
+        const float depth = (a.iw + to_b * (b.iw - a.iw) + to_c * (c.iw - a.iw)) * pull;
+        MixBehind(tile, static_cast<u32>(row) * TILE + static_cast<u32>(column), depth);
+      }
+    }
+    return looked_at;
+  }
+
+ private:
+  static constexpr u32 NONE = ~0u;
+
+  void MixBehind(s_Tile* tile, u32 place, float depth) {
+    constexpr float MIXED = -1;  // a depth
+    for (u32* next = &last[place]; *next != NONE;) {
+      s_Fringe& f = fringes[*next];
+      if (f.depth >= depth) {
+        next = &f.below;
+        continue;
+      }
+      MixFringes(tile, &f, 1);
+      f.depth = MIXED;
+      *next = f.below;
+    }
+    if (last[place] == NONE) rows[place / TILE] &= ~(u64{1} << place % TILE);
+  }
+
+  s_Fringe* fringes = nullptr;
+  size_t known = 0;
+  u64 rows[TILE] = {};    // a bit for each pixel that has some
+  u32 last[TILE * TILE];  // painted there; where there are some
+};
 
 }  // namespace
 
@@ -243,9 +299,12 @@ void c_Raster::PaintTile(u32 number, bool all) {
   if (empty || !is_cleared()) CopyTile(&tile, true);
   constexpr size_t MOST_LOOKS = 8 * TILE * TILE;  // at fringes: behind dense smoke nobody sees the difference
   size_t looked_at = 0;
+  c_FringesByPixel by_pixel;
   const auto mix_fringes = [&] {
+    if (!fringe.count) return;
     MixFringes(&tile, fringe.room.data(), fringe.count);
     fringe.count = 0;
+    by_pixel.Clear();
   };
   for (auto next = first_list; next != painted.begin() + npainted; ++next) {
     const c_Shapes& list = **next;
@@ -256,18 +315,19 @@ void c_Raster::PaintTile(u32 number, bool all) {
         PaintClear(&tile, list.clears[shape.corner[0]]);
         tile.changed = ~u64{0};
       } else if (shape.kind == s_Shape::letter) {
+        mix_fringes();
         PaintLetter(&tile, list.letters[shape.corner[0]]);
       } else {
         const s_RasterState& state = list.states[shape.state];
         const s_Area area = Common(tile.area, state.clip);
         const s_RasterVtx &a = list.corners[shape.corner[0]], &b = list.corners[shape.corner[1]];
         if (state.blend != e_Blend::none && !state.zwrite && state.pull > 0 && fringe.count) {  // no sky
-          looked_at += fringe.count;
-          if (shape.kind == s_Shape::line || looked_at > MOST_LOOKS)
+          if (shape.kind == s_Shape::line || !state.ztest || looked_at > MOST_LOOKS) {
             mix_fringes();
-          else
-            fringe.count = MixFringesBehind(&tile, fringe.room.data(), fringe.count, a, b,
-                                            list.corners[shape.corner[2]], state.pull);
+          } else {
+            by_pixel.Follow(fringe.room.data(), fringe.count);
+            looked_at += by_pixel.MixBehind(&tile, a, b, list.corners[shape.corner[2]], state.pull);
+          }
         }
         if (shape.kind == s_Shape::line) {
           PaintLine(&tile, area, state, a, b);

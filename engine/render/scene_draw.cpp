@@ -267,15 +267,18 @@ void DrawSpecials() {
   }
 }
 
-// Transparent things come last, from far to near: they leave no depth, so what came later would cover them.
+// Transparent things come last, from far to near: they leave no depth, so what came later would cover them. Those that
+// lie on the ground have nothing transparent behind them, wherever their middle is.
 void DrawSeeThrough() {
-  const bool painting = I3D_driver->IsPainting();
-  for (size_t i = visible.size(); i-- > 0;) {
-    if (Fades(visible[i]))
-      DrawOne(visible[i]);
-    else if (painting && HasPicture(visible[i], &I3D_Driver::IsSeeThrough))
-      DrawOne(visible[i], I3D_ITEMS_SEE_THROUGH);
-  }
+  const auto draw = [painting = I3D_driver->IsPainting()](const s_Visible& v) {
+    if (Fades(v))
+      DrawOne(v);
+    else if (painting && HasPicture(v, &I3D_Driver::IsSeeThrough))
+      DrawOne(v, I3D_ITEMS_SEE_THROUGH);
+  };
+  for (size_t i = patches.size(); i-- > 0;) draw(patches[i].seen);
+  for (size_t i = visible.size(); i-- > 0;)
+    if (!visible[i].patch) draw(visible[i]);
 }
 
 void DrawHelpers() {

@@ -47,7 +47,7 @@ constexpr float SQUEEZE_SPEED = 5;    // radians per second
 constexpr u32 GROUP = 16;             // with the characters: meets the level, never stops anybody, no shot finds it
 constexpr u32 VERSION = 1;
 constexpr u32 RESTS = 1 << 16;  // among the bits that say how it lies
-constexpr u32 SAVED_SIZE = 16 + SKE_RAGDOLL_BODIES * 28;
+constexpr u32 SAVED_SIZE = 16 + SKE_RAGDOLL_BODIES * 28 + 12;
 
 const u32 BONES[SKE_RAGDOLL_BODIES] = {SKE_PELVIS,    SKE_SPINE1,     SKE_HEAD,      SKE_L_UPPERARM,
                                        SKE_L_FOREARM, SKE_R_UPPERARM, SKE_R_FOREARM, SKE_L_THIGH,
@@ -328,7 +328,7 @@ void PlaceBodies(c_ske_skelet* skelet, const s_Quat* turn) {
   }
 }
 
-bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_Quat* turns) {
+bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_Quat* turns, c_Vector3* velocity) {
   s_ByteReader in(data, data ? size : 0);
   if (in.U32() != VERSION) return false;
   r->heading = in.F32();
@@ -344,7 +344,8 @@ bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_
     if (!IsFinite(places[i]) || !(places[i].Length2() < 1e12f) || !(length2 > 0.5f && length2 < 2)) return false;
     turns[i] = QUAT_Blend(q, q, 0);
   }
-  return !in.failed && IsFinite(r->heading) && r->blend >= 0 && r->blend <= 1 && r->way < WAYS;
+  if (in.Left()) *velocity = in.Vec3();  // older games have none
+  return !in.failed && IsFinite(*velocity) && IsFinite(r->heading) && r->blend >= 0 && r->blend <= 1 && r->way < WAYS;
 }
 
 }  // namespace
@@ -458,6 +459,9 @@ u32 SKE_SIK_Save(c_ske_skelet* skelet, u8* buf, u32 size) {
     out.F32(q.y);
     out.F32(q.z);
   }
+  s_Tesmor_obj_state ball;
+  COM_Tesmor_GetState(skelet->sik->body[0], &ball);
+  out.Vec3(ball.lin_vel);
   memcpy(buf, out.bytes.data(), out.bytes.size());
   return static_cast<u32>(out.bytes.size());
 }
@@ -467,7 +471,8 @@ bool SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
   s_SKE_Ragdoll saved;
   c_Vector3 places[SKE_RAGDOLL_BODIES];
   s_Quat turns[SKE_RAGDOLL_BODIES];
-  if (!ReadSaved(data, size, &saved, places, turns)) return false;
+  c_Vector3 velocity;
+  if (!ReadSaved(data, size, &saved, places, turns, &velocity)) return false;
   SKE_ReleaseSIK(skelet);
   c_SIK_Interface* sik = Create(places);
   if (!sik) return false;
@@ -482,9 +487,12 @@ bool SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
   TakePose(*skelet->bones, all, &saved);
   *sik->motion = saved;
   Start(skelet, sik);
-  if (saved.asleep) {  // awake it would slide off a vehicle that drives
+  if (saved.asleep) {
     skelet->flags |= SKE_SETTLED;
     COM_Tesmor_MakeItStatic(sik->body[0]);
+  } else if (s_Tesmor_obj_state ball; COM_Tesmor_GetState(sik->body[0], &ball)) {
+    ball.lin_vel = velocity;
+    COM_Tesmor_SetState(sik->body[0], &ball, true);
   }
   RAG_PoseSkeleton(skelet);
   skelet->ready = true;

@@ -72,7 +72,8 @@ struct s_GM_ManagedGame : s_GM_Mission, s_GM_ChosenCampaign {
   u32 rotation = 0;  // running entry
   struct {
     bool wanted = false;
-    std::string map, mode;
+    std::string map{}, mode{};
+    bool anew = false;  // the running one, read from its files again
   } map_request;
 
   std::unique_ptr<s_GNT_JoinRecord> join;
@@ -193,7 +194,7 @@ class c_GM_Manager : public c_GM_GameFlow,
   void RestartSound() const;
 
   std::string profile_folder, applied_folder;
-  u64 settings_kept_at = 0;  // clock
+  u64 settings_kept_at = 0;    // clock
   bool progress_lost = false;  // a campaign's files can't be written
 };
 extern c_GM_Manager GM_manager;

@@ -193,6 +193,7 @@ bool c_GM_Manager::StartLevelOfMap() {
 // A map of the rotation is gone to; any other that is installed takes the running entry's place.
 void c_GM_Manager::ChangeMap() {
   const auto request = std::exchange(map_request, {});
+  if (request.anew) return MpSrv_NextMap(true);
   const u32 entries = static_cast<u32>(server_settings->rotation.size());
   if (request.map.empty()) {
     if (entries == 1)
@@ -251,6 +252,13 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   if (!server) return false;
   if (round && SCR_Current()) {  // begins once the scripts of this one don't run any more
     new_round_wanted = true;
+    return true;
+  }
+  // It has been saved or packed anew since: everybody reads it once more.
+  const s_GM_MP_Map* const running = GM_MP_running.GetMap();
+  if (!round && running &&
+      (running->GetSceneNumber() != GM_MP_running.GetSceneNumber() || BF_IsReplaced(running->archive.c_str()))) {
+    map_request = {.wanted = true, .anew = true};
     return true;
   }
   if (round) {
@@ -350,6 +358,7 @@ bool c_GM_Manager::CanSwitchSpectatorTarget() const {
 void c_GM_Manager::OnReleaseForNextMap() {
   if (GNT_main.client) GNT_main.client->ClearForNextMap();
   GAM_ReleaseAfterLevel(true);
+  GAM_SwitchLevelBF(nullptr);  // a newer one may be on its way
 }
 
 void c_GM_Manager::OnRestartNotice() {

@@ -26,8 +26,8 @@ void GAM_PL_RenderPreview(const s_GM_PreviewRec& record, s_NOD* model, c_MANM_An
   const c_Vector3 to_camera = REN_Get_REN_camera()->pos - place;
   model->pos->SetPos(place);
   model->pos->SetRot(0, 0, std::atan2(to_camera.x, to_camera.y));
-  constexpr float FAR = 15;  // metres: from there on it looks as large
-  const float scale = std::max(to_camera.Length() / FAR, 1.0f);
+  constexpr float NEAR = 6, FAR = 15;  // metres: nearer and farther it looks as large as there
+  const float distance = to_camera.Length(), scale = std::max(distance / FAR, std::min(distance / NEAR, 1.0f));
   model->pos->SetScale(scale, scale, scale);
   BES_UpdateSecList(model);
   BES_RenderNOD(model, HIDE_HELPERS);

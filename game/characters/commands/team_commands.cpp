@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <functional>
 
+#include "base/numbers.h"
 #include "base/random.h"
 #include "engine/core/messages.h"
+#include "engine/physics/level_faces.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/ai/hideout.h"
@@ -21,6 +23,7 @@
 #include "game/level/physics/line_collide.h"
 #include "game/players/objects.h"
 #include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 
@@ -73,6 +76,28 @@ bool FindWalkingPlace(const c_Vector3& eye, const c_Vector3& hit, c_Vector3* out
     if (AIGA_StaticArray->IntersectSegment(top, top - c_Vector3{0, 0, 3.5f}, out)) return true;
   }
   return false;
+}
+
+// Far away a look passes an enemy by a hair: up to `reach`, the one whom it passes most closely is meant.
+c_GM_player* FindEnemyBeside(const c_GM_player& player, const c_Vector3& eye, const c_Vector3& way, float reach,
+                             c_Vector3* chest) {
+  constexpr float NEAR2 = 3 * 3, ASIDE = 0.02f;  // metres; the sine of the angle
+  c_GM_player* near[32];
+  const u32 filter = GNT_FilterSide(player.GetSide()) | GNT_F_ENEMIES | GNT_F_IN_PLAY;
+  const u32 count = GNT_players->GetPlayersNearLine(near, std::size(near), filter, &eye, &way, NEAR2);
+  c_GM_player* nearest = nullptr;
+  float least = ASIDE;
+  for (c_GM_player* const enemy : std::span(near, count)) {
+    c_Vector3 at;
+    enemy->GetSightPos(&at);
+    const c_Vector3 to = at - eye;
+    const float aside = Ratio(to.Cross(way).Length(), to.Length() * way.Length(), 1);
+    if (aside >= least || to.Dot(way) <= 0 || to.Length() > reach || !COM_COL_IsAnyVisible(&eye, &at, 1)) continue;
+    nearest = enemy;
+    least = aside;
+    *chest = at;
+  }
+  return nearest;
 }
 
 // Nearest first: those that are free or held by the squad, and only a few steps from the centre.
@@ -215,17 +240,25 @@ void c_GM_player_pc_teamcmd::PickTarget() {
   line.ignore = owner;
   line.capacity = std::size(hits);
   line.results = hits;
-  if (!GAM_COL_GetLineCollide(&line)) return;
-  const s_COM_COL_info_col* const hit = std::find_if(hits, hits + line.count, [&](const s_COM_COL_info_col& h) {
+  GAM_COL_GetLineCollide(&line);
+  const s_COM_COL_info_col* const end = hits + line.count;
+  const s_COM_COL_info_col* const hit = std::find_if(static_cast<const s_COM_COL_info_col*>(hits), end, [&](auto& h) {
     return h.kind != GAM_COL_HIT_PLAYER || owner->IsEnemy(static_cast<c_GM_player*>(h.player));
   });
-  if (hit == hits + line.count) return;
-  hit_point = eye + way * hit->factor;
-  if (hit->kind == GAM_COL_HIT_PLAYER) {
+  c_GM_player* enemy = nullptr;
+  float reach = POINTING_REACH;
+  if (hit != end) {
+    hit_point = eye + way * hit->factor;
+    reach = hit_point.Dist(eye) + 1;
+    if (hit->kind == GAM_COL_HIT_PLAYER) enemy = static_cast<c_GM_player*>(hit->player);
+  }
+  if (!enemy) enemy = FindEnemyBeside(*owner, eye, way, reach, &hit_point);
+  if (enemy) {
     target_kind = TEAMTARGET_ENEMY;
-    target_char = static_cast<c_GM_player*>(hit->player);
+    target_char = enemy;
     return;
   }
+  if (hit == end) return;
   move_point = hit_point;
   const bool walkable =
       FindWalkingPlace(eye, hit_point, &move_point) && move_point.Dist2(GetBodyPos(*owner)) >= 0.8f * 0.8f;

@@ -67,6 +67,22 @@ TEST_F(Archive, AUserMapsLevelWinsOverOnesOwnChangesToIt) {
   EXPECT_EQ(Read("levels\\hill\\hill.sco"), "own");
 }
 
+// A server goes on with the map that it has begun, and others get that one.
+TEST_F(Archive, AMountedArchiveStaysAsItWasWhenItsFileIsReplaced) {
+  PutArchive("map.jt2m", {Entry("levels/a.txt", "old")});
+  const std::string old = Get(Data("map.jt2m"));
+  ASSERT_EQ(BF_LoadBF("map.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
+  EXPECT_FALSE(BF_IsReplaced("map.jt2m"));
+  PutArchive("new.jt2m", {Entry("levels/a.txt", "newer")});
+  std::filesystem::rename(Data("new.jt2m"), Data("map.jt2m"));
+  EXPECT_TRUE(BF_IsReplaced("map.jt2m"));
+  EXPECT_EQ(Read("levels\\a.txt"), "old");
+  EXPECT_EQ(Read("Map.jt2m"), old);
+  ASSERT_EQ(BF_UnloadBF("map.jt2m"), BF_DONE);
+  ASSERT_EQ(BF_LoadBF("map.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
+  EXPECT_EQ(Read("levels\\a.txt"), "newer");
+}
+
 TEST_F(Archive, PackedFilesReadLikeLooseOnes) {
   std::string text;
   for (int i = 0; i < 30000; i++) text += static_cast<char>(i * 7);

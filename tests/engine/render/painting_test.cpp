@@ -101,7 +101,8 @@ TEST(PaintingTest, WhatIsPaintedLaterShowsThroughTheThinLeavesBeforeIt) {
   fill({.picture = &half, .cutout = true}, 0, H, 0.5f, 128);
   raster.NoteFront();
   fill({}, 0, H / 4, 0.25f, 0);
-  fill({.zwrite = false, .blend = e_Blend::alpha}, H / 4, H / 2, 0.25f, 0);  // as water does
+  for (u32 y = H / 4; y < H / 2; y++)
+    fill({.zwrite = false, .blend = e_Blend::alpha}, y, y + 1, 0.25f, 0);  // as the many faces of a river do
   fill({}, H / 2, H, 1, 0);
   raster.Finish();
   for (const u32 y : {20u, 50u}) {

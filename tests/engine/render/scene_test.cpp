@@ -90,6 +90,16 @@ TEST_F(SceneTest, WaterAndGlassTintWhatLiesBehindThem) {
   EXPECT_GT(Middle() >> 16 & 255, 0u);
 }
 
+TEST_F(SceneTest, GlassStandsBeforeAShadeOnTheGroundWhoseMiddleIsNearer) {
+  Put(Data("g/glass.tga"), Tga(2, 2, 0x800000FF));
+  Put(Data("g/shade.tga"), Tga(2, 2, 0x80FF0000));
+  const t_Node pane = Model("bes 1\nmaterial 0 glass\nnode object pane\nuse 0\nbox 1 30 0.1  0 14.4 1\nend\n");
+  const t_Node shade = Model("bes 1\nmaterial 0 shade\nnode object shade\nuse 0\nplane 4 4\nend\n");
+  Look({0, -1, 2}, {0, 1, -2});
+  Frame({pane.get(), shade.get()});
+  EXPECT_GT(Middle() & 255, Middle() >> 16 & 255);
+}
+
 TEST_F(SceneTest, APatchOfEarthFadesIntoTheGroundAtItsEdge) {
   std::string earth = Tga(8, 1, 0xFFFF0000);
   for (const int edge : {3, 4}) earth[earth.size() - 1 - edge * 4] = '\xA0';  // the rest of it is solid

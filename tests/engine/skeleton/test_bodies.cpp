@@ -149,7 +149,7 @@ TEST_F(Ragdoll, SurvivesSavingButNotBadData) {
   Run(15);
   u8 data[1024];
   const u32 size = SKE_SIK_Save(iske->skelet, data, sizeof data);
-  ASSERT_EQ(size, 324u);
+  ASSERT_EQ(size, 336u);
   EXPECT_EQ(SKE_SIK_Save(iske->skelet, data, 300), 0u);
   c_ISKE* loaded = PLT_SKE_LoadForModel("none.ske");
   EXPECT_EQ(SKE_SIK_Save(loaded->skelet, data, sizeof data), 0u);
@@ -158,10 +158,21 @@ TEST_F(Ragdoll, SurvivesSavingButNotBadData) {
   memcpy(bad, data, sizeof bad);
   memset(bad + 16, 0xFF, 4);  // a place that is no number
   EXPECT_FALSE(SKE_SIK_Load(loaded->skelet, bad, sizeof bad));
+  EXPECT_TRUE(SKE_SIK_Load(loaded->skelet, data, sizeof bad)) << "of an older game";
   ASSERT_TRUE(SKE_SIK_Load(loaded->skelet, data, size));
   EXPECT_LT(Front(SKE_PELVIS).z, -0.9f) << "lies on its face";
   for (const u32 bone : {SKE_PELVIS, SKE_HEAD, SKE_L_FOOT})
     EXPECT_LT(loaded->skelet->world[bone].Row(3).Dist(iske->skelet->world[bone].Row(3)), 0.05f) << bone;
+  const auto speed = [](const c_ISKE* of) {
+    s_Tesmor_obj_state ball;
+    COM_Tesmor_GetState(of->skelet->sik->body[0], &ball);
+    return ball.lin_vel;
+  };
+  SKE_DieNow(iske->skelet, &shot);
+  Run(0.1f);
+  SKE_SIK_Load(loaded->skelet, data, SKE_SIK_Save(iske->skelet, data, sizeof data));
+  EXPECT_GT(speed(loaded).y, 0);
+  EXPECT_EQ(speed(loaded), speed(iske)) << "or it would slide off a boat";
   COM_SIK_Release();  // ends all of them
   EXPECT_FALSE(loaded->skelet->sik || iske->skelet->sik);
   EXPECT_FALSE(SKE_DieNow(iske->skelet, nullptr)) << "no physics between levels";

@@ -68,6 +68,15 @@ TEST_F(NetworkGame, ALevelThatTheServersOwnerHasChangedIsForWhoHasItToo) {
   Await(ann, "the end of the attempt", [] { return GM_manager.mode == GM_MODE_IDLE && !GNT_main.client; });
   Join(ben);
   EXPECT_EQ(ben.Do(GAM_ED_GetNumEntities), server.Do(GAM_ED_GetNumEntities));
+
+  const u32 before = server.Do(GAM_ED_GetNumEntities);
+  server.Do([] { program.Put(FileOf("ford"), SceneOf("ford")); });
+  Type(server, "mrot.restartmap");
+  Play(3);
+  EXPECT_NE(server.Do(GAM_ED_GetNumEntities), before) << "read anew";
+  Join(ann);
+  AwaitOwnPlayer(ben);
+  EXPECT_EQ(ben.Do(GAM_ED_GetNumEntities), server.Do(GAM_ED_GetNumEntities));
 }
 
 TEST_F(NetworkGame, AServerGoesPastMapsWithImpossibleGroundAndEndsWhenNoneIsLeft) {

@@ -36,16 +36,17 @@ TEST_F(Drill, PointingFindsPlacesAndEnemiesAndTheWeaponComesBack) {
     EXPECT_EQ(InHand(), RIFLE) << held;
   }
   Put("enemy1", {0, -20, 0});
+  Put("enemy2", {10, 8, 0});
   Put("ben", {0, -25, 0});
   Hold(CTL_AIM, 1);
   Frames(2);
   Hold(CTL_TEAM_COMMAND, 1);
   Wait(1);
-  const std::pair<c_Vector3, u32> views[] = {{{0, -20, 1.2f}, TEAMTARGET_ENEMY},  // through Ben
-                                             {{1, -28.5f, 0}, TEAMTARGET_PLACE},
-                                             {{0, -29.5f, 0}, TEAMTARGET_UNREACHABLE},
-                                             {{-41, -45, 0}, TEAMTARGET_UNREACHABLE},  // beyond the ground
-                                             {{0, 0, 30}, TEAMTARGET_NONE}};
+  const std::pair<c_Vector3, u32> views[] = {
+      {{0, -20, 1.2f}, TEAMTARGET_ENEMY},  // through Ben
+      {{1, -28.5f, 0}, TEAMTARGET_PLACE},      {{0, -29.5f, 0}, TEAMTARGET_UNREACHABLE},
+      {{-41, -45, 0}, TEAMTARGET_UNREACHABLE},                                         // beyond the ground
+      {{0, 0, 30}, TEAMTARGET_NONE},           {{10.5f, 8, 1.4f}, TEAMTARGET_ENEMY}};  // half a metre beside him
   for (const auto& [point, kind] : views) {
     LookAt(point);
     Frames(3);
