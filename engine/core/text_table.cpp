@@ -385,7 +385,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {3188, "s", u"In your next life you are: %s"},
     {3189, "s", u"Hold %s for the scores"},
     {3190, "", u"Nobody can be called now"},
-    {3191, "", u"Air"},
+    {3191, "", u"Air: {jump} brings you up"},
     {3197, "", u"Leave your place first: nobody can treat you there"},
     {3198, "", u"score"},
     {3200, "s", u"%s killed himself"},

@@ -4,7 +4,7 @@
 #include "engine/render/shapes.h"
 #include "engine/render/smoothing.h"
 
-constexpr u32 MAX_LANES = 8;  // the most that are painted at a time: whole groups are read and written
+constexpr u32 MAX_LANES = 8;  // the most that are smoothed at a time: whole groups are read and written
 
 // A pixel that the edge of a leaf covers in part: it is mixed in when all that may stand behind it is painted.
 struct s_Fringe {
@@ -37,4 +37,5 @@ struct s_Painter {
   void (*smooth)(const s_Smoothing&, u32 first_row, u32 last_row);
 };
 extern const s_Painter PNT_SSE2, PNT_AVX2;
+extern const t_PaintTriangle PNT_TRIANGLE_AVX512;
 const s_Painter& PNT_BestForThisMachine();

@@ -16,7 +16,40 @@ typedef float t_Values __attribute__((vector_size(32), may_alias));  // the eigh
 
 constexpr float LIGHT_STEPS = 16320.25f / 128;  // of once the texture's brightness
 
-#if LANES == 8
+#if LANES > 4
+// Two pixels, each with its right neighbour.
+inline __m128i FetchTwo(const u32* pix, i32 first, i32 second) {
+  const __m128i a = _mm_loadl_epi64((const __m128i*)(pix + first));
+  return (__m128i)_mm_loadh_pi((__m128)a, (const __m64*)(pix + second));
+}
+#endif
+
+#if LANES == 16
+const t_Int RAMP = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15};
+inline t_Float Min(t_Float a, t_Float b) { return _mm512_min_ps(a, b); }
+inline t_Float Max(t_Float a, t_Float b) { return _mm512_max_ps(a, b); }
+inline t_Int Round(t_Float a) { return (t_Int)_mm512_cvtps_epi32(a); }
+inline t_Int Whole(t_Float a) { return (t_Int)_mm512_cvttps_epi32(a); }
+inline t_Half Least(t_Half a, t_Half b) { return (t_Half)_mm512_min_epi16((__m512i)a, (__m512i)b); }
+inline t_Half MulHigh(t_Half a, t_Half b) { return (t_Half)_mm512_mulhi_epu16((__m512i)a, (__m512i)b); }
+inline u32 Bits(t_Int mask) { return _mm512_movepi32_mask((__m512i)mask); }
+inline t_Int Look(const u32* table, t_Int index) {
+  const __m512i values = _mm512_castsi256_si512(_mm256_loadu_si256((const __m256i*)table));
+  return (t_Int)_mm512_permutexvar_epi32((__m512i)index, values);
+}
+// The pixels at these places and their right neighbours.
+inline void Fetch(const u32* pix, t_Int index, t_Word* left, t_Word* right) {
+  const auto two = [&](int i) { return FetchTwo(pix, index[i], index[i + 1]); };
+  const auto eight = [&](int i) {
+    const __m256i low = _mm256_set_m128i(two(i + 4), two(i));
+    const __m256i high = _mm256_set_m128i(two(i + 12), two(i + 8));
+    return (__m512)_mm512_inserti64x4(_mm512_castsi256_si512(low), high, 1);
+  };
+  const __m512 a = eight(0), b = eight(2);
+  *left = (t_Word)_mm512_shuffle_ps(a, b, 0x88);
+  *right = (t_Word)_mm512_shuffle_ps(a, b, 0xDD);
+}
+#elif LANES == 8
 const t_Int RAMP = {0, 1, 2, 3, 4, 5, 6, 7};
 inline t_Float Min(t_Float a, t_Float b) { return _mm256_min_ps(a, b); }
 inline t_Float Max(t_Float a, t_Float b) { return _mm256_max_ps(a, b); }
@@ -28,13 +61,9 @@ inline u32 Bits(t_Int mask) { return static_cast<u32>(_mm256_movemask_ps((t_Floa
 inline t_Int Look(const u32* table, t_Int index) {
   return (t_Int)_mm256_permutevar8x32_epi32(_mm256_loadu_si256((const __m256i*)table), (__m256i)index);
 }
-// The pixels at these places and their right neighbours.
 inline void Fetch(const u32* pix, t_Int index, t_Word* left, t_Word* right) {
-  const auto two = [&](int first, int second) {
-    const __m128i a = _mm_loadl_epi64((const __m128i*)(pix + index[first]));
-    return (__m128i)_mm_loadh_pi((__m128)a, (const __m64*)(pix + index[second]));
-  };
-  const __m256 a = (__m256)_mm256_set_m128i(two(4, 5), two(0, 1)), b = (__m256)_mm256_set_m128i(two(6, 7), two(2, 3));
+  const auto two = [&](int i) { return FetchTwo(pix, index[i], index[i + 1]); };
+  const __m256 a = (__m256)_mm256_set_m128i(two(4), two(0)), b = (__m256)_mm256_set_m128i(two(6), two(2));
   *left = (t_Word)_mm256_shuffle_ps(a, b, 0x88);
   *right = (t_Word)_mm256_shuffle_ps(a, b, 0xDD);
 }
@@ -134,7 +163,7 @@ inline t_Int Coverage(t_Int alpha, t_Int power) {
 
 struct s_Spans {  // the pixels of a triangle in each row of a tile, from its first row to its last
   i32 first = 0, last = 0;
-  alignas(32) i32 left[TILE + LANES], right[TILE + LANES];
+  alignas(64) i32 left[TILE + LANES], right[TILE + LANES];
 };
 
 template <bool TEXTURED, e_Blend BLEND, bool HOLES = false>
@@ -291,11 +320,13 @@ float FindFarthest(const s_Tile& tile, u32 column, u32 row) {
   const u32 top = row * BLOCK, height = static_cast<u32>(tile.area.bottom - tile.area.top);
   const u32 bottom = top + BLOCK < height ? top + BLOCK : height;
   const float* const first = tile.depth + column * BLOCK;
-  t_Float least = All(3e38f);
-  for (u32 y = top; y < bottom; y++)
-    for (u32 x = 0; x < BLOCK; x += LANES) least = Min(least, *reinterpret_cast<const t_Float*>(first + y * TILE + x));
+  __m128 least = _mm_set1_ps(3e38f);
+  for (u32 y = top; y < bottom; y++) {
+    const float* const row = first + y * TILE;
+    least = _mm_min_ps(least, _mm_min_ps(_mm_load_ps(row), _mm_load_ps(row + 4)));
+  }
   float out = least[0];
-  for (int i = 1; i < LANES; i++) out = least[i] < out ? least[i] : out;
+  for (int i = 1; i < 4; i++) out = least[i] < out ? least[i] : out;
   return out;
 }
 

@@ -4,4 +4,8 @@
 
 const s_Painter PNT_SSE2 = {PaintTriangle, FindEdges, SmoothRows};
 
-const s_Painter& PNT_BestForThisMachine() { return __builtin_cpu_supports("avx2") ? PNT_AVX2 : PNT_SSE2; }
+const s_Painter& PNT_BestForThisMachine() {
+  static const s_Painter widest = {PNT_TRIANGLE_AVX512, PNT_AVX2.find_edges, PNT_AVX2.smooth};
+  if (__builtin_cpu_supports("avx512vbmi2")) return widest;  // older ones with such instructions slow down for them
+  return __builtin_cpu_supports("avx2") ? PNT_AVX2 : PNT_SSE2;
+}

@@ -196,7 +196,11 @@ void s_GM_pl_ai_battle::Shoot(float dt, bool covered) {
     else if (shooting.shoot_state == AI_SHOOT_CHOOSING)
       ChooseTarget(owner, covered);
   }
-  if (shooting.shoot_state == AI_SHOOT_ENEMY) Fire(owner, dt);
+  if (shooting.shoot_state != AI_SHOOT_ENEMY) return;
+  // His aim goes along with what he learns of the enemy meanwhile.
+  if (const s_GM_pl_ai_knownenemy* const enemy = owner->situation.FindEntry(shooting.shoot_player))
+    shooting.shoot_pos = enemy->pos;
+  Fire(owner, dt);
 }
 
 float s_GM_pl_ai_battle::GetFireTime(const c_weap* weapon) const {

@@ -50,7 +50,7 @@ void DrawStance(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb
 void DrawAir(c_HUD_Quads* quads, float left, float y, float alpha) {
   constexpr u32 AIR = 0xA0E0FF, SHORT = 0xFF6040;
   const u32 text = GAM_HUD_Colour(left > 0 ? HUD_WHITE : SHORT, alpha);
-  GAM_HUD_DrawLine(14, y - 135, 1, text, WTXT_Get(TEXT_AIR));
+  GAM_HUD_DrawLine(14, y - 135, 1, text, GAM_HUD_NameKeys(WTXT_Get(TEXT_AIR)).c_str());
   quads->Add({10, y - 110, 214, y - 89}, {4, 473, 208, 494}, GAM_HUD_Colour(HUD_WHITE, alpha));
   AddBar(quads, y - 106, y - 93, 0, left, 383, 385, GAM_HUD_Colour(AIR, alpha));
 }

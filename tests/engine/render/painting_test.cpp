@@ -72,13 +72,14 @@ TEST(PaintingTest, EveryMachinePaintsTheSamePicture) {
   CPU_ZERO(&one);
   CPU_SET(sched_getcpu(), &one);
   sched_setaffinity(0, sizeof one, &one);
-  c_Raster alone(W, H, PNT_SSE2);
-  DrawEverything(&alone, leaves);
-  const u32 cores = alone.Cores();
+  for (const s_Painter* painter : {&PNT_SSE2, __builtin_cpu_supports("avx2") ? &PNT_AVX2 : &PNT_SSE2}) {
+    c_Raster alone(W, H, *painter);
+    DrawEverything(&alone, leaves);
+    EXPECT_EQ(alone.Cores(), 1u);
+    const std::vector<u32> by_one = Picture(&alone);
+    for (u32 i = 0; i < W * H; i++) ASSERT_EQ(by_one[i], picture[i]) << i % W << " " << i / W;
+  }
   sched_setaffinity(0, sizeof before, &before);
-  EXPECT_EQ(cores, 1u);
-  const std::vector<u32> by_one = Picture(&alone);
-  for (u32 i = 0; i < W * H; i++) ASSERT_EQ(by_one[i], picture[i]) << i % W << " " << i / W;
 }
 
 // White leaves whose texture covers half of each pixel, then black, which stands behind the upper ones alone.

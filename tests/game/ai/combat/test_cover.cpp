@@ -102,6 +102,20 @@ TEST_F(Village, CoverFireIsLongBurstsMostlyAtTheMarkedEnemy) {
   EXPECT_EQ(shot.shoot_state, AI_SHOOT_ENEMY);
 }
 
+TEST_F(Village, HisAimFollowsWhatHeLearnsOfAnEnemyBehindAHut) {
+  c_GM_player* const soldier = Soldier(RED, OPEN_GROUND, EAST, AI_PROP_NO_SIGHT | AI_PROP_DEAF);
+  c_GM_pl_ai& ai = *soldier->ai;
+  ai.props.coverSearchMax = 0;
+  c_GM_player* const enemy = Target(BLUE, {9, -46, 0});
+  ai.situation.UpdateEnemy(enemy->gnt_player);
+  ASSERT_TRUE(Until([&] { return ai.battle.shooting.fire_phase == AI_FIRE_FIRING && ai.shoot_req.player == enemy; }));
+  const c_Vector3 behind_hut{30.4f, -1, 0};
+  enemy->SetPos_FromScript(&behind_hut, nullptr, nullptr, 0);
+  Frames(1);
+  ai.situation.UpdateEnemy(enemy->gnt_player);
+  EXPECT_TRUE(Until([&] { return Faces(soldier, behind_hut); }, 0.3f));
+}
+
 TEST_F(Village, ANewFightDoesNotBeginWithTheBurstsThatWereLeftOfTheLast) {
   c_GM_pl_ai& ai = *Soldier(RED, OPEN_GROUND, EAST, AI_PROP_NO_SIGHT | AI_PROP_DEAF)->ai;
   ai.props.coverSearchMax = 0;
