@@ -242,6 +242,16 @@ static bool HasSafePaths(const s_GM_MP_Map& map) {
          });
 }
 
+// Who has packed his level means that one: his friends can't get the other.
+void c_GM_MP_MapList::ReplaceUnpacked(const std::string& name) {
+  const auto unpacked = std::ranges::find_if(maps, [&](const auto& map) {
+    return map->name == name && map->archive.empty() && IsOwnFile(FMT_Text("%s\\%s", MP_MAPS_FOLDER, map->ini_name));
+  });
+  if (unpacked == maps.end()) return;
+  replaced.push_back(std::move(*unpacked));
+  maps.erase(unpacked);
+}
+
 void c_GM_MP_MapList::AddUserMap(const char* archive) {
   constexpr const char* INI = "usermapini.tmp";
   const auto say = [&](const char* format, auto... args) { COM_AddToLogFile(MP_MAPS_LOG, format, args..., archive); };
@@ -258,6 +268,7 @@ void c_GM_MP_MapList::AddUserMap(const char* archive) {
   if (map.modes.size() > MOST_MODES) return say("Error: more than %d modes: %s", MOST_MODES);
   if (!map.user_map_id) return say("Error: incorrect jt2m format [C]: %s");
   if (FindByUserMapId(map.user_map_id)) return say("Error: usermapID already in the list [%d]: %s", map.user_map_id);
+  if (!TXT_Lower(archive).starts_with(MP_DOWNLOADS_FOLDER)) ReplaceUnpacked(map.name);
   if (const s_GM_MP_Map* const other = FindByName(map.name.c_str())) {
     say("Error: map name already in the list [%s]: %s", map.name.c_str());
     return COM_AddToLogFile(MP_MAPS_LOG, "It is the name of: %s",
