@@ -234,6 +234,7 @@ bool c_Session::DrawFrame() {
 // Shows the picture also while a level loads, when no frames are made. How often it does depends on the machine, so
 // exact frames are heard one by one.
 void c_Session::Present() {
+  if (options.rate <= 0) driver->Rest();
   if (screen) screen->Show();
   if (sound && options.rate <= 0) sound->Follow();
 }

@@ -32,6 +32,7 @@ class c_Raster {
   void NoteFront();
   bool Hides(const c_Vector3& centre, float radius) const;  // the whole ball lies behind it, or beside the picture
   u32 Cores() { return workers.Count(); }
+  void Rest() { workers.Rest(); }                                 // until the next picture, which takes a while
   void ForRows(const std::function<void(u32 first, u32 last)>&);  // by all cores
   void ForEach(u32 count, const std::function<void(u32)>& f) { workers.ForEach(count, f); }
 

@@ -11,8 +11,7 @@ namespace {
 
 constexpr float LIE_ON_TOP = 1.004f;  // how much nearer than the face below a mark or line counts
 constexpr float BEFORE_ALL = 64, BEHIND_ALL = 0;
-constexpr float BEHIND_ITSELF = 0.999998f;  // but before the ground a millimetre below
-constexpr float FULL = 128.0f / 255;        // a colour byte of 255 leaves the texture as it is
+constexpr float FULL = 128.0f / 255;  // a colour byte of 255 leaves the texture as it is
 
 void SetColour(float bgra[4], u32 argb) {
   for (int i = 0; i < 4; i++) bgra[i] = static_cast<float>(argb >> (i * 8) & 255) * FULL;
@@ -42,6 +41,12 @@ u32 CountVertices(u32 type, u32 prims) {
     default:
       return 0;
   }
+}
+
+// How much farther the edges of a patch count: they lie behind its middle, but before the ground a millimetre below.
+float PullBehindItself(float distance) {
+  constexpr float LOWER = 0.0003f, MOST = 0.000002f;
+  return 1 - std::min(LOWER / distance, MOST);
 }
 
 bool IsLine(u32 type) { return type == I3D_LINES || type == I3D_LINESTRIP; }
@@ -246,7 +251,7 @@ s_RasterState c_SoftDriver::ItemState(const s_I3D_MeshDraw& draw, const s_SoftTe
   s.blend = see_through || draw.patch == e_I3D_Patch::edges ? e_Blend::alpha : e_Blend::none;
   s.cutout = picture && picture->has_alpha && s.blend == e_Blend::none;
   s.no_edges = draw.patch == e_I3D_Patch::middle;
-  if (draw.patch == e_I3D_Patch::edges) s.pull = BEHIND_ITSELF;
+  if (draw.patch == e_I3D_Patch::edges) s.pull = PullBehindItself(draw.world->Row(3).Dist(camera.pos));
   s.cull = !see_through;  // water is also seen from below; leaves bring their own back sides
   s.zwrite = !see_through && !draw.background;
   if (draw.background || draw.in_front) s.fog_scale = 0;

@@ -55,6 +55,7 @@ class c_SoftDriver : public I3D_Driver {
   u32 Width() const { return raster.width; }
   u32 Height() const { return raster.height; }
   const std::string& Cursor() const { return cursor; }  // the picture that is the cursor, or nothing
+  void Rest() { raster.Rest(); }                        // the next picture takes a while
   void OnPresent(std::function<void()> show) { on_present = std::move(show); }
 
   u32 ScreenWidth() override { return screen_width; }

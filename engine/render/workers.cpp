@@ -8,7 +8,7 @@
 
 // Falling asleep and waking up takes as long as a short job, and a picture has several. So whoever waits for a change
 // looks out for it a while before he sleeps.
-static void AwaitChange(const std::atomic<u32>& value, u32 from) {
+void c_Workers::AwaitChange(const std::atomic<u32>& value, u32 from) const {
   constexpr std::chrono::microseconds PATIENCE{1000};
   constexpr int LOOKS = 32;  // between two looks at the clock
   const auto start = std::chrono::steady_clock::now();
@@ -17,7 +17,7 @@ static void AwaitChange(const std::atomic<u32>& value, u32 from) {
       if (value.load(std::memory_order_acquire) != from) return;
       _mm_pause();
     }
-  } while (std::chrono::steady_clock::now() - start < PATIENCE);
+  } while (!resting && std::chrono::steady_clock::now() - start < PATIENCE);
   value.wait(from, std::memory_order_acquire);
 }
 
@@ -43,6 +43,8 @@ u32 c_Workers::Count() {
   Open();
   return static_cast<u32>(threads.size()) + 1;
 }
+
+void c_Workers::Rest() { resting = true; }
 
 void c_Workers::DoParts() {
   const auto next = [this] { return next_part.fetch_add(1, std::memory_order_relaxed); };
@@ -78,6 +80,7 @@ void c_Workers::Start(u32 parts, t_Part part) {
   job = std::move(part);
   job_parts = parts;
   next_part = 0;
+  resting = false;
   inside = 0;
   jobs++;
   jobs.notify_all();

@@ -18,6 +18,7 @@ class c_Workers {
   void Finish();
   // Does all parts now. While another job is under way the caller does them alone.
   void ForEach(u32 parts, const t_Part&);
+  void Rest();  // no job comes for a while
   u32 Count();  // with the caller
 
  private:
@@ -26,6 +27,7 @@ class c_Workers {
   void DoParts();
   bool Enter();
   void Leave();
+  void AwaitChange(const std::atomic<u32>& value, u32 from) const;
 
   std::vector<std::thread> threads;
   t_Part job;
@@ -34,6 +36,6 @@ class c_Workers {
   std::atomic<u32> jobs{0};         // so many were begun
   std::atomic<u32> inside{CLOSED};  // the threads that are at the present one, and whether others may join them
   static constexpr u32 CLOSED = 1u << 31;
-  std::atomic<bool> stopping{false};
+  std::atomic<bool> stopping{false}, resting{false};
   bool opened = false;
 };

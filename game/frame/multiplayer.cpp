@@ -65,15 +65,15 @@ void SendToRemoteClients(u32 parts) {
   }
 }
 
-void LeaveOut(const s_GM_MP_Map& map, const char* why) {
-  CNS_AddTxt("The map %s is left out: its scene %s %s", map.name, map.level, why);
-  LG(LOG_ERROR, "The map %s is left out: its scene %s %s", map.name, map.level, why);
+void LeaveOut(const std::string& map, const std::string& why) {
+  CNS_AddTxt("The map %s is left out: %s", map, why);
+  LG(LOG_ERROR, "The map %s is left out: %s", map, why);
 }
 
 bool HasScene(const s_GM_MP_Map& map) {
   GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
   if (BF_FileExist(map.level.c_str())) return true;
-  LeaveOut(map, "is missing");
+  LeaveOut(map.name, FMT_Text("its scene %s is missing", map.level));
   return false;
 }
 
@@ -149,7 +149,12 @@ bool c_GM_Manager::StartMapOfRotation() {
   for (u32 tried = 0; tried < entries; tried++, rotation = (rotation + 1) % entries) {
     s_GM_MP_Map* map = nullptr;
     u32 mode_index = 0;
-    if (!server_settings->GetRotationMap(rotation, &map, &mode_index) || !map || !HasScene(*map)) continue;
+    if (!server_settings->GetRotationMap(rotation, &map, &mode_index)) {
+      const s_GM_MP_RotationEntry& entry = server_settings->rotation[rotation];
+      LeaveOut(entry.map_name, FMT_Text("it can't be read any more, or has lost its mode %s", entry.mode_name));
+      continue;
+    }
+    if (!HasScene(*map)) continue;
     GM_MP_running.Set(map, mode_index, map->GetSceneNumber());
     GNT_LogEvent("map: %s, %s", map->name, server_settings->rotation[rotation].mode_name);
     if (StartMap()) {
@@ -157,7 +162,7 @@ bool c_GM_Manager::StartMapOfRotation() {
         CNS_AddTxt("Only who has the same %s can join; --pack makes a map that all get", map->level);
       return true;
     }
-    LeaveOut(*map, "does not start");
+    LeaveOut(map->name, FMT_Text("its scene %s does not start", map->level));
   }
   GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
   return false;
@@ -221,6 +226,8 @@ void c_GM_Manager::MpSrv_NextMap(bool keep_index) {
   GNT_main.server->map_is_changing = true;
   GAM_ReleaseAfterLevel(true);
   GNT_SendToClients(GNT_Others(), SRV_RELEASEFORNEXTMAP);
+  GAM_SwitchLevelBF(nullptr);
+  GAM_BuildMpLists();  // one that was packed anew may have other modes
   const size_t entries = server_settings->rotation.size();
   if (!keep_index && entries) rotation = (rotation + 1) % static_cast<u32>(entries);
   const bool started = StartMapOfRotation();

@@ -41,7 +41,11 @@ void ED_ENT_GetBoxCorners(const s_bound* box, s_NOD* nod, c_Vector3 out[8]) {
   }
 }
 
-void ED_ENT_GetSceneBBox(s_bound* scene) {
+static bool HasSky(const s_NOD* nod) {
+  return nod->flags & NF_BACKGROUND || std::ranges::any_of(nod->children, HasSky);
+}
+
+void ED_ENT_GetSceneBBox(s_bound* scene, bool with_sky) {
   constexpr float FARTHEST = 100000;
   const auto is_near = [](c_Vector3 p) {
     return std::fabs(p.x) < FARTHEST && std::fabs(p.y) < FARTHEST && std::fabs(p.z) < FARTHEST;
@@ -49,6 +53,7 @@ void ED_ENT_GetSceneBBox(s_bound* scene) {
   *scene = ED_NO_BOX;
   for (const auto& entity : ED_ent_list.ent) {
     if (!entity || !entity->nod || entity->bes.empty() || !entity->bounds) continue;
+    if (!with_sky && HasSky(entity->nod)) continue;
     c_Vector3 corners[8];
     ED_ENT_GetBoxCorners(entity->bounds.get(), entity->nod, corners);
     if (!std::ranges::all_of(corners, is_near)) continue;

@@ -9,12 +9,13 @@
 constexpr const char* TST_USER_MAP = "maps\\hill.jt2m";
 constexpr u32 TST_USER_MAP_ID = 17;
 
-// Puts it among this machine's own maps. `more`: a further file in it, so that sending it takes a while.
-inline void TST_InstallUserMap(const std::string& more = "") {
+// Puts it among this machine's own maps. `more`: a further file in it, so that sending it takes a while; `modes`: in
+// front of its own one.
+inline void TST_InstallUserMap(const std::string& more = "", const std::string& modes = "") {
   const auto bytes = [](const std::string& text) { return std::vector<u8>(text.begin(), text.end()); };
   const std::string ini =
-      "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\nusermapid = 17\nauthor = Zo\xC3\xAB\ndesc = H\xC3\xBCgel\n"
-      "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n";
+      "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\nusermapid = 17\nauthor = Zo\xC3\xAB\ndesc = H\xC3\xBCgel\n" +
+      modes + "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n";
   std::vector<u8> archive;
   std::string error;
   BF_Pack(

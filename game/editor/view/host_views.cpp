@@ -103,26 +103,12 @@ void GAM_SwitchToLevelBitmap(bool overlay) {
   COM_REN_DisableSectorOptimalizatin(GAM_level_bitmap.shown);
 }
 
-static bool HasSky(const s_NOD* nod) {
-  return nod->flags & NF_BACKGROUND || std::ranges::any_of(nod->children, HasSky);
-}
-
-static s_bound BoundsWithoutSky() {
-  s_bound box = ED_NO_BOX;
-  for (const auto& entity : ED_ent_list.ent) {
-    if (!entity || !entity->nod || !entity->bounds || entity->bes.empty() || HasSky(entity->nod)) continue;
-    c_Vector3 corners[8];
-    ED_ENT_GetBoxCorners(entity->bounds.get(), entity->nod, corners);
-    for (const c_Vector3& corner : corners) ED_BOX_Grow(&box, corner);
-  }
-  return box;
-}
-
 void GAM_SCN_PROP_Set_LBM_scale() {
   float low = 0, high = 0;
   I3D_driver->SceneExtent(&low, &high);
   if (!(high > low)) {  // the renderer knows the extent only once a game has been built
-    const s_bound box = BoundsWithoutSky();
+    s_bound box;
+    ED_ENT_GetSceneBBox(&box, false);
     low = box.min_x;
     high = box.max_x;
   }

@@ -106,12 +106,22 @@ TEST_F(SceneTest, APatchOfEarthFadesIntoTheGroundAtItsEdge) {
   Put(Data("g/earth.tga"), earth);
   const t_Node patch = Model("bes 1\nmaterial 0 earth\nnode object patch at 0 0 0.002\nuse 0\nplane 4 4\nend\n");
   const t_Node ground = Model("bes 1\nnode object ground\nbox 20 20 0.2  0 0 -0.1\nend\n");
-  Look({0, -1, 2}, {0, 1, -2});
-  Frame({ground.get()});
-  const u32 plain = Middle();
-  EXPECT_EQ(Frame({patch.get(), ground.get()}), 2u);
-  EXPECT_LT(Middle() & 255, plain & 255);
-  EXPECT_GT(Middle() & 255, 0u);
+  I3D_CameraProp from_afar;  // as a map is drawn
+  from_afar.pos = {0, 0, 3000};
+  from_afar.dir = {0, 0, -1};
+  from_afar.up = {0, 1, 0};
+  from_afar.near_ = 1000;
+  from_afar.far_ = 5000;
+  from_afar.fov = 0.001f;
+  for (const bool afar : {false, true}) {
+    Look({0, -1, 2}, {0, 1, -2});
+    if (afar) driver.SetCamera(&from_afar);
+    Frame({ground.get()});
+    const u32 plain = Middle();
+    EXPECT_EQ(Frame({patch.get(), ground.get()}), 2u);
+    EXPECT_LT(Middle() & 255, plain & 255) << afar;
+    EXPECT_GT(Middle() & 255, 0u) << afar;
+  }
 }
 
 TEST_F(SceneTest, TexturesGoWithTheLastCopyOfTheirModel) {

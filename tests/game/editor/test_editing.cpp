@@ -12,6 +12,7 @@
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/scene_queries.h"
+#include "game/scene/scenes.h"
 #include "game/scene/selection_groups.h"
 #include "tests/game/editor/designer.h"
 
@@ -462,6 +463,11 @@ TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {
   ED_ent_list.Get(ED_OBJ_Insert("levels\\test\\floor.bes", 0, 0))->Command(EC_SET_ROT, nullptr, {0, 0, PI});
   ED_ENT_GetSceneBBox(&box);
   EXPECT_TRUE(box.min_x < -17 && box.max_x > 17 && box.min_y < -17 && box.max_y > 17);
+
+  const u32 shapeless = ED_OBJ_Insert("levels\\test\\floor.bes", 0, 0);
+  *ED_ent_list.Get(shapeless)->bounds = ED_NO_BOX;
+  GAM_SCN_PROP_Set_LBM_scale();
+  EXPECT_NEAR(ED_scene_state.bitmap_scale, 0.1f * (box.max_x - box.min_x), 0.01f) << "the map fits the level";
 }
 
 TEST_F(Editing, WhatWasDeletedOrMadeComesBackAsItWas) {

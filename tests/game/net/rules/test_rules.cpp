@@ -238,6 +238,16 @@ TEST_F(NetworkGame, AUserMapIsSentToWhoLacksIt) {
   Await(ben, "the news that he lacks it", [] { return GM_menus.IsMainOpen() && !GNT_main.client; });
   Join(ben);
   Await(ben, "Ann", [a = ann.id] { return IsAlive(a); });
+
+  // Its owner packs it anew while they play.
+  server.Do([] { TST_InstallUserMap("new", "[flag]\nscript = ini\\mp\\modes\\flag\nlimitpl = 8, 8\n"); });
+  Type(server, "mrot.restartmap");
+  const auto mode = [] { return GM_MP_running.GetMode() ? GM_MP_running.GetMode()->name : ""; };
+  const auto has_new_map = [] { return GM_MP_running.GetMap() && GM_MP_running.GetMap()->modes.size() == 2; };
+  for (s_Player* machine : {&server, &ann, &ben}) {
+    Await(*machine, "the new map", has_new_map);
+    EXPECT_TRUE(machine->Do([=] { return mode() == "dm"; }));
+  }
 }
 
 TEST_F(NetworkGame, MapsLeaveRoomOnTheServersLine) {
