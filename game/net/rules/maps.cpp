@@ -183,20 +183,20 @@ static u32 GetContentNumber(const std::string& file) {
   return number >> 1 | 1;
 }
 
-u32 s_GM_MP_Map::GetSceneNumber() const {
+static bool IsOwnFile(const std::string& file) {
   char host[4096];
-  const bool is_own = FS_Resolve(level.c_str(), FS_READ, host, sizeof host) &&
-                      std::string_view(host).starts_with(FS_GetWriteRoot() + "/");
-  return is_own ? GetContentNumber(level) : 0;
+  return FS_Resolve(file.c_str(), FS_READ, host, sizeof host) &&
+         std::string_view(host).starts_with(FS_GetWriteRoot() + "/");
 }
 
+u32 s_GM_MP_Map::GetSceneNumber() const { return archive.empty() && IsOwnFile(level) ? GetContentNumber(level) : 0; }
+
 bool s_GM_MP_Map::ReadSceneOf(u32 number) const {
-  const std::string folder = level.substr(0, level.find_last_of("\\/"));
-  for (const char* shipped : {folder.c_str(), static_cast<const char*>(nullptr)}) {
-    FS_ReadShippedFirst(shipped);
-    if (!number || GetContentNumber(level) == number) return true;
-  }
-  return false;
+  FS_ReadShippedFirst(nullptr);
+  if (number && GetContentNumber(level) == number) return true;
+  FS_ReadShippedFirst(level.substr(0, level.find_last_of("\\/")).c_str());
+  if (IsOwnFile(level)) FS_ReadShippedFirst(nullptr);  // there is no other
+  return !number || GetContentNumber(level) == number;
 }
 
 // ---- all maps ----
