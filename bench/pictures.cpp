@@ -1,4 +1,4 @@
-// How long a frame takes, painted and unseen: in the camp (5 ms and 0.3 ms at 1280x720 on 8 cores), in the village and
+// How long a frame takes, painted and unseen: in the camp (4 ms and 0.3 ms at 1280x720 on 8 cores), in the village and
 // in a fight by the lake. The size is the argument, 1920x1080 unless told. Run from the root of the checkout.
 #include <algorithm>
 #include <chrono>

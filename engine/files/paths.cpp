@@ -95,9 +95,11 @@ bool IsFolder(const std::string& root, const std::string& path) {
 bool FindLooseFile(const std::string& path, std::string* host) {
   if (MNT_FindArchive(path, host)) return true;
   const std::string *first = &g_roots.write, *second = &g_roots.data;
-  if (!g_roots.shipped_first.empty() && TXT_Lower(path).starts_with(g_roots.shipped_first)) std::swap(first, second);
+  const std::string lower = g_roots.shipped_first.empty() ? "" : TXT_Lower(path);
+  const bool shipped_first = !lower.empty() && lower.starts_with(g_roots.shipped_first);
+  if (shipped_first) std::swap(first, second);
   for (const std::string* root : {first, second}) {
-    if (root == &g_roots.write && MNT_IsOfPlayedMap(path)) continue;
+    if (root == &g_roots.write && (MNT_IsOfPlayedMap(path) || (shipped_first && lower.ends_with(".scr")))) continue;
     const s_Place place = Walk(*root, path);
     if (!place.entry || g_cache.Kind(place.folder, place.entry) != e_kind::file) continue;
     if (host) *host = HostPath(place);
@@ -177,7 +179,8 @@ bool FS_Init(const char* data_root, const char* write_root) {
 
 void FS_ReadShippedFirst(const char* folder) {
   std::string path;
-  g_roots.shipped_first = folder && FS_Normalize(folder, FS_READ, &path) ? TXT_Lower(path) + '\\' : "";
+  const bool shipped = folder && !g_roots.data.empty() && FS_Normalize(folder, FS_READ, &path);
+  g_roots.shipped_first = shipped ? TXT_Lower(path) + '\\' : "";
 }
 
 const std::string& FS_GetWriteRoot() { return g_roots.write; }

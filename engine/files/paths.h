@@ -48,7 +48,8 @@ const std::string& FS_GetWriteRoot();
 // Counts the calls of FS_Init: who keeps something that was read from files reads it again when this changes.
 u32 FS_Generation();
 
-// In this folder reading takes what the data folder has, whatever lies in the write folder. Null: nowhere.
+// In this folder reading takes what the data folder has, whatever lies in the write folder, and no scripts but those
+// that ship or are packed. Null: nowhere.
 void FS_ReadShippedFirst(const char* folder);
 
 struct s_FS_Entry {

@@ -180,12 +180,14 @@ void c_GM_Manager::OnGroundBuilt() const {
   GNT_main.StartStatsGame();
 }
 
-// Servers and clients start the level alike, but for one's own changes to it: those of the server count.
+// Servers and clients start the level alike, but for one's own changes to it: those of the server count, and none where
+// a user map is played.
 bool c_GM_Manager::StartLevelOfMap() {
   const s_GM_MP_Map& map = *GM_MP_running.GetMap();
   const std::string level = map.level;
   GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
-  if (!GNT_game.IsMpServer() && !map.ReadSceneOf(GM_MP_running.GetSceneNumber())) {
+  const bool has_own_changes = GNT_game.IsMpServer() && map.archive.empty();
+  if (!has_own_changes && !map.ReadSceneOf(GM_MP_running.GetSceneNumber())) {
     GNT_main.SetNetError(GNT_ERR_OTHER_SCENE, 0);
     return false;
   }

@@ -183,20 +183,20 @@ static u32 GetContentNumber(const std::string& file) {
   return number >> 1 | 1;
 }
 
-u32 s_GM_MP_Map::GetSceneNumber() const {
+static bool IsOwnFile(const std::string& file) {
   char host[4096];
-  const bool is_own = FS_Resolve(level.c_str(), FS_READ, host, sizeof host) &&
-                      std::string_view(host).starts_with(FS_GetWriteRoot() + "/");
-  return is_own ? GetContentNumber(level) : 0;
+  return FS_Resolve(file.c_str(), FS_READ, host, sizeof host) &&
+         std::string_view(host).starts_with(FS_GetWriteRoot() + "/");
 }
 
+u32 s_GM_MP_Map::GetSceneNumber() const { return archive.empty() && IsOwnFile(level) ? GetContentNumber(level) : 0; }
+
 bool s_GM_MP_Map::ReadSceneOf(u32 number) const {
-  const std::string folder = level.substr(0, level.find_last_of("\\/"));
-  for (const char* shipped : {folder.c_str(), static_cast<const char*>(nullptr)}) {
-    FS_ReadShippedFirst(shipped);
-    if (!number || GetContentNumber(level) == number) return true;
-  }
-  return false;
+  FS_ReadShippedFirst(nullptr);
+  if (number && GetContentNumber(level) == number) return true;
+  FS_ReadShippedFirst(level.substr(0, level.find_last_of("\\/")).c_str());
+  if (IsOwnFile(level)) FS_ReadShippedFirst(nullptr);  // there is no other
+  return !number || GetContentNumber(level) == number;
 }
 
 // ---- all maps ----
@@ -242,6 +242,16 @@ static bool HasSafePaths(const s_GM_MP_Map& map) {
          });
 }
 
+// Who has packed his level means that one: his friends can't get the other.
+void c_GM_MP_MapList::ReplaceUnpacked(const std::string& name) {
+  const auto unpacked = std::ranges::find_if(maps, [&](const auto& map) {
+    return map->name == name && map->archive.empty() && IsOwnFile(FMT_Text("%s\\%s", MP_MAPS_FOLDER, map->ini_name));
+  });
+  if (unpacked == maps.end()) return;
+  replaced.push_back(std::move(*unpacked));
+  maps.erase(unpacked);
+}
+
 void c_GM_MP_MapList::AddUserMap(const char* archive) {
   constexpr const char* INI = "usermapini.tmp";
   const auto say = [&](const char* format, auto... args) { COM_AddToLogFile(MP_MAPS_LOG, format, args..., archive); };
@@ -258,6 +268,7 @@ void c_GM_MP_MapList::AddUserMap(const char* archive) {
   if (map.modes.size() > MOST_MODES) return say("Error: more than %d modes: %s", MOST_MODES);
   if (!map.user_map_id) return say("Error: incorrect jt2m format [C]: %s");
   if (FindByUserMapId(map.user_map_id)) return say("Error: usermapID already in the list [%d]: %s", map.user_map_id);
+  if (!TXT_Lower(archive).starts_with(MP_DOWNLOADS_FOLDER)) ReplaceUnpacked(map.name);
   if (const s_GM_MP_Map* const other = FindByName(map.name.c_str())) {
     say("Error: map name already in the list [%s]: %s", map.name.c_str());
     return COM_AddToLogFile(MP_MAPS_LOG, "It is the name of: %s",

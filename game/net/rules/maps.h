@@ -64,7 +64,7 @@ class c_GM_MP_MapList {
   void Build(const char* ini_pattern, const char* archive_pattern);
   void AddUserMaps(const char* pattern);
   void AddUserMap(const char* archive);  // maps\initlog.txt says what is wrong with it
-  void Release() { maps.clear(); }
+  void Release() { *this = {}; }
   s_GM_MP_Map* Add(s_GM_MP_Map map);
   u32 GetCount() const { return static_cast<u32>(maps.size()); }
   s_GM_MP_Map* Get(u32 index) { return index < maps.size() ? maps[index].get() : nullptr; }
@@ -78,6 +78,10 @@ class c_GM_MP_MapList {
   std::u16string GetModeTitle(const std::string& name) const;
 
   std::vector<std::unique_ptr<s_GM_MP_Map>> maps;
+  std::vector<std::unique_ptr<s_GM_MP_Map>> replaced;  // levels of this machine that lie packed among its maps, too
+
+ private:
+  void ReplaceUnpacked(const std::string& name);
 };
 extern c_GM_MP_MapList GM_MP_maps;
 

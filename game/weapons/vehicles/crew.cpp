@@ -1,5 +1,6 @@
 // Who sits in a vehicle, who may get in, where they get out, and the menus for that.
 #include <algorithm>
+#include <cmath>
 
 #include "engine/core/texts.h"
 #include "engine/input/input.h"
@@ -111,23 +112,36 @@ bool c_GM_vehicle::FindExitPos(c_GM_player* character, u32 own, c_Vector3* out, 
   constexpr c_Vector3 WAIST{0, 0, 0.7f};
   s_Tesmor_obj_state now;
   const s_sphere probe{COM_Tesmor_GetState(root, &now) ? now.pos : GM_PartPos(root), 0.1f};
-  const auto try_seat = [&](const s_GM_veh_seat& seat) {
+  const auto try_place = [&](const s_GM_veh_seat& seat, const c_Vector3& at) {
     const float heading = GM_PartHeading(seat.exit);
-    for (const c_Vector3& offset : OFFSETS) {
-      const c_Vector3 at = GM_PartPos(seat.exit) + offset, way = at + WAIST - probe.center;
-      float share = 0;
-      if (!character->CanStandAt(at, heading, PL_STAND, PL_STAND_CHARACTERS | PL_STAND_BODIES | PL_STAND_ANY_GROUP) ||
-          COL_MoveSphere(&probe, &way, &share, root))
-        continue;
-      *out = at;
-      *yaw = heading;
-      return true;
-    }
-    return false;
+    const c_Vector3 way = at + WAIST - probe.center;
+    float share = 0;
+    if (!character->CanStandAt(at, heading, PL_STAND, PL_STAND_CHARACTERS | PL_STAND_BODIES | PL_STAND_ANY_GROUP) ||
+        COL_MoveSphere(&probe, &way, &share, root))
+      return false;
+    *out = at;
+    *yaw = heading;
+    return true;
+  };
+  const auto try_seat = [&](const s_GM_veh_seat& seat) {
+    return std::ranges::any_of(OFFSETS,
+                               [&](const c_Vector3& by) { return try_place(seat, GM_PartPos(seat.exit) + by); });
   };
   if (own < seats.size() && try_seat(seats[own])) return true;
   for (u32 i = 0; i < seats.size(); i++)
     if (i != own && try_seat(seats[i])) return true;
+
+  // A wall at one door and somebody at the other: he climbs out over the back, or wherever else there is room.
+  constexpr u32 WAYS = 12;
+  if (own >= seats.size()) return false;
+  const c_Vector3 door = GM_PartPos(seats[own].exit) - probe.center;
+  const float back = GM_PartHeading(root) + PI;
+  for (const float share : {1.0f, 1.5f, 2.0f})
+    for (u32 i = 0; i < WAYS; i++) {
+      const float away = share * std::hypot(door.x, door.y), heading = back + 2 * PI * i / WAYS;
+      const c_Vector3 beside{std::sin(heading) * away, std::cos(heading) * away, door.z + 0.2f};
+      if (try_place(seats[own], probe.center + beside)) return true;
+    }
   return false;
 }
 

@@ -109,10 +109,11 @@ TEST_F(Paths, WhatShipsIsReadInOneFolderInSpiteOfOnesOwnChanges) {
     Put(Data(file), "shipped");
     Put(Written(file), "own");
   }
-  Put(Written("levels/hill/new.txt"), "own");
+  for (const char* file : {"levels/hill/new.txt", "levels/hill/level.scr"}) Put(Written(file), "own");
   FS_ReadShippedFirst("Levels/hill");
   EXPECT_EQ(Read("levels\\hill\\hill.sco"), "shipped");
   EXPECT_EQ(Read("levels\\hill\\new.txt"), "own");
+  EXPECT_FALSE(FS_FileExists("levels\\hill\\Level.scr"));
   EXPECT_EQ(Read("levels\\hill2\\hill.sco"), "own");
   FS_ReadShippedFirst(nullptr);
   EXPECT_EQ(Read("levels\\hill\\hill.sco"), "own");

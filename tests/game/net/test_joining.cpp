@@ -1,7 +1,9 @@
 // Who gets in over the network: players, and administrators at the remote console.
+#include "game/level/level_script.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/remote_console.h"
 #include "tests/drive/network_client.h"
+#include "tests/drive/user_map.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -15,12 +17,13 @@ void ListenToConsole() {
 }
 
 std::string FileOf(const std::string& map) { return "levels/" + map + "/" + map + ".sco"; }
-std::string SceneOf(const std::string& map) {
+std::string ReadGameFile(const std::string& path) {
   const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../run";
   std::ostringstream bytes;
-  bytes << std::ifstream(game / FileOf(map), std::ios::binary).rdbuf();
+  bytes << std::ifstream(game / path, std::ios::binary).rdbuf();
   return bytes.str();
 }
+std::string SceneOf(const std::string& map) { return ReadGameFile(FileOf(map)); }
 
 // Call these two before the machine's start: it then has a scene of its own for this map,
 void ChangeFord() { program.Put(FileOf("ford"), SceneOf("lakeside")); }
@@ -53,9 +56,24 @@ TEST_F(NetworkGame, AMapWithImpossibleGroundSendsThePlayerBackToTheMenu) {
 }
 
 TEST_F(NetworkGame, WhoHasChangedTheLevelPlaysTheServersOne) {
-  ann.Do(ChangeFord);
+  ann.Do([] {
+    ChangeFord();
+    program.Put("levels/ford/data/ford/scripts/level.scr",
+                ReadGameFile("levels/lakeside/data/lakeside/scripts/level.scr"));
+  });
   Serve("dm");
   Join(ann);
+  EXPECT_EQ(ann.Do(GAM_ED_GetNumEntities), server.Do(GAM_ED_GetNumEntities));
+  EXPECT_FALSE(ann.Do([] { return GM_level_script.script; })) << "the server has none there";
+
+  // Nor do those of the server's owner count in a user map, which all get as it is.
+  server.Do([] {
+    ChangeFord();
+    TST_InstallUserMap();
+    GM_manager.MpSrv_RequestMapChange("hill", "dm");
+  });
+  Await(ann, "the map", [] { return GM_MP_running.GetMap() && GM_MP_running.GetMap()->user_map_id; });
+  AwaitOwnPlayer(ann);
   EXPECT_EQ(ann.Do(GAM_ED_GetNumEntities), server.Do(GAM_ED_GetNumEntities));
 }
 

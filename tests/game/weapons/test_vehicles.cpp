@@ -68,6 +68,23 @@ TEST_F(Jeep, IsDrivenSteeredSavedReversedAndLeft) {
   EXPECT_TRUE(out.x > WALL_END || std::fabs(out.y - WALL_Y) > 0.5f) << "nobody gets out into a wall";
 }
 
+TEST_F(Jeep, IsLeftOverTheBackWhenItsDoorsAreBlocked) {
+  constexpr float WALL_Y = 12.5f;
+  s_Tesmor_obj_state parked;
+  COM_Tesmor_GetState(Car().root, &parked);
+  parked.pos.x = 0;
+  parked.pos.y = WALL_Y - 1.1f;
+  COM_Tesmor_EulerXYZAnglesToQuaternion(0, 0, PI / 2, parked.rot);
+  COM_Tesmor_SetState(Car().root, &parked, 1);
+  Frames(2);
+  const u32 at_wall = GM_PartPos(Car().seats[0].exit).y < WALL_Y;
+  Car().seats[!at_wall].exit = Car().seats[at_wall].exit;
+  c_Vector3 out;
+  float heading;
+  ASSERT_TRUE(Car().FindExitPos(&Me(), 0, &out, &heading));
+  EXPECT_LT(out.y, WALL_Y);
+}
+
 TEST_F(Jeep, IsOfferedByItsDistanceAndNotByThatOfThePointLookedAt) {
   constexpr float NEAR_SIDE = 0.75f;
   constexpr struct {
