@@ -64,7 +64,7 @@ class c_Archive {
   bool IsReplaced() const {
     struct stat opened, present;
     return fstat(fd_, &opened) == 0 && stat(host_.c_str(), &present) == 0 &&
-           (opened.st_ino != present.st_ino || opened.st_dev != present.st_dev);
+           (opened.st_ino != present.st_ino || opened.st_dev != present.st_dev) && c_Archive().Open(host_) == BF_DONE;
   }
 
   bool ReadAt(u64 offset, void* out, size_t size) const {

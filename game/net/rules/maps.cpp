@@ -199,6 +199,33 @@ bool s_GM_MP_Map::ReadSceneOf(u32 number) const {
   return !number || GetContentNumber(level) == number;
 }
 
+// ---- modes, as machines tell them each other ----
+
+// One's own file of a map may have other modes: those that ship are counted first.
+static std::vector<std::string> ListSharedModes(const s_GM_MP_Map& map) {
+  s_GM_MP_Map shipped;
+  if (map.archive.empty()) {
+    FS_ReadShippedFirst(MP_MAPS_FOLDER);
+    shipped.Read(FMT_Text("%s\\%s", MP_MAPS_FOLDER, map.ini_name).c_str());
+    FS_ReadShippedFirst(nullptr);
+  }
+  std::vector<std::string> names;
+  for (const s_GM_MP_Map* of : {&std::as_const(shipped), &map})
+    for (const s_GM_MP_MapMode& mode : of->modes)
+      if (!std::ranges::count(names, mode.name)) names.push_back(mode.name);
+  return names;
+}
+
+u32 s_GM_MP_Map::GetSharedNumber(const s_GM_MP_MapMode& mode) const {
+  const std::vector<std::string> names = ListSharedModes(*this);
+  return static_cast<u32>(std::ranges::find(names, mode.name) - names.begin());
+}
+
+s_GM_MP_MapMode* s_GM_MP_Map::FindSharedMode(u32 number) {
+  const std::vector<std::string> names = ListSharedModes(*this);
+  return number < names.size() ? FindMode(names[number].c_str()) : nullptr;
+}
+
 // ---- all maps ----
 
 s_GM_MP_Map* c_GM_MP_MapList::Add(s_GM_MP_Map map) {

@@ -43,7 +43,9 @@ struct s_GM_MP_Map {
   const char16_t* GetDescription() const;
   s_GM_MP_MapMode* GetMode(u32 index) { return index < modes.size() ? &modes[index] : nullptr; }
   s_GM_MP_MapMode* FindMode(const char* mode);
-  u32 GetModeIndex(const char* mode);  // 0 also when it is missing
+  u32 GetModeIndex(const char* mode);                      // 0 also when it is missing
+  u32 GetSharedNumber(const s_GM_MP_MapMode& mode) const;  // by which other machines know it
+  s_GM_MP_MapMode* FindSharedMode(u32 number);             // null: this machine lacks it
   s_GM_MP_MapMode* AddMode(s_GM_MP_MapMode mode);
   void SetUserMap(const char* path);
   const char* GetIniPath();  // null: a user map that cannot be extracted
