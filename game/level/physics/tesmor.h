@@ -117,6 +117,7 @@ class c_GNT_TesmorObj {
   void ReadEntry(const s_GNT_TesmorObjEntry& entry, u32 local_item);
   bool WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full, bool with_wheels);  // false: there is none to take
   bool WriteRide(s_GNT_TesmorRide* out) const;        // its state as seen from what it lies on; false: from the level
+  bool RepeatRide(s_GNT_TesmorRide* out) const;       // as a client was told it
   bool ReadState(const s_GNT_TesmorObjState& state);  // true: belongs into the active list
   bool ApplyState();                                  // false: it came to rest
   void SetStage(bool notify, const u64* new_stage);

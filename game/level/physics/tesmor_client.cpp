@@ -144,6 +144,15 @@ void c_GNT_TesmorObj::StartRiding(const s_GNT_TesmorStateSlot& slot) {
   ride.pose = slot.pose;
 }
 
+bool c_GNT_TesmorObj::RepeatRide(s_GNT_TesmorRide* out) const {
+  const s_GNT_TesmorStateSlot* const told = buffered ? &slots[buffered - 1] : nullptr;
+  out->support = told ? told->support : ride.support;
+  out->state = {.id = id, .has_nod = 1};
+  out->state.slot.has_pose = 1;
+  out->state.slot.pose = told ? told->pose : ride.pose;
+  return out->support != 0;
+}
+
 // Behind all that has been told for this step: they lie where their support is now.
 void c_GNT_Tesmor::TakeRidersAlong() {
   for (const c_GNT_TesmorObj* o : riding) {

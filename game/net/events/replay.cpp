@@ -220,8 +220,13 @@ static void RecordItems(c_GNET_Messages* recorded) {
     if (object->item && items.states.size() < items.MOST && object->WriteState(&state, 0, true, false))
       items.states.push_back(state);
   }
-  const s_GNT_BitStream message = GNT_Pack(SRV_TESMORSTATUS, items);
-  recorded->Add(0, message.buffer, message.GetByteLength());
+  const auto add = [recorded](const s_GNT_BitStream& message) {
+    recorded->Add(0, message.buffer, message.GetByteLength());
+  };
+  add(GNT_Pack(SRV_TESMORSTATUS, items));
+  // What lies on a vehicle is told of but rarely while it stays in its place there.
+  for (const auto& object : GNT_tesmor.objects)
+    if (s_GNT_TesmorRide ride; object->RepeatRide(&ride)) add(GNT_Pack(SRV_TESMOROBJRIDES, ride));
 }
 
 bool c_GNET_replay::StartRecording(const char* name) {
@@ -488,9 +493,11 @@ void c_GNET_replay::Tick(float dt) {
   TickScreenshots();
 }
 
+bool c_GNET_replay::HasEnded() const { return !film.messages.bytes.empty() && film.messages.IsAtEnd(); }
+
 float c_GNET_replay::GetSpeed() const {
   if (!IsPlaying()) return 1;
-  return film.screenshot || film.paused ? 0 : SPEEDS[film.speed];
+  return film.screenshot || film.paused || (HasEnded() && time >= film.total) ? 0 : SPEEDS[film.speed];
 }
 
 // ---- overlay ----
@@ -503,7 +510,7 @@ static std::u16string Format(const char16_t* format, const A&... args) {
 }
 
 std::u16string c_GNET_replay::GetState() const {
-  if (!film.messages.bytes.empty() && film.messages.IsAtEnd()) return u"Replay end";
+  if (HasEnded()) return u"Replay end";
   if (film.screenshot) return u"Press ENTER to stop screenshots saving";
   return film.paused ? u"Paused" : Format(u"Speed: %d%%", static_cast<i32>(SPEEDS[film.speed] * 100));
 }

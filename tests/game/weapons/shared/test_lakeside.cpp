@@ -1,5 +1,8 @@
 // Crews, wrecks and the map's own items as a dedicated server and its clients see them.
+#include <array>
+
 #include "engine/physics/bodies.h"
+#include "game/core/running_game.h"
 #include "game/core/script/globals.h"
 #include "game/level/level.h"
 #include "game/script/functions/players.h"
@@ -225,6 +228,22 @@ TEST_F(SharedLakeside, WhatLiesOnADrivingBoatIsInItsPlaceForEverybodyAlsoForWhoL
             << what << " " << i;
     }
   }
+
+  const auto seen = [=] { return std::array{place_of(CRATE), place_of(RIFLE)}; };
+  const auto live = ben.Do(seen);
+  Type(ben, "rep.start ride");
+  Play(40);
+  Type(ben, "rep.end");
+  for (int twice = 0; twice < 2; twice++, Play(2)) Type(ben, "rep.play ride");
+  Await(ben, "the recording", [] { return GNT_IsReplaying() && !GAM_IsLevelLoading(); });
+  Play(20);
+  const auto recorded = ben.Do(seen);
+  for (const u32 i : {0, 1}) EXPECT_LT(recorded[i].Dist(live[i]), 0.2f) << i;
+  Play(60);
+  const auto boat = [] { return PlaceOf("boat"); };
+  const c_Vector3 end = ben.Do(boat);
+  Play(10);
+  EXPECT_EQ(ben.Do(boat), end) << "it has ended";
 }
 
 TEST_F(SharedLakeside, TheMapsGunIsTakenSetDownTakenUpAndBackAfterARestart) {

@@ -97,6 +97,9 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
     case PERSON_RESPAWNED:
       Appeared();
       break;
+    case PERSON_REVIVED:  // he follows whoever commands him
+      g_is_at_it = g_follows = 1;
+      break;
     case PERSON_ALARMED:
       if (!e->p2) SC_P_Ai_SetScriptMode(g_me, 0);
       break;  // nobody poses beside a grenade
