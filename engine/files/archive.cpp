@@ -64,7 +64,7 @@ class c_Archive {
   bool IsReplaced() const {
     struct stat opened, present;
     return fstat(fd_, &opened) == 0 && stat(host_.c_str(), &present) == 0 &&
-           (opened.st_ino != present.st_ino || opened.st_dev != present.st_dev);
+           (opened.st_ino != present.st_ino || opened.st_dev != present.st_dev) && c_Archive().Open(host_) == BF_DONE;
   }
 
   bool ReadAt(u64 offset, void* out, size_t size) const {
@@ -209,14 +209,13 @@ bool MNT_Find(const std::string& path, s_PackedFile* out) {
   return false;
 }
 
-static const c_Archive* FindMounted(const std::string& path) {
-  if (g_mounts.empty()) return nullptr;
-  const auto found = std::ranges::find(g_mounts, TXT_Lower(path), &s_Mount::path);
+static const c_Archive* FindMounted(const std::string& lower_path) {
+  const auto found = std::ranges::find(g_mounts, lower_path, &s_Mount::path);
   return found == g_mounts.end() ? nullptr : found->archive.get();
 }
 
 bool MNT_FindArchive(const std::string& path, std::string* host) {
-  const c_Archive* const archive = FindMounted(path);
+  const c_Archive* const archive = g_mounts.empty() ? nullptr : FindMounted(TXT_Lower(path));
   if (archive && host) *host = archive->GetOpenFile();
   return archive;
 }
@@ -275,8 +274,7 @@ bool MNT_Read(const s_PackedFile& file, void* out) { return file.archive->ReadAt
 
 int BF_LoadBF(const char* archive, u32 mode) {
   const std::string path = LowerPath(archive);
-  const auto known = [&](const s_Mount& mount) { return mount.path == path; };
-  if (std::any_of(g_mounts.begin(), g_mounts.end(), known)) return BF_DONE;
+  if (FindMounted(path)) return BF_DONE;
   s_Mount mount{path, nullptr};
   const int result = OpenArchive(archive, &mount.archive);
   if (result != BF_DONE) {

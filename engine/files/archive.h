@@ -39,7 +39,8 @@ enum : u32 { BF_MOUNT_USER_MAP = 2 };  // mode: may add files, never replace the
 
 int BF_LoadBF(const char* archive, u32 mode);  // mount; a second mount of the same archive is counted as done
 int BF_UnloadBF(const char* archive);
-// A mounted archive is read as it was when it was mounted, also itself. True: its file has been replaced since.
+// A mounted archive is read as it was when it was mounted, also itself. True: its file has been replaced by
+// another whole one since.
 bool BF_IsReplaced(const char* archive);
 
 // Takes one file out of an archive that need not be mounted. True = extracted; false also when it is longer than

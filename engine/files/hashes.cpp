@@ -30,9 +30,10 @@ bool c_CRPT_FileHashes::Get(const std::string& file, u64 first_bytes, u8 out[20]
   if (!in) return false;
   struct stat info {};
   fstat(fileno(in), &info);
+  const i64 changed = info.st_mtim.tv_sec * i64{1'000'000'000} + info.st_mtim.tv_nsec;
   s_Known& mark = marks[file];
   std::vector<c_Sha256>& states = mark.states;
-  if (mark.file != info.st_ino || mark.changed != info.st_mtime) mark = {info.st_ino, info.st_mtime, {}};
+  if (mark.file != info.st_ino || mark.changed != changed) mark = {info.st_ino, changed, {}};
   if (states.empty()) states.emplace_back();
   const u64 wanted = first_bytes / PIECE;
   const u64 known = std::min<u64>(wanted, states.size() - 1);

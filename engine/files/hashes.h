@@ -17,8 +17,8 @@ class c_CRPT_FileHashes {
 
  private:
   struct s_Known {
-    u64 file = 0;  // on its disk
-    i64 changed = 0;
+    u64 file = 0;                  // on its disk
+    i64 changed = 0;               // nanoseconds
     std::vector<c_Sha256> states;  // of the hash after each piece
   };
   std::map<std::string, s_Known> marks;

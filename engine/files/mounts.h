@@ -20,7 +20,7 @@ struct s_PackedFile {
 bool MNT_Find(const std::string& path, s_PackedFile* out);
 // True: a mounted user map brings this file of a level, which all its players have to read alike.
 bool MNT_IsOfPlayedMap(const std::string& path);
-// The mounted archive itself has that path.
+// True: a mounted archive has that path. `host` leads to its file as it was mounted.
 bool MNT_FindArchive(const std::string& path, std::string* host);
 bool MNT_HasFolder(const std::string& path);
 void MNT_List(const std::string& folder, std::vector<s_FS_Entry>* out);

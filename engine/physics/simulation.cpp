@@ -557,11 +557,12 @@ void ForgetContacts() {
 
 s_NOD* COM_Tesmor_GetSupport(s_NOD* nod) {
   const TesmorBody* const body = BodyOf(nod);
+  if (!body) return nullptr;
   u32 support = 0;
   float most = 0;
   for (const auto& [key, index] : old_pairs.by_key) {
     const u32 first = u32(key >> 32), second = u32(key);
-    if (!body || (first != body->serial && second != body->serial)) continue;
+    if (first != body->serial && second != body->serial) continue;
     const s_Pair& pair = old_pairs.all[index];
     const float upwards = pair.a == body ? pair.impulse.z : -pair.impulse.z;
     if (upwards <= most) continue;

@@ -322,8 +322,9 @@ float FindFarthest(const s_Tile& tile, u32 column, u32 row) {
   const float* const first = tile.depth + column * BLOCK;
   __m128 least = _mm_set1_ps(3e38f);
   for (u32 y = top; y < bottom; y++) {
-    const float* const row = first + y * TILE;
-    least = _mm_min_ps(least, _mm_min_ps(_mm_load_ps(row), _mm_load_ps(row + 4)));
+    const float* const from = first + y * TILE;
+    // Of a number and what is none, which may stand beyond the picture's edge, this takes the second operand.
+    least = _mm_min_ps(_mm_min_ps(_mm_load_ps(from + 4), _mm_load_ps(from)), least);
   }
   float out = least[0];
   for (int i = 1; i < 4; i++) out = least[i] < out ? least[i] : out;

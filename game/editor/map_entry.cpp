@@ -38,10 +38,10 @@ bool HasPoints(const char* group) {
 }
 
 const s_GM_MP_Map* FindMap(const std::string& scene) {
-  const auto found = std::ranges::find_if(GM_MP_maps.maps, [&](const auto& map) {
-    return map->archive.empty() && COM_TXT_strings_same(map->level.c_str(), scene.c_str());
-  });
-  return found == GM_MP_maps.maps.end() ? nullptr : found->get();
+  for (const auto* maps : {&GM_MP_maps.maps, &GM_MP_maps.replaced})
+    for (const auto& map : *maps)
+      if (map->archive.empty() && COM_TXT_strings_same(map->level.c_str(), scene.c_str())) return map.get();
+  return nullptr;
 }
 
 // Everybody finds maps by their names, so no two have the same.

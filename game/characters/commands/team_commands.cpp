@@ -241,8 +241,8 @@ void c_GM_player_pc_teamcmd::PickTarget() {
   line.capacity = std::size(hits);
   line.results = hits;
   GAM_COL_GetLineCollide(&line);
-  const s_COM_COL_info_col* const end = hits + line.count;
-  const s_COM_COL_info_col* const hit = std::find_if(static_cast<const s_COM_COL_info_col*>(hits), end, [&](auto& h) {
+  s_COM_COL_info_col* const end = hits + line.count;
+  const s_COM_COL_info_col* const hit = std::find_if(hits, end, [&](const s_COM_COL_info_col& h) {
     return h.kind != GAM_COL_HIT_PLAYER || owner->IsEnemy(static_cast<c_GM_player*>(h.player));
   });
   c_GM_player* enemy = nullptr;

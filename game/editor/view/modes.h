@@ -52,7 +52,7 @@ void ED_MODE_BeginFrame();
 bool ED_MOUSE_IsHeldInView();  // the button went down there, not over another window
 void ED_MOUSE_EndDrag();       // what was dragged so far becomes its record
 void ED_MOUSE_LetGo();         // so does that, and whatever else the button holds ends, although it is still down
-bool ED_MOUSE_CallOff();       // true: a drag or a rectangle was under way, and all is as it was before
+bool ED_MOUSE_CallOff();       // true: something was dragged, or a number pulled, and all is as it was before
 void ED_MODE_LetGo();          // ends what the hands have begun anywhere: typing, drags, areas, the turning view
 
 void ED_GetModeName();  // to the status window

@@ -283,12 +283,12 @@ void ED_MOUSE_LetGo() {
 }
 
 bool ED_MOUSE_CallOff() {
-  const bool pulls_place = !drag && ED_TRANSFORM_IsUnderWay();  // on its page
   if (ED_scene.TakeBackPull()) {
     ED_WIN_FollowScene();
     ED_WIN_RefreshPage();
     return true;
   }
+  const bool pulls_place = !drag && ED_TRANSFORM_IsUnderWay();  // on its page
   if (!drag && !ED_rubber_band.active && !pulls_place) return false;
   if (pulls_place) was_changed = ED_scene.flags & JF_MODIFIED;
   ED_MOUSE_LetGo();

@@ -56,11 +56,12 @@ void c_GNT_srvmain::SendMap(u32 client) {
   g_OPT_MpSettings.SendAllToClient(0, client);
   if (settings) settings->SendMutators(client);
   s_GM_MP_Map* const map = GM_MP_running.GetMap();
-  if (!map) return;
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
+  if (!map || !mode) return;
   const bool by_id = map->user_map_id != 0;
   std::string path = by_id ? "" : map->GetIniPath();
   if (const u32 scene = GM_MP_running.GetSceneNumber(); scene && !by_id) path += FMT_Text("?%d", scene);
-  Send(to, SRV_LOADMAP, s_MSG_LoadMap{by_id, map->user_map_id, path, GM_MP_running.GetModeIndex()});
+  Send(to, SRV_LOADMAP, s_MSG_LoadMap{by_id, map->user_map_id, path, map->GetSharedNumber(*mode)});
 }
 
 void c_GNT_srvmain::SendGameState(u32 client) {

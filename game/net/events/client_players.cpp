@@ -217,12 +217,13 @@ void c_GNT_clnmain::Msg_LoadMap(const s_MSG_LoadMap& m) {
   if (end != m.path.npos) FMT_ReadInt(&m.path[end + 1], &scene);
   s_GM_MP_Map* const map =
       m.is_user_map ? GM_MP_maps.FindByUserMapId(m.user_map) : GM_MP_maps.FindByIniName(path.c_str());
-  if (!map || !map->GetMode(m.mode) || map->level.empty()) {
+  const s_GM_MP_MapMode* const mode = map ? map->FindSharedMode(m.mode) : nullptr;
+  if (!mode || map->level.empty()) {
     owner->SetNetError(m.is_user_map ? GNT_ERR_NO_USER_MAP : GNT_ERR_NO_MAP, m.user_map);
     return GNT_DropMessage();
   }
   if (GM_MP_running.GetMap()) Msg_ReleaseForNextMap({});
-  GM_MP_running.Set(map, m.mode, static_cast<u32>(scene));
+  GM_MP_running.Set(map, map->GetModeIndex(mode->name.c_str()), static_cast<u32>(scene));
   if (!GM_flow->OnLoadMap()) owner->SetNetError(GNT_ERR_NO_MAP, 0);
 }
 

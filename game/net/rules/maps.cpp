@@ -199,6 +199,33 @@ bool s_GM_MP_Map::ReadSceneOf(u32 number) const {
   return !number || GetContentNumber(level) == number;
 }
 
+// ---- modes, as machines tell them each other ----
+
+// One's own file of a map may have other modes: those that ship are counted first.
+static std::vector<std::string> ListSharedModes(const s_GM_MP_Map& map) {
+  s_GM_MP_Map shipped;
+  if (map.archive.empty()) {
+    FS_ReadShippedFirst(MP_MAPS_FOLDER);
+    shipped.Read(FMT_Text("%s\\%s", MP_MAPS_FOLDER, map.ini_name).c_str());
+    FS_ReadShippedFirst(nullptr);
+  }
+  std::vector<std::string> names;
+  for (const s_GM_MP_Map* of : {&std::as_const(shipped), &map})
+    for (const s_GM_MP_MapMode& mode : of->modes)
+      if (!std::ranges::count(names, mode.name)) names.push_back(mode.name);
+  return names;
+}
+
+u32 s_GM_MP_Map::GetSharedNumber(const s_GM_MP_MapMode& mode) const {
+  const std::vector<std::string> names = ListSharedModes(*this);
+  return static_cast<u32>(std::ranges::find(names, mode.name) - names.begin());
+}
+
+s_GM_MP_MapMode* s_GM_MP_Map::FindSharedMode(u32 number) {
+  const std::vector<std::string> names = ListSharedModes(*this);
+  return number < names.size() ? FindMode(names[number].c_str()) : nullptr;
+}
+
 // ---- all maps ----
 
 s_GM_MP_Map* c_GM_MP_MapList::Add(s_GM_MP_Map map) {
@@ -242,6 +269,16 @@ static bool HasSafePaths(const s_GM_MP_Map& map) {
          });
 }
 
+// Who has packed his level means that one: his friends can't get the other.
+void c_GM_MP_MapList::ReplaceUnpacked(const std::string& name) {
+  const auto unpacked = std::ranges::find_if(maps, [&](const auto& map) {
+    return map->name == name && map->archive.empty() && IsOwnFile(FMT_Text("%s\\%s", MP_MAPS_FOLDER, map->ini_name));
+  });
+  if (unpacked == maps.end()) return;
+  replaced.push_back(std::move(*unpacked));
+  maps.erase(unpacked);
+}
+
 void c_GM_MP_MapList::AddUserMap(const char* archive) {
   constexpr const char* INI = "usermapini.tmp";
   const auto say = [&](const char* format, auto... args) { COM_AddToLogFile(MP_MAPS_LOG, format, args..., archive); };
@@ -258,6 +295,7 @@ void c_GM_MP_MapList::AddUserMap(const char* archive) {
   if (map.modes.size() > MOST_MODES) return say("Error: more than %d modes: %s", MOST_MODES);
   if (!map.user_map_id) return say("Error: incorrect jt2m format [C]: %s");
   if (FindByUserMapId(map.user_map_id)) return say("Error: usermapID already in the list [%d]: %s", map.user_map_id);
+  if (!TXT_Lower(archive).starts_with(MP_DOWNLOADS_FOLDER)) ReplaceUnpacked(map.name);
   if (const s_GM_MP_Map* const other = FindByName(map.name.c_str())) {
     say("Error: map name already in the list [%s]: %s", map.name.c_str());
     return COM_AddToLogFile(MP_MAPS_LOG, "It is the name of: %s",

@@ -43,7 +43,9 @@ struct s_GM_MP_Map {
   const char16_t* GetDescription() const;
   s_GM_MP_MapMode* GetMode(u32 index) { return index < modes.size() ? &modes[index] : nullptr; }
   s_GM_MP_MapMode* FindMode(const char* mode);
-  u32 GetModeIndex(const char* mode);  // 0 also when it is missing
+  u32 GetModeIndex(const char* mode);                      // 0 also when it is missing
+  u32 GetSharedNumber(const s_GM_MP_MapMode& mode) const;  // by which other machines know it
+  s_GM_MP_MapMode* FindSharedMode(u32 number);             // null: this machine lacks it
   s_GM_MP_MapMode* AddMode(s_GM_MP_MapMode mode);
   void SetUserMap(const char* path);
   const char* GetIniPath();  // null: a user map that cannot be extracted
@@ -64,7 +66,7 @@ class c_GM_MP_MapList {
   void Build(const char* ini_pattern, const char* archive_pattern);
   void AddUserMaps(const char* pattern);
   void AddUserMap(const char* archive);  // maps\initlog.txt says what is wrong with it
-  void Release() { maps.clear(); }
+  void Release() { *this = {}; }
   s_GM_MP_Map* Add(s_GM_MP_Map map);
   u32 GetCount() const { return static_cast<u32>(maps.size()); }
   s_GM_MP_Map* Get(u32 index) { return index < maps.size() ? maps[index].get() : nullptr; }
@@ -78,6 +80,10 @@ class c_GM_MP_MapList {
   std::u16string GetModeTitle(const std::string& name) const;
 
   std::vector<std::unique_ptr<s_GM_MP_Map>> maps;
+  std::vector<std::unique_ptr<s_GM_MP_Map>> replaced;  // levels of this machine that lie packed among its maps, too
+
+ private:
+  void ReplaceUnpacked(const std::string& name);
 };
 extern c_GM_MP_MapList GM_MP_maps;
 

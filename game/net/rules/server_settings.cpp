@@ -143,6 +143,7 @@ bool c_GM_MP_ServerSettings::GetRotationMap(u32 index, s_GM_MP_Map** map, u32* m
   const s_GM_MP_RotationEntry& entry = rotation[index];
   *map = entry.user_map_id ? GM_MP_maps.FindByUserMapId(entry.user_map_id)
                            : GM_MP_maps.FindByIniName(FileName(entry.map_ini.c_str()).c_str());
+  if (!*map) *map = GM_MP_maps.FindByName(entry.map_name.c_str());  // packed meanwhile
   if (!*map || !(*map)->FindMode(entry.mode_name.c_str())) return false;
   *mode = (*map)->GetModeIndex(entry.mode_name.c_str());
   return true;

@@ -73,6 +73,9 @@ TEST_F(Archive, AMountedArchiveStaysAsItWasWhenItsFileIsReplaced) {
   const std::string old = Get(Data("map.jt2m"));
   ASSERT_EQ(BF_LoadBF("map.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
   EXPECT_FALSE(BF_IsReplaced("map.jt2m"));
+  Put(Data("new.jt2m"), old.substr(0, old.size() / 2));
+  std::filesystem::rename(Data("new.jt2m"), Data("map.jt2m"));
+  EXPECT_FALSE(BF_IsReplaced("map.jt2m")) << "half a file is none to go on with";
   PutArchive("new.jt2m", {Entry("levels/a.txt", "newer")});
   std::filesystem::rename(Data("new.jt2m"), Data("map.jt2m"));
   EXPECT_TRUE(BF_IsReplaced("map.jt2m"));

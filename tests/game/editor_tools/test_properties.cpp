@@ -9,6 +9,7 @@
 #include "game/editor/selection/clipboard.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
+#include "game/editor/view/modes.h"
 #include "game/editor_tools/properties/layout.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
@@ -514,13 +515,20 @@ TEST_F(Properties, TheRadiusOfAVolumeIsDraggedAndStepped) {
   ED_FocusView();
   Frames(1);
 
-  for (const char* radius : {"3", "4", "5"}) {
-    UserEnter(GetDlgItem(Page(), 1164), radius, true);
-    Frames(1);
-  }
-  EXPECT_EQ(volume.radius, 5);
+  const auto pull = [&] {
+    for (const char* radius : {"3", "4", "5"}) {
+      UserEnter(GetDlgItem(Page(), 1164), radius, true);
+      Frames(1);
+    }
+    EXPECT_EQ(volume.radius, 5);
+  };
+  pull();
   ED_Undo();
   EXPECT_EQ(volume.radius, 0) << "a value that is dragged is one step";
+  pull();
+  ED_FocusView();
+  EXPECT_TRUE(ED_MOUSE_CallOff());
+  EXPECT_EQ(volume.radius, 0);
   EXPECT_EQ(volume.half[1], 4.5f);
   EXPECT_EQ(volume.flags, SH_SPHERE);
 }

@@ -9,6 +9,7 @@
 #include "game/menus/multiplayer/join_page.h"
 #include "game/menus/score_window.h"
 #include "game/net/core/network_game.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/server_settings.h"
 #include "game/players/classes.h"
 #include "game/players/who_plays.h"
@@ -251,7 +252,13 @@ TEST_F(Menus, TheDedicatedHostMenuKeepsItsSettingsInTheProfile) {
 }
 
 TEST_F(Menus, AHostAddsAMapOfHisOwn) {
+  // The editor has told of the level from which it is packed, by the same name.
+  const std::string unpacked =
+      "[MpMap]\nsco = levels\\hill\\hill.sco\nname = hill\n[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n";
+  COM_CreateDirForFile("ini\\mp\\maps\\hill.ini");
+  fwriteall_safe("ini\\mp\\maps\\hill.ini", unpacked.data(), unpacked.size());
   TST_InstallUserMap();
+  EXPECT_EQ(GM_MP_maps.FindByName("hill")->user_map_id, TST_USER_MAP_ID) << "his friends can get that one";
   Use({"mp_host", "host_maps"});
   GoTo("host_map_offered");
   Press(GUI_KEY_END);

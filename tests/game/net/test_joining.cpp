@@ -77,6 +77,19 @@ TEST_F(NetworkGame, WhoHasChangedTheLevelPlaysTheServersOne) {
   EXPECT_EQ(ann.Do(GAM_ED_GetNumEntities), server.Do(GAM_ED_GetNumEntities));
 }
 
+TEST_F(NetworkGame, AllPlayTheSameModeWhateverTheirOwnFilesOfTheMapOffer) {
+  constexpr const char *file = "ini/mp/maps/ford.ini", *map = "[MpMap]\nsco = levels\\ford\\ford.sco\nname = ford\n",
+                       *dm = "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n",
+                       *flag = "[flag]\nscript = ini\\mp\\modes\\flag\nlimitpl = 8, 8\n";
+  server.Do([=] { program.Put(file, std::string(map) + flag + dm); });
+  ann.Do([=] { program.Put(file, std::string(map) + flag); });
+  Serve("flag");
+  for (s_Player* player : {&ann, &ben}) {
+    Join(*player);
+    EXPECT_TRUE(player->Do([] { return GM_MP_running.GetMode()->name == "flag"; }));
+  }
+}
+
 TEST_F(NetworkGame, ALevelThatTheServersOwnerHasChangedIsForWhoHasItToo) {
   server.Do(ChangeFord);
   ben.Do(ChangeFord);

@@ -42,11 +42,13 @@ TEST_F(Drill, PointingFindsPlacesAndEnemiesAndTheWeaponComesBack) {
   Frames(2);
   Hold(CTL_TEAM_COMMAND, 1);
   Wait(1);
-  const std::pair<c_Vector3, u32> views[] = {
-      {{0, -20, 1.2f}, TEAMTARGET_ENEMY},  // through Ben
-      {{1, -28.5f, 0}, TEAMTARGET_PLACE},      {{0, -29.5f, 0}, TEAMTARGET_UNREACHABLE},
-      {{-41, -45, 0}, TEAMTARGET_UNREACHABLE},                                         // beyond the ground
-      {{0, 0, 30}, TEAMTARGET_NONE},           {{10.5f, 8, 1.4f}, TEAMTARGET_ENEMY}};  // half a metre beside him
+  const c_Vector3 through_ben{0, -20, 1.2f}, half_a_metre_beside_him{10.5f, 8, 1.4f}, beyond_the_ground{-41, -45, 0};
+  const std::pair<c_Vector3, u32> views[] = {{through_ben, TEAMTARGET_ENEMY},
+                                             {half_a_metre_beside_him, TEAMTARGET_ENEMY},
+                                             {{1, -28.5f, 0}, TEAMTARGET_PLACE},
+                                             {{0, -29.5f, 0}, TEAMTARGET_UNREACHABLE},
+                                             {beyond_the_ground, TEAMTARGET_UNREACHABLE},
+                                             {{0, 0, 30}, TEAMTARGET_NONE}};
   for (const auto& [point, kind] : views) {
     LookAt(point);
     Frames(3);
