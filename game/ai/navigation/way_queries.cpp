@@ -55,8 +55,8 @@ bool GM_AIGA_FindNearestReachable(const c_Vector3& from, const c_Vector3& spot, 
   constexpr float STEP = 0.5f, ABOVE = 1.5f, BELOW = 8;
   if (!AIGA_StaticArray) return false;
   const float length = std::max(spot.DistXY(from), STEP);
-  for (float back = 0; back < length; back += STEP) {
-    const c_Vector3 at = spot + (from - spot) * (back / length);
+  for (float back = 0; back < length + STEP; back += STEP) {  // to where he stands: there may be nothing nearer
+    const c_Vector3 at = spot + (from - spot) * std::min(back / length, 1.0f);
     c_Vector3 ground;
     if (!AIGA_StaticArray->IntersectSegment(at + c_Vector3{0, 0, ABOVE}, at - c_Vector3{0, 0, BELOW}, &ground) ||
         !GM_AIGA_GetWayLength(from, ground, AIA_UNBOUNDED, nullptr, mover, true))

@@ -72,7 +72,11 @@ bool c_GM_pl_ai_teamcmd::GivesCoverFire() const { return mode == AI_TEAM_JOINED 
 
 void c_GM_pl_ai_teamcmd::LoseTarget() {
   target = nullptr;
-  if (type == TEAMCMD_FOLLOW || type == TEAMCMD_COVER_FIRE || type == TEAMCMD_CHARGE) type = TEAMCMD_HOLD;
+  if (type != TEAMCMD_FOLLOW && type != TEAMCMD_COVER_FIRE && type != TEAMCMD_CHARGE) return;
+  if (type == TEAMCMD_CHARGE) owner->move.Stop(0, "c_GM_pl_ai_teamcmd::LoseTarget");  // or he would run on to there
+  type = TEAMCMD_HOLD;
+  state = 0;
+  cover_fire_mark.active = 0;
 }
 
 void c_GM_pl_ai_teamcmd::DoTick(float dt) {
@@ -197,7 +201,7 @@ void c_GM_pl_ai_teamcmd::_DoTick_CoverFire(float dt) {
 void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {
   if ((timer -= dt) > 0) return;
   timer = AI_About(2, 1);
-  if (target->GetPhase() != e_GM_pl_phase::alive) return Finish();
+  if (target->GetPhase() != e_GM_pl_phase::alive) return LoseTarget();
   if (owner->move.IsUnderWay()) return;
   target->GetBodyPos(&pos);
   GM_AIGA_FindNearestReachable(owner->player->pos, pos, owner->player, &pos);

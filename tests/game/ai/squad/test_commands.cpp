@@ -90,6 +90,28 @@ TEST_F(Drill, WhoIsToChargeSomebodyAcrossTheRiverGoesToItsBank) {
   EXPECT_TRUE(WholeSquad([](auto& ai) { return ai.player->pos.x > 35; }));
 }
 
+TEST_F(Drill, WhoChargesStaysWhereHeIsOnceHisEnemyIsGone) {
+  const auto remove = [](const char* enemy) { GNT_main.client->RemovePlayer(Person(enemy).gnt_player, 0); };
+  for (const auto& [enemy, end] :
+       {std::pair<const char*, void (*)(const char*)>{"enemy1", remove}, {"enemy2", Shoot}}) {
+    Orders()._Cmd(TEAMCMD_CHARGE, nullptr, &Person(enemy));
+    Wait(2);
+    end(enemy);
+    ASSERT_TRUE(Within(4, [] { return WholeSquad([](auto& ai) { return ai.team_cmd.type == TEAMCMD_HOLD; }); }));
+    Wait(0.2f);
+    const float there = Person("medic").pos.y;
+    Wait(4);
+    EXPECT_LT(Person("medic").pos.y, there + 6) << enemy;
+    EXPECT_TRUE(WholeSquad([](auto& ai) { return ai.main_task.id != 0; })) << enemy;
+  }
+}
+
+TEST_F(Drill, WhoIsInTheRiverFindsBackToTheLand) {
+  Put("ben", {43, 0, -1.3f});
+  CallToFollow();
+  EXPECT_TRUE(Within(20, [] { return Person("ben").pos.x < 38; }));
+}
+
 TEST_F(Drill, TheSquadLeavesTheEnemyInPeaceUntilItIsToAttack) {
   c_GM_player& enemy = Person("enemy1");
   enemy.health.SetFull(100000);
