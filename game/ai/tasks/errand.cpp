@@ -103,6 +103,8 @@ void s_GM_pl_ai_errand::EnterGun(float dt) {
   }
   if (stage != AI_STAGE_ARRIVED) return;
   if (entry.Dist(goal) > ENTRY_MOVED) return Walk("EnterMpw repeat", entry, nullptr);
+  if (owner->props.mwpRange > 0 && !owner->gunner.CanMwpCoverEnemies(gun, 0, false))
+    return Abort("the enemy has gone round the gun");  // he would get up again at once
   task = AI_TASK_NONE;
   owner->player->link.LinkMwp(gun, true);
 }

@@ -32,9 +32,9 @@ struct s_GM_pl_ai_vehicle {
     leave_timer = 10;
     move_away = 1;
   }
+  bool CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, bool need_target) const;
 
  private:
-  bool CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, bool need_target) const;
   void FollowOrder(float dt);
   c_GM_player* PickTarget();
   bool Aim(float dt);  // false: the target is lost

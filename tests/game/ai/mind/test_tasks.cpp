@@ -191,6 +191,18 @@ TEST_F(Range, TakesAGunThatCoversTheEnemyFiresItAndGivesItUp) {
   EXPECT_TRUE(Until([&] { return gunner->link.type == PL_LINK_NONE; }, 1));
 }
 
+TEST_F(Range, LeavesAGunAloneWhenTheEnemyHasGoneRoundItMeanwhile) {
+  c_GM_player* const gunner = Soldier(RED, {-11, -4, 0}, NORTH, AI_PROP_NO_FIRE);
+  gunner->ai->props.mwpRange = 10;
+  c_GM_player* const enemy = Dummy(BLUE, {-10, 10, 0});
+  ASSERT_TRUE(Until([&] { return gunner->ai->errand.task; }, 20));
+  const c_Vector3 behind{-8, -10, 0};
+  enemy->SetPos_FromScript(&behind, nullptr, nullptr, false);
+  Frames(2);
+  gunner->ai->situation.UpdateEnemy(enemy->gnt_player);
+  EXPECT_FALSE(Until([&] { return gunner->link.type == PL_LINK_GUN; }, 10));
+}
+
 TEST_F(Range, GivesUpOnAGunThatIsRemovedAndFiresFromASeat) {
   c_GM_player* const soldier = Soldier(RED, {20, -5, 0}, NORTH);
   soldier->ai->errand.SpecTask_EnterMwp(GM_mwps.FindByNod(Nod("gun")));
