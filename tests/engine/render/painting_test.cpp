@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr u32 W = 200, H = 136;  // no whole tiles
+constexpr u32 W = 203, H = 133;  // neither whole tiles nor whole blocks
 
 s_TexLevels Leaves() {
   s_TexLevels t{.w = 64, .h = 32};
@@ -128,7 +128,7 @@ TEST(PaintingTest, SlantedEdgesAreSmoothAndStraightOnesStaySharp) {
   const auto corner = [&](float x, float y) { return shapes.Add({x, y, 1, 0, 0, {128, 128, 128, 128}}); };
   const u32 top = corner(40, 20), low = corner(40, 100), tip = corner(120, 100);  // half a square ...
   shapes.ScreenTriangle(top, low, tip);
-  const u32 flat = corner(0, 110), ramp = corner(W, 110), end = corner(W, 130);  // ... and a gentle slope
+  const u32 flat = corner(0, 110), ramp = corner(200, 110), end = corner(200, 130);  // ... and a gentle slope
   shapes.ScreenTriangle(flat, ramp, end);
   raster.SmoothEdges();
   const auto covered = [&](u32 x, u32 y) { return static_cast<float>(raster.Row(y)[x] & 255) / 255; };
