@@ -1,11 +1,14 @@
 // Carrying out what the local human orders his squad to do.
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
+#include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/characters/record/creation.h"
 #include "game/players/objects.h"
 #include "game/players/player.h"
+#include "game/weapons/vehicles/seat.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 static constexpr float ARRIVED = 2;  // metres from the spot
@@ -58,6 +61,16 @@ bool c_GM_pl_ai_teamcmd::LeadsAway() const {
   return type == TEAMCMD_MOVE || type == TEAMCMD_SPRINT || type == TEAMCMD_CHARGE;
 }
 
+// No soldier swims: on a lake he would sink, and no way begins down there.
+static bool CanWalkFrom(const s_GM_veh_seat& seat) {
+  constexpr float REACH = 4.8f;
+  c_Vector3 door, land;
+  seat.GetExitNodePos(&door);
+  const c_Vector3 ground = GM_PL_FindGround(door, 0.1f);
+  return AIGA_StaticArray && AIGA_StaticArray->GetNearestPoint(ground, nullptr, &land) &&
+         AI_Raised(land, 0.6f).Dist(ground) < REACH;
+}
+
 // An order that he was given in there: he gets out for it as soon as the vehicle stands.
 void c_GM_pl_ai_teamcmd::DoTick_InVehicle(float dt) {
   constexpr float ROLLS = 1, ASKS_AGAIN = 0.5f;
@@ -65,7 +78,7 @@ void c_GM_pl_ai_teamcmd::DoTick_InVehicle(float dt) {
   if (mode != AI_TEAM_JOINED || state || link.state != PL_SEAT_SEATED || !LeadsAway()) return;
   if ((timer -= dt) > 0 || link.vehicle->GetVelocity().Length() > ROLLS) return;
   timer = ASKS_AGAIN;
-  link.LeaveVehicle(nullptr, 0);
+  if (CanWalkFrom(*link.GetSeat())) link.LeaveVehicle(nullptr, 0);
 }
 
 bool c_GM_pl_ai_teamcmd::GivesCoverFire() const { return mode == AI_TEAM_JOINED && type == TEAMCMD_COVER_FIRE; }

@@ -1,4 +1,7 @@
+#include "engine/scene/search.h"
 #include "game/ai/agent.h"
+#include "game/scene/entity_list.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 
@@ -31,4 +34,19 @@ TEST_F(Orders, ADoubleTapCallsHimAndPointingSendsHim) {
   EXPECT_LT(mate->pos.y, -5);
   ASSERT_TRUE(Me().GetCurWeapon());
   EXPECT_EQ(Me().GetCurWeapon()->rounds[0], 20u);
+}
+
+TEST_F(Orders, NobodyGetsOutOfABoatOnALakeForOne) {
+  ASSERT_TRUE(StartLevel("levels\\lakeside\\lakeside.sco"));
+  ASSERT_TRUE(Until([] { return GNT_players->local_character != nullptr; }));
+  c_GM_player* const mate = Add({3, -3, 0});
+  ASSERT_TRUE(mate);
+  mate->ai->team_cmd.SetMode(AI_TEAM_JOINED);
+  mate->link.EnterVehicle(GM_vehicles.FindById(BES_GetNodEntity(ED_ent_list.root_nod, "boat")), 1, 1);
+  Seconds(2);
+  const c_Vector3 ashore{5, 5, 0};
+  Me().team_cmd._Cmd(TEAMCMD_MOVE, &ashore, nullptr);
+  EXPECT_EQ(mate->ai->team_cmd.type, TEAMCMD_MOVE);
+  Seconds(4);
+  EXPECT_EQ(mate->link.type, PL_LINK_VEHICLE) << "he would drown";
 }
