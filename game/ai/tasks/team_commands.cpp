@@ -63,7 +63,7 @@ bool c_GM_pl_ai_teamcmd::LeadsAway() const {
 
 // No soldier swims: on a lake he would sink, and no way begins down there.
 static bool CanWalkFrom(const s_GM_veh_seat& seat) {
-  constexpr float REACH = 4.8f;
+  constexpr float REACH = 5;  // as far as a way finds its beginning
   c_Vector3 door, land;
   seat.GetExitNodePos(&door);
   const c_Vector3 ground = GM_PL_FindGround(door, 0.1f);
