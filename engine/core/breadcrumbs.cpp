@@ -10,6 +10,7 @@
 #include <string>
 
 #include "engine/files/paths.h"
+#include "engine/files/placing.h"
 
 s_COM_EXCP g_COM_EXCP;
 
@@ -115,6 +116,7 @@ void OnFatalSignal(int number, siginfo_t* fault, void*) {
     WriteText(STDERR_FILENO, g_handler.path);
     WriteText(STDERR_FILENO, "\n");
   }
+  FS_AwaitInCrash();  // saved games that are on their way
   raise(number);
 }
 

@@ -62,6 +62,8 @@ bool IsOutdated(const s_HostFolder& folder) {
 
 }  // namespace
 
+void FS_NoteChange() { g_changed = true; }
+
 std::string FS_ToHostName(std::string_view name) {
   if (IsAscii(name)) return std::string(name);
   std::u16string wide;

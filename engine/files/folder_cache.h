@@ -63,5 +63,7 @@ class c_FolderCache {
   std::unordered_map<int, std::vector<s_HostFolder*>> watched_;  // several: a folder and links to it
 };
 
+void FS_NoteChange();  // by another thread of this program, whose signals come when they like
+
 std::string FS_ToHostName(std::string_view name);                     // code page 1252 -> UTF-8
 bool FS_FromHostName(std::string_view host_name, std::string* name);  // false when it has no 8-bit form

@@ -16,6 +16,7 @@
 #include "engine/files/folder_cache.h"
 #include "engine/files/folders.h"
 #include "engine/files/mounts.h"
+#include "engine/files/placing.h"
 
 namespace {
 
@@ -142,8 +143,11 @@ std::string PlaceForWriting(const std::string& wanted) {
 }
 
 bool Clean(const char* path, u32 how, std::string* out) {
-  g_cache.Update();
-  if (FS_Normalize(path, how, out) && !out->empty()) return true;
+  if (FS_Normalize(path, how, out) && !out->empty()) {
+    FS_AwaitPlaced(*out);
+    g_cache.Update();
+    return true;
+  }
   errno = ENOENT;
   return false;
 }
@@ -290,10 +294,11 @@ bool FS_SetWritable(const char* game_path) {
 }
 
 bool FS_List(const char* folder, std::vector<s_FS_Entry>* out) {
-  g_cache.Update();
   out->clear();
   std::string path;
   if (!FS_Normalize(folder, FS_READ, &path)) return false;
+  FS_AwaitPlaced(path);
+  g_cache.Update();
   std::map<std::string, s_FS_Entry> merged;
   bool exists = path.empty() || MNT_HasFolder(path);
   for (const std::string* root : {&g_roots.write, &g_roots.data}) {

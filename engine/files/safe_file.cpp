@@ -12,14 +12,11 @@
 
 #include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
+#include "engine/files/placing.h"
 
 namespace {
 
-struct s_Unfinished {
-  std::string neighbour;
-  std::string target;
-};
-std::unordered_map<FILE*, s_Unfinished>& g_unfinished = *new std::unordered_map<FILE*, s_Unfinished>;
+std::unordered_map<FILE*, s_FS_Placing>& g_unfinished = *new std::unordered_map<FILE*, s_FS_Placing>;
 
 bool IsSameFile(int fd, const char* host) {
   struct stat a, b;
@@ -44,7 +41,7 @@ int OpenNeighbour(const std::string& host) {
   }
 }
 
-bool TakeUnfinished(FILE* file, s_Unfinished* out) {
+bool TakeUnfinished(FILE* file, s_FS_Placing* out) {
   const auto found = g_unfinished.find(file);
   if (found == g_unfinished.end()) return false;
   *out = std::move(found->second);
@@ -65,7 +62,8 @@ FILE* fopen_safe(const char* path, const char* mode) {
     return nullptr;
   }
 
-  s_Unfinished unfinished{"", host};
+  s_FS_Placing unfinished{nullptr, "", host, ""};
+  FS_Normalize(path, FS_WRITE, &unfinished.path);
   const size_t name = unfinished.target.rfind('/') + 1;
   unfinished.neighbour = unfinished.target;
   unfinished.neighbour.insert(name, UNFINISHED_PREFIX);
@@ -77,6 +75,7 @@ FILE* fopen_safe(const char* path, const char* mode) {
     close(fd);
     return nullptr;
   }
+  unfinished.file = file;
   g_unfinished[file] = std::move(unfinished);
   return file;
 }
@@ -98,19 +97,18 @@ bool fwrite_safe(const void* data, u32 size, FILE* file) {
 
 bool fclose_safe(FILE* file) {
   if (!file) return false;
-  s_Unfinished unfinished;
+  s_FS_Placing unfinished;
   // Disks in the network tell only at a close that they are full: one that leaves the lock in place.
   const bool flushed = fflush(file) == 0 && !ferror(file) && close(dup(fileno(file))) == 0;
   if (!TakeUnfinished(file, &unfinished)) return fclose(file) == 0 && flushed;
-  // Renamed while the lock is held, else another writer could empty the file in its new place.
-  const bool placed = flushed && rename(unfinished.neighbour.c_str(), unfinished.target.c_str()) == 0;
-  if (!placed) unlink(unfinished.neighbour.c_str());
+  if (flushed) return FS_Place(std::move(unfinished));
+  unlink(unfinished.neighbour.c_str());
   fclose(file);
-  return placed;
+  return false;
 }
 
 void fcancel_safe(FILE* file) {
-  s_Unfinished unfinished;
+  s_FS_Placing unfinished;
   if (!file) return;
   if (TakeUnfinished(file, &unfinished)) unlink(unfinished.neighbour.c_str());
   fclose(file);

@@ -12,6 +12,9 @@
 #include "engine/render/scene_draw.h"
 #include "engine/render/sprites.h"
 
+template <>
+constexpr bool SAV_IS_FIXED<s_COM_FlareInit> = true;
+
 namespace {
 
 constexpr float FLARE_FADE = 8;  // how much of its strength a flare gains or loses in a second
@@ -55,17 +58,15 @@ void COM_FLR_Release(u32 id) {
 void COM_FLRs_ReleaseAfterLevel() { flares.clear(); }
 
 void COM_FLRs_Save(const s_SAV_Writer& out) {
-  out(last_flare, static_cast<u32>(flares.size()));
-  for (const s_Flare& f : flares) out(f.id, f.init);
+  out(NAMED(last_flare));
+  out.Each(NAMED(flares), [&](const s_Flare& f) { out(NAMED(f.id, f.init)); });
 }
 
 void COM_FLRs_Load(const s_SAV_Reader& in) {
-  in(last_flare);
+  in(NAMED(last_flare));
   flares.clear();
-  for (u32 left = in.Count(MOST_FLARES); left; left--) {
-    s_Flare& f = flares.emplace_back();
-    in(f.id, f.init);
-  }
+  in.Each(
+      NAMED(flares), [&](s_Flare& f) { in(NAMED(f.id, f.init)); }, MOST_FLARES);
 }
 
 void COM_FLRs_DoTick(float dt) {

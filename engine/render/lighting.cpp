@@ -125,18 +125,19 @@ void COM_ExLights_Release() { moment_lights.clear(); }
 
 static void LayoutMomentLight(const auto& io, auto& m) {
   auto& l = m.light;
-  io(m.id, m.left, l.colour, l.radius, l.const_f, l.linear_f, l.flags, l.position);
+  io(NAMED(m.id, m.left, l.colour, l.radius, l.const_f, l.linear_f, l.flags, l.position));
 }
 
 void COM_ExLights_Save(const s_SAV_Writer& out) {
-  out(last_light_id, static_cast<u32>(moment_lights.size()));
-  for (const s_MomentLight& m : moment_lights) LayoutMomentLight(out, m);
+  out(NAMED(last_light_id));
+  out.Each("lights", moment_lights, [&](const s_MomentLight& m) { LayoutMomentLight(out, m); });
 }
 
 void COM_ExLights_Load(const s_SAV_Reader& in) {
-  in(last_light_id);
+  in(NAMED(last_light_id));
   moment_lights.clear();
-  for (u32 left = in.Count(MOST_MOMENT_LIGHTS); left; left--) LayoutMomentLight(in, moment_lights.emplace_back());
+  in.Each(
+      "lights", moment_lights, [&](s_MomentLight& m) { LayoutMomentLight(in, m); }, MOST_MOMENT_LIGHTS);
 }
 
 void SHD_AddMomentLights() {

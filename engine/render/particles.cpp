@@ -216,26 +216,25 @@ void COM_PtcExt_DoTick(float dt) {
 void COM_PtcExt_Release() { lasting.clear(); }
 
 static void LayoutLasting(const auto& io, auto& l) {
-  io(l.type, l.offset, l.left, l.interval, l.wait, l.size, l.factor, l.node_space, l.layer);
+  io(NAMED(l.type, l.offset, l.left, l.interval, l.wait, l.size, l.factor, l.node_space, l.layer));
 }
 
 void COM_PtcExt_Save(const s_SAV_Writer& out) {
-  out(static_cast<u32>(lasting.size()));
-  for (const s_Lasting& l : lasting) {
-    out(l.bound);
-    GAM_SAV_ExtendNod(out, l.nod);
+  out.Each("particles", lasting, [&](const s_Lasting& l) {
+    out(NAMED(l.bound));
+    out.Field("nod", [&] { GAM_SAV_ExtendNod(out, l.nod); });
     LayoutLasting(out, l);
-  }
+  });
 }
 
 void COM_PtcExt_Load(const s_SAV_Reader& in, s_NOD* (*find)(const s_SAV_Reader& in)) {
-  lasting.clear();
-  for (u32 left = in.Count(MOST_LASTING); left; left--) {
-    s_Lasting l{};
-    in(l.bound);
-    l.nod = find(in);
+  const auto read = [&](s_Lasting& l) {
+    in(NAMED(l.bound));
+    in.Field("nod", [&] { l.nod = find(in); });
     LayoutLasting(in, l);
     l.interval = std::max(l.interval, SHORTEST_INTERVAL);
-    if (l.nod || !l.bound) lasting.push_back(l);
-  }
+  };
+  lasting.clear();
+  in.Each("particles", lasting, read, MOST_LASTING);
+  std::erase_if(lasting, [](const s_Lasting& l) { return l.bound && !l.nod; });
 }

@@ -102,27 +102,24 @@ void COM_ScrEmitor_ReleaseCheck() {
 }
 
 void COM_ScrEmitor_Save(const s_SAV_Writer& out) {
-  const u32 count = static_cast<u32>(g_emitters.size());
-  out(g_next_emitter, count);
-  for (const auto& [id, e] : g_emitters) {
-    out(e->id, e->pos, e->value, e->flags, e->sound);
-  }
+  out(NAMED(g_next_emitter));
+  out.Each("emitters", g_emitters, [&](const auto& entry) {
+    const c_ScrEmitor& e = *entry.second;
+    out(NAMED(e.id, e.pos, e.value, e.flags, e.sound));
+  });
 }
 
 void COM_ScrEmitor_Load(const s_SAV_Reader& in) {
   FreeAll();
-  in(g_next_emitter);
-  const u32 count = in.Word();
-  for (u32 i = 0; i < count && i < MAX_EMITTERS && !in.Failed(); i++) {
+  in(NAMED(g_next_emitter));
+  in.Each("emitters", [&] {
     u32 id = 0, flags = 0, sound = 0;
     i32 value = 0;
-    c_Vector3 at;
-    in(id);
-    in.Block(&at, sizeof at);
-    in(value, flags, sound);
-    if (in.Failed() || !id || COM_ScrEmitor_Get(id) || !IsFinite(at)) continue;
-    RestartLoop(Make(id, at, value, flags), sound);
-  }
+    c_Vector3 pos;
+    in(NAMED(id, pos, value, flags, sound));
+    if (in.Failed() || !id || COM_ScrEmitor_Get(id) || g_emitters.size() >= MAX_EMITTERS) return;
+    RestartLoop(Make(id, pos, value, flags), sound);
+  });
   if (!g_emitters.empty()) g_next_emitter = std::max(g_next_emitter, g_emitters.rbegin()->first + 1);
   g_next_emitter = std::max(g_next_emitter, 1u);
 }

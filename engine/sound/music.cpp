@@ -1,6 +1,7 @@
 #include "engine/sound/music.h"
 
 #include <algorithm>
+#include <ranges>
 #include <vector>
 
 #include "base/numbers.h"
@@ -254,44 +255,35 @@ void COM_MusicMng_Release() { g_lists.clear(); }
 
 // Lists that fade out are left out: they would come back silent and never end.
 void COM_MusicMng_Save(const s_SAV_Writer& out) {
-  const auto count = static_cast<u32>(std::count_if(g_lists.begin(), g_lists.end(), [](auto& l) { return !l.ends; }));
-  out(count);
-  for (const s_List& list : g_lists) {
-    if (list.ends) continue;
-    out(list.id);
-    out.Text(list.path.c_str());
-    out(list.track, list.elapsed, list.volume.target);
-  }
-  for (const s_List& list : g_lists) {
-    if (list.ends) continue;
-    out(list.place.entity, list.place.nod);
-  }
+  out.Each("lists", g_lists | std::views::filter([](const s_List& list) { return !list.ends; }), [&](const s_List& l) {
+    const s_MusicPlace& place = l.place;
+    out(NAMED(l.id, l.path, l.track, l.elapsed, l.volume.target, place.entity, place.nod));
+  });
 }
 
 void COM_MusicMng_Load(const s_SAV_Reader& in, const std::function<s_NOD*(u32 entity, u64 id)>& find) {
   g_lists.clear();
   std::vector<u32> ids;
-  const u32 count = in.Word();
-  for (u32 i = 0; i < count && i < MAX_LISTS && !in.Failed(); i++) {
-    s_List list;
-    float volume = 1;
-    in(list.id, list.path, list.track);
-    in.Block(&list.elapsed, sizeof list.elapsed);
-    in.Block(&volume, sizeof volume);
-    ids.push_back(list.id);
-    if (in.Failed() || list.id < FIRST_ID || Find(list.id)) continue;
-    list.tracks = ReadTracks(list.path.c_str());
-    if (list.track >= list.tracks.size() || !(list.elapsed >= 0)) continue;
-    list.volume.Set(volume, 0);
-    g_next_list = std::max(g_next_list, list.id + 1);  // scripts still hold the old numbers
-    g_lists.push_back(std::move(list));
-  }
-  for (const u32 id : ids) {
-    if (!in.bytes->Left()) return;  // an older save: all music is heard everywhere
-    u32 entity = 0;
-    u64 nod = 0;
-    in(entity, nod);
-    s_NOD* const from = entity ? find(entity, nod) : nullptr;
+  const auto read_place = [&](u32 id) {
+    s_MusicPlace place;
+    in(NAMED(place.entity, place.nod));
+    s_NOD* const from = place.entity ? find(place.entity, place.nod) : nullptr;
     if (s_List* const list = Find(id); list && from && from->pos) list->place = s_MusicPlace(from);
-  }
+  };
+  in.Each("lists", [&] {
+    s_List l;
+    l.volume.target = 1;
+    in(NAMED(l.id, l.path, l.track, l.elapsed, l.volume.target));
+    ids.push_back(l.id);
+    const u32 id = l.id;
+    if (in.Failed() || id < FIRST_ID || Find(id) || g_lists.size() >= MAX_LISTS) return;
+    l.tracks = ReadTracks(l.path.c_str());
+    if (l.track >= l.tracks.size() || !(l.elapsed >= 0)) return;
+    l.volume.Set(l.volume.target, 0);
+    g_next_list = std::max(g_next_list, id + 1);  // scripts still hold the old numbers
+    g_lists.push_back(std::move(l));
+    if (!in.nameless) read_place(id);
+  });
+  if (!in.nameless) return;
+  for (const u32 id : ids) read_place(id);
 }

@@ -281,24 +281,31 @@ bool COM_SndExt_GetRoom(s_SNDS_Environment* out) {
   return out->a || out->b;
 }
 
-void COM_SndExt_Save(const s_SAV_Writer& out) {
+static s_Saved GetSaved() {
   s_Saved saved;
   for (u32 i = 0; i < SND_PLAYERS; i++) saved.script[i] = g_factors[i].script.target;
   saved.hearable = SNDS_GetHearableRatio();
   SNDS_GetEnvironment(&saved.environment);
   saved.script_room = g_script_room;
-  out(u32{sizeof saved}, saved);
+  return saved;
+}
+
+static void Layout(const auto& io, s_Saved& saved) {
+  const auto room = [&](s_SNDS_Environment& r) { io(NAMED(r.a, r.b, r.blend)); };
+  io(NAMED(saved.script, saved.hearable));
+  io.Record(NAMED(saved.environment), room);
+  io.Record(NAMED(saved.script_room), room);
+}
+
+void COM_SndExt_Save(const s_SAV_Writer& out) {
+  s_Saved saved = GetSaved();
+  Layout(out, saved);
 }
 
 void COM_SndExt_Load(const s_SAV_Reader& in) {
-  constexpr u32 WITHOUT_ROOM = offsetof(s_Saved, script_room);  // as older saves have it
-  const u32 bytes = in.Word();
-  if (bytes != sizeof(s_Saved) && bytes != WITHOUT_ROOM) {
-    in.Take(bytes);
-    return;
-  }
-  s_Saved saved = {};
-  in.Block(&saved, bytes);
+  s_Saved saved = GetSaved();
+  in.Former(sizeof(u32));
+  Layout(in, saved);
   if (in.Failed()) return;
   for (u32 i = 0; i < SND_PLAYERS; i++) g_factors[i].script.Set(saved.script[i], 0);
   SNDS_SetHearableRatio(saved.hearable);

@@ -56,16 +56,6 @@ s_sphere s_GM_area::GetEnclosingSphere() const {
   return Enclose(*this, [](const c_BoxOriented& box) { return std::hypot(box.half_x, box.half_y, box.half_z); });
 }
 
-void s_GM_area::Save(const s_SAV_Writer& out) const {
-  out.Size(spheres, sizeof(s_sphere));
-  for (const s_sphere& sphere : spheres) out(sphere);
-  out.Size(boxes, sizeof(c_BoxOriented));
-  for (const c_BoxOriented& box : boxes) out(box);
-}
+void s_GM_area::Save(const s_SAV_Writer& out) const { out(NAMED(spheres, boxes)); }
 
-void s_GM_area::Load(const s_SAV_Reader& in) {
-  spheres.resize(in.Entries(sizeof(s_sphere)));
-  for (s_sphere& sphere : spheres) in.Block(&sphere, sizeof sphere);
-  boxes.resize(in.Entries(sizeof(c_BoxOriented)));
-  for (c_BoxOriented& box : boxes) in(box);
-}
+void s_GM_area::Load(const s_SAV_Reader& in) { in(NAMED(spheres, boxes)); }

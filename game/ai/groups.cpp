@@ -197,33 +197,28 @@ void c_GM_AiGroup::DoTick_Speech(float dt) {
 
 template <class IO>
 static void Layout(const IO& io, c_GM_AiGroup& group) {
-  io(group.side, group.index);
-  io.Size(group.move_orders, 12);
-  for (s_GM_AiMoveOrder& order : group.move_orders) {
-    io(order.task, order.timer);
-    io.Size(order.members, 4);
-    for (u32& id : order.members) io(id);
-  }
-  io(group.fake_danger_id);
-  io.Size(group.fake_dangers, 60);
-  for (std::unique_ptr<s_GM_AiFakeDanger>& d : group.fake_dangers) {
+  io(NAMED(group.side, group.index));
+  io.Each(NAMED(group.move_orders),
+          [&](s_GM_AiMoveOrder& order) { io(NAMED(order.task, order.timer, order.members)); });
+  io(NAMED(group.fake_danger_id));
+  io.Each(NAMED(group.fake_dangers), [&](std::unique_ptr<s_GM_AiFakeDanger>& d) {
     if (IO::reading) d = std::make_unique<s_GM_AiFakeDanger>();
-    io(d->id, d->deactivated, d->reserved, d->name, d->check_left, d->total_time, d->time_out, d->state, d->pos);
-    io.Area(d->activation);
-    io.Area(d->deactivation);
-  }
-  io(group.peril_id);
-  io.Size(group.perils, 20);
-  io(group.peril_version);
-  for (s_GM_AiPeril& peril : group.perils) {
-    io(peril.id);
-    if (AI_LayoutPresence(io, peril.point)) io(*peril.point);
-    io(peril.radius2);
-    if (AI_LayoutPresence(io, peril.area)) io.Area(*peril.area);
-    io(peril.time);
-  }
-  io(group.props.flags, group.props.shareDist, group.share_timer, group.area_timer, group.stealth_mode,
-     group.speech_timer);
+    io(NAMED(d->id, d->deactivated, d->reserved, d->name, d->check_left, d->total_time, d->time_out, d->state, d->pos));
+    io.Area(NAMED(d->activation));
+    io.Area(NAMED(d->deactivation));
+  });
+  io(NAMED(group.peril_id));
+  io.CountAhead();
+  io(NAMED(group.peril_version));
+  io.Each(NAMED(group.perils), [&](s_GM_AiPeril& peril) {
+    io(NAMED(peril.id));
+    if (AI_LayoutPresence(io, "has_point", peril.point)) io(NAMED(*peril.point));
+    io(NAMED(peril.radius2));
+    if (AI_LayoutPresence(io, "has_area", peril.area)) io.Area(NAMED(*peril.area));
+    io(NAMED(peril.time));
+  });
+  io(NAMED(group.props.flags, group.props.shareDist, group.share_timer, group.area_timer, group.stealth_mode,
+           group.speech_timer));
 }
 
 void c_GM_AiGroup::Save(const s_SAV_Writer& out) const { Layout(s_GM_AiWriter{out}, const_cast<c_GM_AiGroup&>(*this)); }
@@ -238,9 +233,15 @@ void s_GM_AiSide::Release() {
   groups.clear();
 }
 
+void s_GM_AiSide::Save(const s_SAV_Writer& out) const {
+  out(NAMED(id, hostile_to));
+  out.Each(NAMED(groups), [&](const auto& group) { group->Save(out); });
+}
+
 void s_GM_AiSide::Load(const s_SAV_Reader& in) {
   Release();
-  u32 count = 0;
-  in(id, count, hostile_to);
-  for (u32 i = 0; i < count && !in.Failed(); i++) groups.emplace_back(std::make_unique<c_GM_AiGroup>())->Load(in);
+  in(NAMED(id));
+  in.CountAhead();
+  in(NAMED(hostile_to));
+  in.Each(NAMED(groups), [&](auto& group) { (group = std::make_unique<c_GM_AiGroup>())->Load(in); });
 }

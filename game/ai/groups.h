@@ -94,5 +94,6 @@ struct s_GM_AiSide {
   u32 hostile_to[16] = {};  // by side; not 0: an enemy
 
   void Release();
+  void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 };

@@ -289,33 +289,32 @@ void c_GM_PL_script_list::ForgetPlayer(const c_GNT_player* player) {
 // ---- saved games ----
 
 void c_GM_PL_script::Save(const s_SAV_Writer& out) const {
-  out(state);
-  out.Text(name.c_str());
-  out.Text(nod ? nod->dev_name : nullptr);
-  out(player ? player->id : 0, interval, elapsed);
+  const std::string node = nod ? nod->dev_name : "";
+  const u32 player_id = player ? player->id : 0;
+  out(NAMED(state, name, node, player_id, interval, elapsed));
   std::vector<u8> globals(MOST_GLOBALS);
   u32 size = MOST_GLOBALS;
   if (!handle || !SCR_SaveScriptGlobals(handle, globals.data(), &size)) size = 0;
-  out(size);
-  if (size) out.Block(globals.data(), size);
+  globals.resize(size);
+  out(NAMED(globals));
 }
 
 void c_GM_PL_script_list::Save(const s_SAV_Writer& out) const {
-  out(static_cast<u32>(scripts.size()));
-  for (const auto& script : scripts) script->Save(out);
+  out.Each(NAMED(scripts), [&](const auto& script) { script->Save(out); });
 }
 
 bool c_GM_PL_script::Load(const s_SAV_Reader& in) {
-  u32 saved_state, player_id, size;
+  u32 saved_state = 0, player_id = 0;
   std::string script, node;
-  in(saved_state, script, node, player_id, interval, elapsed, size);
-  const u8* const globals = in.Take(size);
+  std::vector<u8> globals;
+  in("state, name", saved_state, script);
+  in(NAMED(node, player_id, interval, elapsed, globals));
   if (in.Failed()) return false;
   player = GNT_players->FindPlayer(player_id);
   if (player) player->info.script = this;
   s_NOD* const owner = node.empty() ? nullptr : BES_GetNodEntity(ED_ent_list.root_nod, node.c_str());
   if (Init(script.c_str(), owner)) {
-    if (size) SCR_LoadScriptGlobals(handle, globals, size);
+    if (!globals.empty()) SCR_LoadScriptGlobals(handle, globals.data(), static_cast<u32>(globals.size()));
     _Call_JustLoaded();
   }
   state = saved_state;
@@ -323,11 +322,9 @@ bool c_GM_PL_script::Load(const s_SAV_Reader& in) {
 }
 
 bool c_GM_PL_script_list::Load(const s_SAV_Reader& in) {
-  const u32 count = in.Word();
-  for (u32 i = 0; i < count; i++) {
+  in.Each("scripts", [&] {
     auto script = std::make_unique<c_GM_PL_script>();
-    if (!script->Load(in)) return false;
-    if (script->handle) scripts.push_back(std::move(script));  // they go on in the order that they had
-  }
-  return true;
+    if (script->Load(in) && script->handle) scripts.push_back(std::move(script));  // in the order that they had
+  });
+  return !in.Failed();
 }

@@ -20,10 +20,12 @@ struct s_GM_Run {
   std::string campaign;  // the definition that its missions stand in; empty: in none
   s_W_Time begun;  // tells it from others of that campaign. A test game has none: the scene's saves are all its own
 
+  s_W_Time saved{};  // in a saved game: its place in the order of all, whatever the clock said
+
   // An earlier version did not write it into its saves: what was saved since this run has begun is its own.
-  bool Owns(const s_GM_Run& saved, const s_W_Time& at) const {
-    if (saved.kind == GM_RUN_NONE) return W_TIME_Compare(at, begun) >= 0;
-    return saved.campaign == campaign && saved.begun == begun;
+  bool Owns(const s_GM_Run& save) const {
+    if (save.kind == GM_RUN_NONE) return W_TIME_Compare(save.saved, begun) >= 0;
+    return save.campaign == campaign && save.begun == begun;
   }
 };
 

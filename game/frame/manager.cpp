@@ -210,7 +210,7 @@ bool c_GM_Manager::StartCampaign(const char* definition, u32 start, bool single_
   chosen.position = start;
   s_GM_Run run = {single_mission ? GM_RUN_MISSION : GM_RUN_CAMPAIGN, chosen.campaign.definition, {}};
   if (!single_mission && start) run.begun = chosen.campaign.ReadRun().begun;  // it goes on
-  if (run.begun == s_W_Time()) W_GetLocalTime(&run.begun);
+  if (run.begun == s_W_Time()) run.begun = GetMoment();
   BeginRun(run, std::move(chosen));
   if (single_mission) return true;
   if (!start) campaign.DeleteProgress();
@@ -222,7 +222,7 @@ bool c_GM_Manager::PlayLevel(const std::string& file) {
   s_GM_ChosenCampaign chosen;
   if (!GMENU_FindMission(file, &chosen.campaign, &chosen.position)) chosen.campaign.BeOfScene(file);
   s_GM_Run run = {GM_RUN_LEVEL, chosen.campaign.definition, {}};
-  W_GetLocalTime(&run.begun);
+  run.begun = GetMoment();
   BeginRun(run, std::move(chosen));
   StartLevel();
   return GAM_state == GAM_STATE_GAME;

@@ -87,7 +87,7 @@ struct s_GM_ManagedLevel {
   u32 scripts_to_load = 0;
   bool new_round_wanted = false;  // by its scripts
 };
-void Layout(const auto& io, s_GM_ManagedLevel& level) { io(level.shock_time); }
+void Layout(const auto& io, s_GM_ManagedLevel& level) { io(NAMED(level.shock_time)); }
 
 class c_GM_Manager : public c_GM_GameFlow,
                      public GM_OfGame<s_GM_ManagedGame, GM_SavedIn<SAV_MANAGER>>,
@@ -136,6 +136,7 @@ class c_GM_Manager : public c_GM_GameFlow,
 
   // Profile.
   const std::string& GetProfileFolder() override;
+  s_W_Time GetMoment();  // the local time, but later than all that the profile knows
   void SetProfileFolder(const char* folder) override;
   void UpdateSettingAfterProfileChange() override;
 

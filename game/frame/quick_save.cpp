@@ -89,6 +89,7 @@ bool Write() {
     GM_manager.OnSaved();
   else
     Show(TXT_NOT_SAVED, 8);
+  if (due.quick_follows) GM_save_timer = {QUICK_DELAY, true, due.following_stays};
   return written;
 }
 
@@ -107,8 +108,9 @@ void ArmMissionSave() {
   if (!GM_manager.mission_save.quiet) Show(TEXT_SAVING, 4);
 }
 
-bool IsFree() { return GAM_state == GAM_STATE_GAME && GNT_game.kind == GNT_KIND_SINGLE && GM_save_timer.left <= 0; }
-bool IsKeyFor(e_GAM_CTL control) { return INP_UC_GetStatusJustPressed(&GAM_controls.ctl[control]) && IsFree(); }
+bool PlaysAlone() { return GAM_state == GAM_STATE_GAME && GNT_game.kind == GNT_KIND_SINGLE; }
+bool IsQuickSaveDue() { return GM_save_timer.left > 0 && (GM_save_timer.quick || GM_save_timer.quick_follows); }
+bool IsKeyFor(e_GAM_CTL control) { return INP_UC_GetStatusJustPressed(&GAM_controls.ctl[control]) && PlaysAlone(); }
 bool MayQuickSave() { return GM_rules.quick_saves_enabled && !GAM_CED_IsRunning() && CanSave(); }
 
 void QuickLoad() {
@@ -127,28 +129,34 @@ void QuickLoad() {
 
 u32 GAM_WhyNoQuickSave() {
   if (!GM_manager.quick_saves_left) return GM_rules.difficulty == GM_REALISTIC ? TEXT_NO_SAVING : TEXT_NO_SAVES_LEFT;
-  return IsFree() && MayQuickSave() ? 0u : TEXT_NOT_NOW;
+  return PlaysAlone() && !IsQuickSaveDue() && MayQuickSave() ? 0u : TEXT_NOT_NOW;
 }
 
 void GAM_QuickSave(bool stays) {
   INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_SAVE]);
   if (const u32 why_not = GAM_WhyNoQuickSave()) return Show(why_not, 4);
-  GM_save_timer = {QUICK_DELAY, true, stays};
+  if (GM_save_timer.left > 0) {
+    GM_save_timer.quick_follows = true;
+    GM_save_timer.following_stays = stays;
+  } else {
+    GM_save_timer = {QUICK_DELAY, true, stays};
+  }
   Show(TEXT_SAVING, 4);
 }
 
 u32 GAM_WriteDueSave() {
-  const bool quick = GM_save_timer.left > 0, of_mission = GM_manager.mission_save.number;
-  if (GAM_state != GAM_STATE_GAME || GNT_game.kind != GNT_KIND_SINGLE || !(quick || of_mission)) return 0;
+  const auto is_due = [] { return GM_save_timer.left > 0 || GM_manager.mission_save.number; };
+  if (!PlaysAlone() || !is_due()) return 0;
   if (GAM_CED_IsRunning()) return CanSave() ? u32{TXT_SAVED_AFTER_FILM} : 0;
-  const bool written = !quick || Write();
-  return (!GM_manager.mission_save.number || Write()) && written ? 0 : u32{TXT_NOT_SAVED};
+  bool written = true;
+  while (is_due()) written &= Write();
+  return written ? 0 : u32{TXT_NOT_SAVED};
 }
 
 void GAM_QuickSaveKeys(float dt) {
   if (GM_save_timer.left > 0) TickTimer(dt);
   if (GM_manager.mission_save.number && GM_save_timer.left <= 0 && !GAM_CED_IsRunning()) ArmMissionSave();
   if (INP_GetKey(KEY_SCROLL_LOCK)) return;
-  if (IsKeyFor(CTL_QUICK_SAVE)) GAM_QuickSave(false);
-  if (IsKeyFor(CTL_QUICK_LOAD)) QuickLoad();
+  if (IsKeyFor(CTL_QUICK_SAVE) && !IsQuickSaveDue()) GAM_QuickSave(false);
+  if (IsKeyFor(CTL_QUICK_LOAD) && GM_save_timer.left <= 0) QuickLoad();
 }

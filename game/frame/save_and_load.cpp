@@ -45,7 +45,6 @@
 
 constexpr u32 MOST_FLUSHES = 100;  // scripts may answer each message with another
 constexpr u32 SETTLING_ROUNDS = 200;
-constexpr u32 BLOCK_HEAD = 8;
 
 static bool loading;
 
@@ -108,6 +107,7 @@ bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
   bool good = file != nullptr;
   if (good) {
     const s_GAM_SAV_Header header = MakeHeader(words);
+    GM_run.saved = GM_manager.GetMoment();
     std::vector<u8> picture(SAV_PICTURE_SIZE);
     REN_GrabScene(SAV_PICTURE_W, SAV_PICTURE_H, picture.data());
     good = fwrite_safe(&header, sizeof header, file) && fwrite_safe(picture.data(), SAV_PICTURE_SIZE, file);
@@ -142,30 +142,20 @@ static void Settle() {
   }
 }
 
-struct s_BlockPlace {
-  u32 id = 0, begin = 0, end = 0;  // of its data
-};
-
-// False: the blocks do not fill the file, or something of a level comes before the level is named, or comes twice.
-static bool FindBlocks(const std::vector<u8>& bytes, size_t start, std::vector<s_BlockPlace>* blocks) {
-  s_ByteReader in(bytes);
-  in.position = start;
+// False: something of a level comes before the level is named, or comes twice, or lacks.
+static bool IsInOrder(const std::vector<s_GAM_SAV_Block>& blocks) {
   std::set<u32> met;
-  while (in.Left()) {
-    const u32 id = in.U32(), length = in.U32(), begin = static_cast<u32>(in.position);
-    in.Skip(length - BLOCK_HEAD);
-    if (in.failed || length < BLOCK_HEAD) return false;
-    blocks->push_back({id, begin, static_cast<u32>(in.position)});
-    if (!GAM_SAV_IsKnownBlock(id)) continue;
-    const bool is_of_level = id != SAV_MANAGER && id != SAV_RUN;
-    if (!met.insert(id).second || (is_of_level && !met.contains(SAV_LEVEL_PATH))) return false;
+  for (const s_GAM_SAV_Block& block : blocks) {
+    if (!GAM_SAV_IsKnownBlock(block.id)) continue;
+    const bool is_of_level = block.id != SAV_NAMES && block.id != SAV_MANAGER && block.id != SAV_RUN;
+    if (!met.insert(block.id).second || (is_of_level && !met.contains(SAV_LEVEL_PATH))) return false;
   }
   return met.contains(SAV_LEVEL_PATH) && met.contains(SAV_LEVEL) && met.contains(SAV_NETWORK);
 }
 
-static bool ReadBlock(const char* file_name, const std::vector<u8>& bytes, const s_BlockPlace& block) {
+static bool ReadBlock(const char* file_name, const s_GAM_SAV_Block& block) {
   if (block.id == SAV_LEVEL_PATH) {
-    const std::string path(bytes.begin() + block.begin, bytes.begin() + block.end);
+    const std::string path(block.data.begin(), block.data.end());
     if (StartLevel(path)) {
       GAM_SAV_BeginGameAnew();
       return true;
@@ -173,15 +163,18 @@ static bool ReadBlock(const char* file_name, const std::vector<u8>& bytes, const
     COM_message("GAM_SAV_Load(), level %s does not start", path);
     return false;
   }
-  s_ByteReader in(bytes.data(), block.end);
-  in.position = block.begin;
-  if (!GAM_SAV_ReadBlock(block.id, s_SAV_Reader{in})) {
+  if (!GAM_SAV_IsKnownBlock(block.id)) {
     LG(LOG_WARNING, "GAM_SAV_Load, unknown block: %d", block.id);
     return true;
   }
-  if (!in.Left() && !in.failed) return true;
-  LG(LOG_FAULT, "GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]  block %d", block.end, in.position, block.id);
-  COM_message("GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]\n%s is damaged", block.end, in.position, file_name);
+  size_t read = 0;
+  const bool whole = block.Read([&](const s_SAV_Reader& in) {
+    GAM_SAV_ReadBlock(block.id, in);
+    read = in.bytes->position;
+  });
+  if (whole) return true;
+  LG(LOG_FAULT, "GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]  block %d", block.data.size(), read, block.id);
+  COM_message("GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]\n%s is damaged", block.data.size(), read, file_name);
   return false;
 }
 
@@ -198,17 +191,17 @@ static bool Load(const char* file_name) {
   }
   LG(LOG_INFO, "Reading GameSave: %s", file_name);
   LG(LOG_INFO, "datasize: %d", bytes.size());
-  std::vector<s_BlockPlace> blocks;
-  if (!FindBlocks(bytes, start, &blocks)) {
+  std::vector<s_GAM_SAV_Block> blocks;
+  if (!GAM_SAV_FindBlocks(bytes, start, &blocks) || !IsInOrder(blocks)) {
     COM_message("GAM_SAV_Load(), %s is damaged", file_name);
     return false;
   }
-  for (const s_BlockPlace& block : blocks)
-    if (!ReadBlock(file_name, bytes, block)) {
+  for (const s_GAM_SAV_Block& block : blocks)
+    if (!ReadBlock(file_name, block)) {
       GM_manager.OnLoadBrokenOff();
       return false;
     }
-  LG(LOG_INFO, "GameSave reading done  [ %d / %d]", blocks.back().end, bytes.size());
+  LG(LOG_INFO, "GameSave reading done  [ %d blocks, %d ]", blocks.size(), bytes.size());
   GM_manager.OnLoaded(header);
   GM_ai_dyn_obstacles.UpdateAll();
   loading = true;

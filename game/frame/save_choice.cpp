@@ -25,8 +25,6 @@ namespace {
 constexpr u32 QUICK_SAVES = 3;
 constexpr u32 LEVEL_NAME = 256;  // bytes
 
-s_W_Time TimeOf(const s_GAM_SAV_Header& h) { return {h.year, h.month, h.day, h.hour, h.minute, h.second, h.ms}; }
-
 struct s_Save {
   std::string path;
   s_GAM_SAV_Header header;
@@ -36,9 +34,8 @@ struct s_Save {
     path = file;
     return GAM_SAV_ReadHeader(path.c_str(), &header, &run);
   }
-  s_W_Time Time() const { return TimeOf(header); }
   bool IsOfThisLevel() const { return !strncmp(header.level, GAM_GetLevelPath().c_str(), sizeof header.level); }
-  bool IsOfThisRun() const { return GM_run.Owns(run, Time()); }
+  bool IsOfThisRun() const { return GM_run.Owns(run); }
   // The highest difficulty makes no saves: one from an easier game would end the present one.
   bool IsEasier() const { return GM_rules.difficulty == GM_REALISTIC && header.difficulty != GM_REALISTIC; }
   // The saves of an earlier way through a campaign stay. A mission that is played alone once more has three in all.
@@ -56,7 +53,7 @@ bool FindNewest(const std::string& folder, bool same_level, bool of_missions, s_
     s_Save save;
     if (!save.Read(path) || save.header.version != SAV_VERSION || !save.IsOfThisRun()) continue;
     if (same_level && (!save.IsOfThisLevel() || save.IsEasier())) continue;
-    if (newest->path.empty() || W_TIME_Compare(save.Time(), newest->Time()) >= 0) *newest = save;
+    if (newest->path.empty() || W_TIME_Compare(save.run.saved, newest->run.saved) >= 0) *newest = save;
   }
   return !newest->path.empty();
 }
@@ -75,7 +72,7 @@ std::string c_GM_Manager::GetQuickSaveSlot() const {
     if (!save.Read(GetQuickSavePath(slot))) return save.path;
     if (!save.GivesWay()) continue;
     own++;
-    if (oldest.path.empty() || W_TIME_Compare(save.Time(), oldest.Time()) <= 0) oldest = save;
+    if (oldest.path.empty() || W_TIME_Compare(save.run.saved, oldest.run.saved) <= 0) oldest = save;
   }
   return oldest.path;
 }
@@ -109,37 +106,53 @@ bool c_GM_Manager::FindNewestSave(std::string* out, bool same_level) const {
   return true;
 }
 
+// The clock may have been put back since the last save, or since another campaign was begun.
+s_W_Time c_GM_Manager::GetMoment() {
+  s_W_Time latest, now;
+  const auto take = [&](const s_W_Time& time) {
+    if (W_TIME_Compare(time, latest) > 0) latest = time;
+  };
+  s_BF_FindFile find;
+  const std::string saves = GetProfileFolder() + "saves\\";
+  for (const char* path = BF_FindFirstFile((saves + "*.k3g").c_str(), true, &find); path; path = BF_FindNextFile(&find))
+    if (s_Save save; save.Read(path)) take(save.run.saved);
+  for (const char* path = BF_FindFirstFile((saves + "*" + c_GM_Campaign::RUN_FILE).c_str(), true, &find); path;
+       path = BF_FindNextFile(&find)) {
+    const s_GM_CampaignRun run = c_GM_Campaign::ReadRun(path);
+    take(run.begun);
+    take(run.won);
+  }
+  if (W_TIME_Compare(*W_GetLocalTime(&now), latest) > 0) return now;
+  latest.ms++;  // beyond a second, too: it is only compared
+  return latest;
+}
+
 // An earlier version reads the kind of the run here, and knows three.
 void c_GM_Manager::Save(const s_SAV_Writer& out) const {
   const u32 kind = std::min<u32>(GM_run.kind, GM_RUN_MISSION);
-  out(mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, kind);
-  if (kind == GM_RUN_CAMPAIGN) {
-    out(position);
-    out.Text(campaign.definition.c_str());
-  }
-  out(friendly_fire);
-  char level[LEVEL_NAME] = {};
-  FMT_8(level, sizeof level, "%s", GAM_GetLevelPath());
-  out(level);
+  out(NAMED(state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, kind));
+  if (kind == GM_RUN_CAMPAIGN) out(NAMED(position, campaign.definition));
+  out(NAMED(friendly_fire));
 }
 
 void c_GM_Manager::Load(const s_SAV_Reader& in) {
-  u32 saved_mode = 0, kind = 0;
+  u32 kind = 0;
   BeginMission();
   got_weapon_choice = true;
   weapon_choice = {};
-  in(saved_mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, kind);
+  in.Former(sizeof mode);
+  in(NAMED(state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, kind));
   GM_run = s_GM_Run{static_cast<e_GM_RunKind>(std::min<u32>(kind, GM_RUN_MISSION)), "", {}};
   if (GM_run.kind == GM_RUN_CAMPAIGN) {
-    in(position, GM_run.campaign);
+    in("position, definition", position, GM_run.campaign);
     if (!campaign.Load(GM_run.campaign.c_str()) || position >= campaign.levels.size()) GM_run.kind = GM_RUN_MISSION;
   }
   if (GM_run.kind != GM_RUN_CAMPAIGN) campaign.BeOfScene("");
   GM_rules.force_subtitles = campaign.force_subtitles;
-  in(friendly_fire);
-  in.Take(LEVEL_NAME);  // the level itself is known by its own block
+  in(NAMED(friendly_fire));
+  in.Former(LEVEL_NAME);  // the level itself is known by its own block
 
-  // Only single-player games are saved: whatever else stands there comes from a damaged file.
+  // Only single-player games are saved. What else stands there comes from a damaged file.
   mode = GM_MODE_SINGLE;
   new_game = false;
   state = state <= GM_SP_CREDITS_2 ? state : u32{GM_SP_PLAYING};
@@ -164,7 +177,7 @@ void c_GM_Manager::OnLoaded(const s_GAM_SAV_Header& save) {
   const bool is_campaign = GM_run.kind == GM_RUN_CAMPAIGN;
   if (GM_run.kind == GM_RUN_TEST && !ED_TESTGAME_PlaysScene()) GM_run.kind = GM_RUN_LEVEL;
   if (GM_run.begun == s_W_Time() && (is_campaign || GM_run.kind == GM_RUN_MISSION)) {  // by an earlier version
-    GM_run.begun = TimeOf(save);
+    GM_run.begun = save.GetTime();
     const s_W_Time present = campaign.ReadRun().begun;
     if (is_campaign && W_TIME_Compare(present, GM_run.begun) < 0) GM_run.begun = present;
     if (!is_campaign && GMENU_FindMission(GAM_GetLevelPath(), &campaign, &position))

@@ -57,38 +57,45 @@ void SaveGlass(const s_SAV_Writer& out) {
   std::vector<u8> bytes(GLASS_STATE);
   s_GNT_BitStream panes(bytes.data(), GLASS_STATE);
   if (GM_level.destructibles) GM_level.destructibles->Save(&panes);
-  out.Block(bytes.data(), panes.GetByteLength());
+  out.Field("panes", [&] { out.Block(bytes.data(), panes.GetByteLength()); });
+}
+
+void LoadGlass(const s_SAV_Reader& in) {
+  in.Field("panes", [&] {
+    const u32 size = static_cast<u32>(in.Left());
+    s_GNT_BitStream panes(in.Take(size), size);
+    if (GM_level.destructibles) GM_level.destructibles->Load(&panes);
+  });
 }
 
 // ---- small ones ----
 
-void SaveGlobals(const s_SAV_Writer& out) {
-  out(static_cast<u32>(sizeof GAM_script_globals));
-  out.Block(GAM_script_globals.data(), sizeof GAM_script_globals);
+void LayoutGlobals(const auto& io) {
+  std::array<u32, SC_GLOBALS>& globals = GAM_script_globals;
+  io.Former(sizeof(u32));
+  io(NAMED(globals));
 }
 
-void LoadGlobals(const s_SAV_Reader& in) {
-  const u32 size = in.Word();
-  const u8* values = in.Take(size);
-  if (values) memcpy(GAM_script_globals.data(), values, std::min<size_t>(size, sizeof GAM_script_globals));
+void LayoutCamera(const auto& io, i32& view_mode) {
+  io(NAMED(view_mode, GAM_options.free_camera_collides));
+  io(NAMED(GAM_free_camera.position, GAM_free_camera.yaw, GAM_free_camera.pitch));
 }
 
 void SaveCamera(const s_SAV_Writer& out) {
-  out(GAM_options.view_mode, GAM_options.free_camera_collides);
-  out(GAM_free_camera.position, GAM_free_camera.yaw, GAM_free_camera.pitch);
+  i32 mode = GAM_options.view_mode;
+  LayoutCamera(out, mode);
 }
 
 void LoadCamera(const s_SAV_Reader& in) {
-  const i32 mode = in.Get<i32>();
-  in(GAM_options.free_camera_collides);
-  in(GAM_free_camera.position, GAM_free_camera.yaw, GAM_free_camera.pitch);
+  i32 mode = GAM_options.view_mode;
+  LayoutCamera(in, mode);
   GAM_options.SetViewMode(mode);
   GAM_options.pause = false;
 }
 
 template <class IO>
 void LayoutVisibility(const IO& io) {
-  io(GAM_scene_visibility.far_clip, GAM_scene_visibility.fog_start, GAM_scene_visibility.fog_end);
+  io(NAMED(GAM_scene_visibility.far_clip, GAM_scene_visibility.fog_start, GAM_scene_visibility.fog_end));
 }
 
 void SaveLevelPath(const s_SAV_Writer& out) {
@@ -119,25 +126,21 @@ struct s_Block {
 #define LOAD(call) [](const s_SAV_Reader& in) { call; }
 
 const s_Block BLOCKS[] = {
+    {SAV_NAMES, [](const s_SAV_Writer&) {}, [](const s_SAV_Reader&) {}},
     {SAV_MANAGER, SAVE(GM_manager.Save(out)), LOAD(GM_manager.Load(in))},
     {SAV_RUN, SAVE(GAM_SAV_LayoutRun(out, GM_run)), LOAD(GM_manager.LoadRun(in))},
     {SAV_LEVEL_PATH, SaveLevelPath, nullptr},
     {SAV_ENTITY_NAMES, GAM_SAV_SaveEntityNames, GAM_SAV_LoadEntityNames},
-    {SAV_GLOBALS, SaveGlobals, LoadGlobals},
+    {SAV_GLOBALS, LayoutGlobals<s_SAV_Writer>, LayoutGlobals<s_SAV_Reader>},
     {SAV_CAMERA, SaveCamera, LoadCamera},
     {SAV_INSERTED, SAVE(GAM_inserted_objects.Save(out)), LOAD(GAM_inserted_objects.Load(in))},
     {SAV_SCRIPT_NUMBERS, GAM_SAV_SaveScriptNumbers, GAM_SAV_LoadScriptNumbers},
     {SAV_EMITTERS, COM_ScrEmitor_Save, COM_ScrEmitor_Load},
     {SAV_LEVEL_SCRIPT, SAVE(GM_level_script.Save(out)), LOAD(GM_level_script.LoadSave(in))},
-    {SAV_GLASS, SaveGlass,
-     [](const s_SAV_Reader& in) {
-       const u32 size = static_cast<u32>(in.Left());
-       s_GNT_BitStream panes(in.Take(size), size);
-       if (GM_level.destructibles) GM_level.destructibles->Load(&panes);
-     }},
+    {SAV_GLASS, SaveGlass, LoadGlass},
     {SAV_STAGES, GAM_SAV_SaveStages, GAM_SAV_LoadStages},
     {SAV_GONE_BODIES, GAM_SAV_SaveGoneBodies, GAM_SAV_LoadGoneBodies},
-    {SAV_BODIES, GAM_SaveTesmorObjectStates, GAM_LoadTesmorObjectStates},
+    {SAV_BODIES, GAM_SAV_SaveBodies, GAM_SAV_LoadBodies},
     {SAV_NODE_CHANGES, GAM_SAV_SaveNodeChanges, GAM_SAV_LoadNodeChanges},
     {SAV_MOUNTED_WEAPONS, SAVE(GM_mwps.Save(out)), LOAD(GM_mwps.Load(in))},
     {SAV_VEHICLES, SAVE(GM_vehicles.Save(out)), LOAD(GM_vehicles.Load(in))},
@@ -155,12 +158,7 @@ const s_Block BLOCKS[] = {
     {SAV_SPEECH, SAVE(GM_Speech.Save(out)), LOAD(GM_Speech.Load(in))},
     {SAV_DETECTORS, SAVE(GM_player_detectors.Save(out)), LOAD(GM_player_detectors.Load(in))},
     {SAV_GIVEN_SCRIPTS, GAM_SAV_SaveGivenScripts, GAM_SAV_LoadGivenScripts},
-    {SAV_OBJECT_SCRIPTS,
-     [](const s_SAV_Writer& out) {
-       GAM_SAV_NOD_ScriptsSave(out, ED_ent_list.root_nod, 0);
-       out(u32{0});
-     },
-     GAM_SAV_EntScriptsLoad},
+    {SAV_OBJECT_SCRIPTS, SAVE(GAM_SAV_NOD_ScriptsSave(out, ED_ent_list.root_nod, 0)), GAM_SAV_EntScriptsLoad},
     {SAV_LADDERS, SAVE(GNT_ladders.Save(out)), LOAD(GNT_ladders.Load(in))},
     {SAV_HEARTBEAT, SAVE(GM_Heartbeat.Save(out)), LOAD(GM_Heartbeat.Load(in))},
     {SAV_HUD, SAVE(GM_hud.Save(out)), LOAD(GM_hud.Load(in))},
@@ -186,9 +184,9 @@ const s_Block BLOCKS[] = {
 // A block: its number, its size with these 8 bytes, and what its owner writes.
 bool WriteBlock(FILE* file, u32 id, auto save) {
   s_ByteWriter block;
-  const s_SAV_Writer out{block};
-  out(id, u32{0});
-  save(out);
+  block.U32(id);
+  block.U32(0);
+  save(s_SAV_Writer{block});
   const u32 size = static_cast<u32>(block.bytes.size());
   memcpy(block.bytes.data() + sizeof id, &size, sizeof size);
   return fwrite(block.bytes.data(), size, 1, file) == 1;

@@ -248,7 +248,7 @@ void c_GM_Manager::KeepProgress() {
   const u32 next = position + 1;
   if (next == campaign.levels.size()) {
     s_GM_CampaignRun run = campaign.ReadRun();
-    W_GetLocalTime(&run.won);
+    run.won = GetMoment();
     progress_lost |= !campaign.WriteRun(run);
   }
   const u32 number = next < campaign.levels.size() ? campaign.levels[next].number : c_GM_Campaign::ALL_LEVELS;

@@ -34,10 +34,12 @@ struct s_SavedObject {
   u32 has_script = 0;
   std::string name;
 
-  void Read(const s_SAV_Reader& in) {
-    in(parent_entity, parent_id, file, no_entity);
-    if (!no_entity) in(entity, transform, has_script);
-    if (in.Word()) in(name);
+  void Layout(const auto& io) {
+    io(NAMED(parent_entity, parent_id, file, no_entity));
+    if (!no_entity) io(NAMED(entity, transform.position, transform.rotation, transform.scale, has_script));
+    u32 has_name = !name.empty();
+    io(NAMED(has_name));
+    if (has_name) io(NAMED(name));
   }
   s_NOD* FindParent() const {
     if (!parent_entity) return ED_ent_list.root_nod;
@@ -45,7 +47,6 @@ struct s_SavedObject {
     return root ? BES_FindSubEntity(root, parent_id) : nullptr;
   }
 };
-static_assert(sizeof(s_POS_Transform) == 36);
 
 void RestoreScript(s_NOD* nod, std::string file) {
   COM_TXT_CutFilenameExtension(file.data());
@@ -107,32 +108,31 @@ void c_GAM_InsertedBES_list::Clear() {
 }
 
 void c_GAM_InsertedBES_list::Save(const s_SAV_Writer& out) const {
-  out(static_cast<u32>(items.size()));
-  for (const auto& item : items) {
+  out.Each(NAMED(items), [&](const auto& item) {
     const s_NOD* const nod = item->nod;
-    out(static_cast<u32>(std::max(ED_GetEntityIndexOfNod(nod->parent), 0)), nod->parent->id);
-    out.Text(item->file.c_str());
-    out(static_cast<u32>(item->no_entity));
+    s_SavedObject saved;
+    saved.parent_entity = static_cast<u32>(std::max(ED_GetEntityIndexOfNod(nod->parent), 0));
+    saved.parent_id = nod->parent->id;
+    saved.file = item->file;
+    saved.no_entity = item->no_entity;
+    saved.name = item->name;
     if (!item->no_entity) {
-      out(nod->entity, *nod->pos->transform, u32{nod->obj_script != nullptr});
+      saved.entity = nod->entity;
+      saved.transform = *nod->pos->transform;
+      saved.has_script = nod->obj_script != nullptr;
     }
-    out(u32{!item->name.empty()});
-    if (!item->name.empty()) out.Text(item->name.c_str());
-  }
+    saved.Layout(out);
+  });
 }
 
 void c_GAM_InsertedBES_list::Load(const s_SAV_Reader& in) {
-  const u32 count = in.Word();
-  for (u32 i = 0; i < count; i++) {
+  in.Each("items", [&] {
     s_SavedObject saved;
-    saved.Read(in);
+    saved.Layout(in);
     if (in.Failed()) return;
     const u32 free_number = ED_ent_list.Get(saved.entity) ? 0 : saved.entity;
     s_NOD* const nod = Insert(saved.FindParent(), saved.file.c_str(), saved.no_entity, saved.name.c_str(), free_number);
-    if (!nod) {
-      LG(LOG_WARNING, "Saved game: %s cannot be inserted again", saved.file);
-      continue;
-    }
+    if (!nod) return LG(LOG_WARNING, "Saved game: %s cannot be inserted again", saved.file);
     if (!saved.no_entity && nod->entity != saved.entity) GAM_SAV_RenumberEntity(saved.entity, nod->entity);
     const s_POS_Transform& t = saved.transform;
     if (!saved.no_entity && nod->pos && nod->pos->transform && IsFinite(t.position) && IsFinite(t.rotation) &&
@@ -143,5 +143,5 @@ void c_GAM_InsertedBES_list::Load(const s_SAV_Reader& in) {
     }
     if (saved.has_script) RestoreScript(nod, saved.file);
     BES_UpdateSecList(nod);
-  }
+  });
 }

@@ -1,6 +1,7 @@
 #include "game/level/ladders.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "engine/files/block_fields.h"
 #include "engine/scene/ladders.h"
@@ -8,7 +9,7 @@
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/level/messages.h"
-#include "game/level/save_format.h"
+#include "game/level/node_fields.h"
 
 constexpr size_t MAX_LADDERS = 255;  // their numbers travel in a byte
 
@@ -45,14 +46,17 @@ void c_GNT_Ladders::EnableLadder(c_BES_Ladder* ladder, bool enabled, bool announ
 }
 
 void c_GNT_Ladders::Save(const s_SAV_Writer& out) const {
-  for (const c_BES_Ladder* ladder : list)
-    if (!ladder->enabled) GAM_SAV_ExtendNod(out, ladder->nod);
-  GAM_SAV_ExtendNod(out, nullptr);
+  const auto is_shut = [](const c_BES_Ladder* ladder) { return !ladder->enabled; };
+  out.Each("shut", list | std::views::filter(is_shut),
+           [&](const c_BES_Ladder* ladder) { s_SAV_NodWriter{out}.Nod(NAMED(ladder->nod)); });
 }
 
 void c_GNT_Ladders::Load(const s_SAV_Reader& in) {
-  while (const u32 entity = in.Word())
-    EnableLadder(COM_LADDER_Get(GAM_SAV_FindEntity(entity), in.Get<u64>()), false, false);
+  in.EachUntil(0, "shut", [&] {
+    s_NOD* nod = nullptr;
+    s_SAV_NodReader{in}.Nod(NAMED(nod));
+    if (nod) EnableLadder(COM_LADDER_Get(nod), false, false);
+  });
 }
 
 void c_GNT_Ladders::ReceiveLadders(const s_MSG_Ladders& m) {

@@ -7,7 +7,6 @@
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
-#include "engine/files/block_fields.h"
 #include "engine/input/input.h"
 #include "engine/physics/shapes.h"
 #include "engine/render/effects.h"
@@ -29,15 +28,16 @@
 #include "game/core/measured.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"
+#include "game/core/script/saved_records.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
 #include "game/level/debug_weapon_key.h"
 #include "game/level/level_script.h"
+#include "game/level/node_fields.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/glass.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/player_detectors.h"
-#include "game/level/save_format.h"
 #include "game/level/script_helpers.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/rules.h"
@@ -343,59 +343,46 @@ s_GM_AnmEntry* c_GM_Level::GetAnm(const char* name) {
 
 void c_GM_Level::SnapshotGlobals() { globals_snapshot = GAM_script_globals; }
 void c_GM_Level::RestoreGlobals() const { GAM_script_globals = globals_snapshot; }
-void c_GM_Level::SaveGlobalsSnapshot(const s_SAV_Writer& out) {
-  out.Block(globals_snapshot.data(), sizeof globals_snapshot);
-}
-void c_GM_Level::LoadGlobalsSnapshot(const s_SAV_Reader& in) {
-  in.Block(globals_snapshot.data(), sizeof globals_snapshot);
-}
+void c_GM_Level::SaveGlobalsSnapshot(const s_SAV_Writer& out) { out("globals", globals_snapshot); }
+void c_GM_Level::LoadGlobalsSnapshot(const s_SAV_Reader& in) { in("globals", globals_snapshot); }
 
 static void LayoutMovingPeril(const auto& io, auto& peril) {
-  io(peril.id, peril.flags, peril.start, peril.velocity, peril.radius, peril.path);
-  io(peril.reach2, peril.life, peril.speech_group, peril.speech_friendly, peril.friendly);
+  io(NAMED(peril.id, peril.flags, peril.start, peril.velocity, peril.radius, peril.path));
+  io(NAMED(peril.reach2, peril.life, peril.speech_group, peril.speech_friendly, peril.friendly));
 }
 
 void c_GM_Level::Save(const s_SAV_Writer& out) {
   SaveGlobalsSnapshot(out);
-  for (const s_GM_AiSide& side : sides) {
-    out(side.id, static_cast<u32>(side.groups.size()), side.hostile_to);
-    for (const auto& group : side.groups) group->Save(out);
-  }
-  out(id_counter, *pc_control, static_cast<u32>(active_objects.size()));
-  for (const s_GM_ActiveObject& object : active_objects) {
-    GAM_SAV_ExtendNod(out, object.nod);
-    out(object.range, object.text, object.size);
-  }
-  out(static_cast<u32>(moving_perils.size()), moving_peril_id);
-  for (const s_GM_AiMovingPeril& peril : moving_perils) LayoutMovingPeril(out, peril);
-  out(*command_menu, skip_enabled);
+  out.Along(NAMED(sides), [&](const s_GM_AiSide& side) { side.Save(out); });
+  out(NAMED(id_counter, *pc_control));
+  out.Each(NAMED(active_objects), [&](const s_GM_ActiveObject& object) {
+    s_SAV_NodWriter{out}.Nod(NAMED(object.nod));
+    out(NAMED(object.range, object.text, object.size));
+  });
+  out(NAMED(moving_peril_id));
+  out.Each(NAMED(moving_perils), [&](const s_GM_AiMovingPeril& peril) { LayoutMovingPeril(out, peril); });
+  out(NAMED(*command_menu, skip_enabled));
 }
 
 void c_GM_Level::Load(const s_SAV_Reader& in) {
   LoadGlobalsSnapshot(in);
-  for (s_GM_AiSide& side : sides) side.Load(in);
-  in(id_counter);
-  in(*pc_control);
+  in.Along(NAMED(sides), [&](s_GM_AiSide& side) { side.Load(in); });
+  in(NAMED(id_counter, *pc_control));
   ReleaseActiveObjects();
-  u32 count = 0;
-  in(count);
-  for (u32 i = 0; i < count && !in.Failed(); i++) {
-    s_GM_ActiveObject object;
-    object.nod = GAM_SAV_GetNod(in);
-    in(object.range, object.text, object.size);
-    if (object.nod) active_objects.push_back(object);
-  }
+  in.Each(NAMED(active_objects), [&](s_GM_ActiveObject& object) {
+    s_SAV_NodReader{in}.Nod(NAMED(object.nod));
+    in(NAMED(object.range, object.text, object.size));
+  });
+  std::erase_if(active_objects, [](const s_GM_ActiveObject& object) { return !object.nod; });
+  in.CountAhead();
+  in(NAMED(moving_peril_id));
   moving_perils.clear();
-  in(count);
-  in(moving_peril_id);
-  for (u32 i = 0; i < count && !in.Failed(); i++) {
-    s_GM_AiMovingPeril peril;
+  in.Each(NAMED(moving_perils), [&](s_GM_AiMovingPeril& peril) {
     LayoutMovingPeril(in, peril);
     peril.side = GM_SIDES;  // nobody's friend
-    if (moving_perils.size() < GM_MOVING_PERILS) moving_perils.push_back(peril);
-  }
-  in(*command_menu);
-  in(skip_enabled);
+  });
+  if (moving_perils.size() > GM_MOVING_PERILS) moving_perils.resize(GM_MOVING_PERILS);
+  in(NAMED(*command_menu, skip_enabled));
 }
 
 bool GAM_SNDSEC_Occlusion(c_GM_Level* level, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector,

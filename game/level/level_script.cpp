@@ -118,20 +118,18 @@ bool c_GM_LevelScript::AskTeamCommand(u32 command, const c_Vector3& target) {
 // ---- saved games ----
 
 void c_GM_LevelScript::Save(const s_SAV_Writer& out) {
-  out(elapsed, interval);
-  out.Size(messages, sizeof(s_Message));
-  for (const s_Message& message : messages) out(message);
-  GAM_SAV_ExtendScript(out, script);
+  out(NAMED(elapsed, interval));
+  out.Each(NAMED(messages), [&](const s_Message& m) { out(NAMED(m.p1, m.p2, m.p3, m.vector)); });
+  out.Field("script", [&] { GAM_SAV_ExtendScript(out, script); });
 }
 
 void c_GM_LevelScript::LoadSave(const s_SAV_Reader& in) {
-  static_assert(sizeof(s_Message) == 24);
-  in.Block(&elapsed, sizeof elapsed);
-  in.Block(&interval, sizeof interval);
-  messages.resize(in.Entries(sizeof(s_Message)));
-  for (s_Message& message : messages) in.Block(&message, sizeof message);
+  in(NAMED(elapsed, interval));
+  in.Each(NAMED(messages), [&](s_Message& m) { in(NAMED(m.p1, m.p2, m.p3, m.vector)); });
   u32 size = 0;
-  if (GAM_SAV_GetScript(script, in, &size) < 0) {
+  int taken = 0;
+  in.Field("script", [&] { taken = GAM_SAV_GetScript(script, in, &size); });
+  if (taken < 0) {
     LG(LOG_WARNING, "GAM_SAV_Load: GAM_SAV_BL_LEVELSCRIPT : failed");
     COM_message("The script of this level has changed since the game was saved: its story begins anew");
   }

@@ -64,8 +64,20 @@ void c_GAM_SceneLightSwitch::Tick(float dt) {
 }
 
 void c_GAM_SceneLightSwitch::Layout(const auto& io) {
-  io(duration, is_saved, saved);
-  duration == 0 ? io(ED_scene_light) : io(elapsed, from, to);
+  const auto light = [&](s_ED_SceneLight& l) {
+    io(NAMED(l.light.colour1, l.light.dir, l.light.colour2));
+    io(NAMED(l.fog.on, l.fog.switch2, l.fog.colour, l.fog.start, l.fog.end));
+    io(NAMED(l.aux1, l.aux2, l.aux_colour, l.far_clip, l.lm1, l.lm2, l.spare));
+  };
+  io(NAMED(duration, is_saved));
+  io.Record(NAMED(saved), light);
+  if (duration == 0) {
+    io.Record("now", ED_scene_light, light);
+  } else {
+    io(NAMED(elapsed));
+    io.Record(NAMED(from), light);
+    io.Record(NAMED(to), light);
+  }
 }
 
 void c_GAM_SceneLightSwitch::Save(const s_SAV_Writer& out) { Layout(out); }

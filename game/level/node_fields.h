@@ -7,14 +7,26 @@
 #include "game/level/save_format.h"
 
 struct s_SAV_NodWriter : s_SAV_Writer {
-  void Nod(s_NOD* nod) const { GAM_SAV_ExtendNod(*this, nod); }
-  void SubNod(s_NOD*, const s_NOD* nod) const { Value(nod ? nod->id : u64{0}); }  // by its id below a known node
+  template <class... T>
+  void Nod(c_SAV_Names names, T*... nods) const {
+    (Named(names.Next(), [&] { GAM_SAV_ExtendNod(*this, nods); }), ...);
+  }
+  template <class... T>
+  void SubNod(s_NOD*, c_SAV_Names names, const T*... nods) const {  // by its id below a known node
+    (Named(names.Next(), [&] { Value(nods ? nods->id : u64{0}); }), ...);
+  }
 };
 
 struct s_SAV_NodReader : s_SAV_Reader {
-  void Nod(s_NOD*& nod) const { nod = GAM_SAV_GetNod(*this); }
-  void SubNod(s_NOD* root, s_NOD*& nod) const {
-    const u64 id = Get<u64>();
-    nod = id ? BES_GetSubEntity(root, id) : nullptr;
+  template <class... T>
+  void Nod(c_SAV_Names names, T*&... nods) const {
+    (Named(names.Next(), [&] { nods = GAM_SAV_GetNod(*this); }), ...);
   }
+  template <class... T>
+  void SubNod(s_NOD* root, c_SAV_Names names, T*&... nods) const {
+    (Named(names.Next(), [&] { nods = FindSubNod(root, Get<u64>()); }), ...);
+  }
+
+ private:
+  static s_NOD* FindSubNod(s_NOD* root, u64 id) { return id ? BES_GetSubEntity(root, id) : nullptr; }
 };

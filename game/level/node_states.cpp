@@ -1,5 +1,6 @@
 #include "game/level/node_states.h"
 
+#include <span>
 #include <vector>
 
 #include "engine/core/log.h"
@@ -18,7 +19,7 @@
 
 namespace {
 
-constexpr u32 END = 0xFFFFFFFF;
+constexpr u32 END = 0xFFFFFFFF;  // behind the last one, in blocks without names
 
 // Every node of the scene that has a name which another run finds again.
 template <class F>
@@ -28,53 +29,112 @@ void ForEachNamed(s_NOD* nod, u32 entity, F f) {
   for (size_t i = 0; i < nod->children.size(); i++) ForEachNamed(nod->children[i], entity, f);
 }
 
+// Lists each of them that `write` has anything to say of.
+template <class F>
+void SaveNodes(const s_SAV_Writer& out, F write, s_NOD* root = ED_ent_list.root_nod, u32 above = 0) {
+  out.Field("nodes", [&] {
+    ForEachNamed(root, above, [&](s_NOD* nod, u32 entity) {
+      const auto entry = [&](auto fields) {
+        out.Entry([&] {
+          const u64 id = nod->id;
+          out(NAMED(entity, id));
+          fields();
+        });
+      };
+      write(nod, entry);
+    });
+  });
+}
+
+struct s_NodeName {
+  u32 entity = 0;
+  u64 id = 0;
+  s_NOD* Find() const { return GAM_SAV_FindNod(entity, id); }
+};
+
+template <class F>
+void LoadNodes(const s_SAV_Reader& in, u32 end, F read) {
+  in.EachUntil(end, "nodes", [&] {
+    s_NodeName name;
+    in(NAMED(name.entity, name.id));
+    read(name);
+  });
+}
+
 }  // namespace
 
 // ---- stages of destruction ----
 
 void GAM_SAV_SaveStages(const s_SAV_Writer& out) {
-  ForEachNamed(ED_ent_list.root_nod, 0, [&](const s_NOD* nod, u32 entity) {
-    if (nod->dstr == nod) return;
-    out(entity, nod->id, nod->dstr ? nod->dstr->id : u64{0});
+  SaveNodes(out, [&](const s_NOD* nod, auto entry) {
+    const u64 stage = nod->dstr ? nod->dstr->id : 0;
+    if (nod->dstr != nod) entry([&] { out(NAMED(stage)); });
   });
-  out(END);
 }
 
 void GAM_SAV_LoadStages(const s_SAV_Reader& in) {
-  while (!in.Failed()) {
-    const u32 entity = in.Word();
-    if (entity == END) break;
-    const u64 id = in.Get<u64>(), stage_id = in.Get<u64>();
-    s_NOD* nod = GAM_SAV_FindNod(entity, id);
-    s_NOD* stage = stage_id ? GAM_SAV_FindNod(entity, stage_id) : nullptr;
-    if (nod && (stage || !stage_id)) ED_BES_NOD_ChangeDSTR(nod, stage, nullptr, 0, 0);
-  }
+  LoadNodes(in, END, [&](const s_NodeName& name) {
+    u64 stage = 0;
+    in(NAMED(stage));
+    s_NOD *const nod = name.Find(), *const part = stage ? GAM_SAV_FindNod(name.entity, stage) : nullptr;
+    if (nod && (part || !stage)) ED_BES_NOD_ChangeDSTR(nod, part, nullptr, 0, 0);
+  });
   GM_level.SyncSoundPortals(ED_ent_list.root_nod);
 }
 
 // ---- bodies ----
 
-void GAM_SaveTesmorObjectStates(const s_SAV_Writer& out) {
+// Calls `put` with each body's entity, id and state.
+template <class F>
+static void ForEachBody(F put) {
   ForEachNamed(ED_ent_list.root_nod, 0, [&](const s_NOD* nod, u32 entity) {
     s_NOD* stage = nod->flags & NF_STAGE ? nullptr : nod->dstr;
     u8 state[SAV_BODY_STATE];
     const u32 length = stage && stage->phs ? COM_Tesmor_SaveObjectState(stage, state, sizeof state) : 0;
-    if (!length) return;
-    out(entity, stage->id);
-    out.Block(state, length);
+    if (length) put(entity, stage->id, std::span<const u8>(state, length));
   });
-  out(END);
 }
 
-void GAM_LoadTesmorObjectStates(const s_SAV_Reader& in) {
-  while (!in.Failed()) {
-    const u32 entity = in.Word();
+void GAM_SAV_SaveBodies(const s_SAV_Writer& out) {
+  out.Field("nodes", [&] {
+    ForEachBody([&](u32 entity, u64 id, std::span<const u8> state) {
+      out.Entry([&] {
+        out(NAMED(entity, id));
+        out.Field("state", [&] { out.Block(state.data(), state.size()); });
+      });
+    });
+  });
+}
+
+void GAM_SAV_LoadBodies(const s_SAV_Reader& in) {
+  if (in.nameless) return GAM_LoadTesmorObjectStates(in.bytes);
+  LoadNodes(in, END, [&](const s_NodeName& name) {
+    in.Field("state", [&] {
+      const u32 length = s_ByteReader(*in.bytes).U32();
+      u32 used = 0;
+      if (length == in.Left()) COM_Tesmor_LoadObjectState(name.Find(), in.Take(length), &used);
+    });
+  });
+}
+
+void GAM_SaveTesmorObjectStates(s_ByteWriter* out) {
+  ForEachBody([&](u32 entity, u64 id, std::span<const u8> state) {
+    out->U32(entity);
+    out->U64(id);
+    out->Block(state.data(), state.size());
+  });
+  out->U32(END);
+}
+
+void GAM_LoadTesmorObjectStates(s_ByteReader* in) {
+  while (!in->failed) {
+    const u32 entity = in->U32();
     if (entity == END) return;
-    const u64 id = in.Get<u64>();
-    // The state says its own length first.
-    const u32 length = s_ByteReader(*in.bytes).U32();
-    const u8* state = length <= SAV_BODY_STATE ? in.Take(length) : nullptr;
-    if (!state || length < sizeof length) return;
+    const u64 id = in->U64();
+    const u32 length = s_ByteReader(*in).U32();  // the state says its own length first
+    const u8* const state = in->data + in->position;
+    in->Skip(length);
+    if (in->failed || length < sizeof length || length > SAV_BODY_STATE) return;
     u32 used = 0;
     COM_Tesmor_LoadObjectState(GAM_SAV_FindNod(entity, id), state, &used);
   }
@@ -89,23 +149,16 @@ static bool IsGone(s_NOD* nod) {
 }
 
 void GAM_SAV_SaveGoneBodies(const s_SAV_Writer& out) {
-  ForEachNamed(ED_ent_list.root_nod, 0, [&](s_NOD* nod, u32 entity) {
-    if (!(nod->flags & NF_STAGE) && IsGone(nod)) out(entity, nod->id);
+  SaveNodes(out, [&](s_NOD* nod, auto entry) {
+    if (!(nod->flags & NF_STAGE) && IsGone(nod)) entry([] {});
   });
-  out(END);
 }
 
 void GAM_SAV_LoadGoneBodies(const s_SAV_Reader& in) {
-  while (!in.Failed()) {
-    const u32 entity = in.Word();
-    if (entity == END) return;
-    s_NOD* const nod = GAM_SAV_FindNod(entity, in.Get<u64>());
-    if (!nod) continue;
-    if (nod->kind == NK_CONSTRAINT)
-      COM_Tesmor_DelConstraint(nod);
-    else
-      GAM_NOD_DeleteBody(nod);
-  }
+  LoadNodes(in, END, [&](const s_NodeName& name) {
+    s_NOD* const nod = name.Find();
+    if (nod) nod->kind == NK_CONSTRAINT ? void(COM_Tesmor_DelConstraint(nod)) : GAM_NOD_DeleteBody(nod);
+  });
 }
 
 // ---- what scripts have moved, hidden and switched ----
@@ -137,11 +190,11 @@ static void LayoutChanges(const IO& io, u32 changes, s_NOD* nod) {
   u32 sight = nod->flags & s_GAM_KeptNode::SIGHT;
   s_ED_Stand stand = ED_NOD_GetStand(nod);
   s_COM_EventRun none, *run = RunOf(nod);
-  if (changes & CHANGED_SIGHT) io(sight);
-  if (changes & CHANGED_PLACE) io(stand.position, stand.rotation, stand.scale);
+  if (changes & CHANGED_SIGHT) io(NAMED(sight));
+  if (changes & CHANGED_PLACE) io(NAMED(stand.position, stand.rotation, stand.scale));
   if (changes & CHANGED_EVENT) {
     if (!run) run = &none;
-    io(run->started, run->wait, run->off);
+    io(NAMED(run->started, run->wait, run->off));
   }
   if (!IO::reading) return;
   nod->flags = (nod->flags & ~s_GAM_KeptNode::SIGHT) | (sight & s_GAM_KeptNode::SIGHT);
@@ -149,95 +202,92 @@ static void LayoutChanges(const IO& io, u32 changes, s_NOD* nod) {
 }
 
 void GAM_SAV_SaveNodeChanges(const s_SAV_Writer& out) {
-  ForEachNamed(ED_ent_list.root_nod, 0, [&](s_NOD* nod, u32 entity) {
+  SaveNodes(out, [&](s_NOD* nod, auto entry) {
     const u32 changes = ChangesOf(nod);
     if (!changes) return;
-    out(entity, nod->id, changes);
-    LayoutChanges(out, changes, nod);
+    entry([&] {
+      out(NAMED(changes));
+      LayoutChanges(out, changes, nod);
+    });
   });
-  out(END);
 }
 
 void GAM_SAV_LoadNodeChanges(const s_SAV_Reader& in) {
-  while (!in.Failed()) {
-    const u32 entity = in.Word();
-    if (entity == END) return;
-    s_NOD nobody, *const nod = GAM_SAV_FindNod(entity, in.Get<u64>());
-    LayoutChanges(in, in.Word(), nod ? nod : &nobody);
-  }
+  LoadNodes(in, END, [&](const s_NodeName& name) {
+    s_NOD nobody, *const nod = name.Find();
+    u32 changes = 0;
+    in(NAMED(changes));
+    LayoutChanges(in, changes, nod ? nod : &nobody);
+  });
 }
 
 // ---- scripts of objects ----
 
 void GAM_SAV_SaveGivenScripts(const s_SAV_Writer& out) {
-  ForEachNamed(ED_ent_list.root_nod, 0, [&](const s_NOD* nod, u32 entity) {
+  SaveNodes(out, [&](const s_NOD* nod, auto entry) {
     const s_GAM_ObjScript* const link = nod->obj_script;
-    if (link ? link->given.empty() : !GAM_OBJSCR_HasOwn(nod)) return;
-    out(entity, nod->id, link ? link->given : std::string());
+    const std::string given = link ? link->given : std::string();
+    if (link ? !given.empty() : GAM_OBJSCR_HasOwn(nod)) entry([&] { out(NAMED(given)); });
   });
-  out(END);
 }
 
 void GAM_SAV_LoadGivenScripts(const s_SAV_Reader& in) {
-  while (!in.Failed()) {
-    const u32 entity = in.Word();
-    if (entity == END) return;
-    s_NOD* const nod = GAM_SAV_FindNod(entity, in.Get<u64>());
-    std::string name;
-    in(name);
-    if (nod && !name.empty()) GAM_OBJSCR_Give(nod, name.c_str());
-    if (nod && name.empty()) GAM_OBJSCR_DeleteLink(nod);
-  }
+  LoadNodes(in, END, [&](const s_NodeName& name) {
+    s_NOD* const nod = name.Find();
+    std::string given;
+    in(NAMED(given));
+    if (nod && !given.empty()) GAM_OBJSCR_Give(nod, given.c_str());
+    if (nod && given.empty()) GAM_OBJSCR_DeleteLink(nod);
+  });
 }
 
 void GAM_SAV_NOD_ScriptsSave(const s_SAV_Writer& out, s_NOD* root, u32 entity) {
-  ForEachNamed(root, entity, [&](const s_NOD* nod, u32 owner) {
-    if (!nod->obj_script) return;
-    out(owner, nod->id, nod->obj_script->elapsed, nod->obj_script->interval);
-    if (!GAM_SAV_ExtendScript(out, nod->obj_script->script)) COM_message("GAM_SAV_NOD_ScriptsSave() error");
-  });
+  const auto save = [&](const s_NOD* nod, auto entry) {
+    const s_GAM_ObjScript* const link = nod->obj_script;
+    if (!link) return;
+    entry([&] {
+      out(NAMED(link->elapsed, link->interval));
+      out.Field("script", [&] {
+        if (!GAM_SAV_ExtendScript(out, link->script)) COM_message("GAM_SAV_NOD_ScriptsSave() error");
+      });
+    });
+  };
+  SaveNodes(out, save, root, entity);
 }
 
 void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in) {
-  while (!in.Failed()) {
-    const u32 entity = in.Word();
-    if (!entity) return;
-    const u64 id = in.Get<u64>();
-    const float elapsed = in.Get<float>(), interval = in.Get<float>();
-    s_NOD* nod = GAM_SAV_FindNod(entity, id);
-    s_GAM_ObjScript* link = nod ? nod->obj_script : nullptr;
+  LoadNodes(in, 0, [&](const s_NodeName& name) {
+    s_NOD* const nod = name.Find();
+    s_GAM_ObjScript nobody, *const link = nod ? nod->obj_script : nullptr;
+    s_GAM_ObjScript& saved = link ? *link : nobody;
+    in(NAMED(saved.elapsed, saved.interval));
     u32 size = 0;
-    const int taken = GAM_SAV_GetScript(link ? link->script : 0, in, &size);
-    if (!nod) {
-      COM_message("GAM_SAV_EntScriptsLoad()\nSubentity not found: %d / %d / %d", entity, id >> 32, id & 0xFFFFFFFF);
-      continue;
-    }
+    int taken = 0;
+    in.Field("script", [&] { taken = GAM_SAV_GetScript(saved.script, in, &size); });
+    if (!nod)
+      return COM_message("GAM_SAV_EntScriptsLoad()\nSubentity not found: %d / %d / %d", name.entity, name.id >> 32,
+                         name.id & 0xFFFFFFFF);
     LG(LOG_INFO, "load script for: %s", nod->dev_name);
-    if (!link) {
-      COM_message("GAM_SAV_EntScriptsLoad()\nEntity without script: %s", nod->dev_name);
-      continue;
-    }
-    link->elapsed = elapsed;
-    link->interval = interval;
+    if (!link) return COM_message("GAM_SAV_EntScriptsLoad()\nEntity without script: %s", nod->dev_name);
     if (taken != static_cast<int>(size))
       COM_message("GAM_SAV_EntScriptsLoad()\nSCR_LoadScriptGlobals() failed [ %d / %d ]", taken, size);
     GM_level.ObjScr_Restored(nod);
-  }
+  });
 }
 
 void GAM_SAV_SaveScriptFlags(const s_SAV_Writer& out) {
-  ForEachNamed(ED_ent_list.root_nod, 0, [&](const s_NOD* nod, u32 entity) {
-    if (nod->obj_script && nod->obj_script->flags) out(entity, nod->id, nod->obj_script->flags);
+  SaveNodes(out, [&](const s_NOD* nod, auto entry) {
+    const u32 flags = nod->obj_script ? nod->obj_script->flags : 0;
+    if (flags) entry([&] { out(NAMED(flags)); });
   });
-  out(u32{0});
 }
 
 void GAM_SAV_LoadScriptFlags(const s_SAV_Reader& in) {
-  while (const u32 entity = in.Word()) {
-    const u64 id = in.Get<u64>();
-    const u32 flags = in.Word();
-    if (s_NOD* const nod = GAM_SAV_FindNod(entity, id)) GAM_OBJSCR_SetFlags(nod, flags);
-  }
+  LoadNodes(in, 0, [&](const s_NodeName& name) {
+    u32 flags = 0;
+    in(NAMED(flags));
+    if (s_NOD* const nod = name.Find()) GAM_OBJSCR_SetFlags(nod, flags);
+  });
 }
 
 s_NOD* GAM_SAV_GetSubNod(s_NOD* root, const s_SAV_Reader& in) {

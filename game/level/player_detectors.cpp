@@ -66,30 +66,24 @@ void c_GM_PlayerDetectors::Tick(float dt) {
 }
 
 void c_GM_PlayerDetectors::Save(const s_SAV_Writer& out) {
-  out(timer, next_id, static_cast<u32>(detectors.size()));
-  for (const s_Detector& detector : detectors) {
-    out(detector.id, detector.value);
-    const c_GNT_player* player = SCR_P<c_GNT_player>(detector.player);
-    const u32 number = player ? player->GetPlayerId() : 0;
-    out(number);
-    detector.area->Save(out);
-  }
+  out(NAMED(timer, next_id));
+  out.Each(NAMED(detectors), [&](const s_Detector& detector) {
+    const c_GNT_player* const who = SCR_P<c_GNT_player>(detector.player);
+    const u32 player = who ? who->GetPlayerId() : 0;
+    out(NAMED(detector.id, detector.value, player));
+    out.Record(NAMED(detector.area), [&](const auto& area) { area->Save(out); });
+  });
 }
 
 void c_GM_PlayerDetectors::Load(const s_SAV_Reader& in) {
+  in(NAMED(timer, next_id));
   detectors.clear();
-  in.Block(&timer, sizeof timer);
-  in(next_id);
-  const u32 count = in.Word();
-  for (u32 i = 0; i < count && !in.Failed(); i++) {
-    s_Detector detector;
-    in(detector.id);
-    in.Block(&detector.value, sizeof detector.value);
-    const u32 number = in.Word();
-    detector.player = number ? SCR_H(GNT_players->FindPlayer(number)) : 0;
+  in.Each(NAMED(detectors), [&](s_Detector& detector) {
+    u32 player = 0;
+    in(NAMED(detector.id, detector.value, player));
+    detector.player = player ? SCR_H(GNT_players->FindPlayer(player)) : 0;
     const auto area = std::make_shared<s_GM_area>();
-    area->Load(in);
+    in.Record(NAMED(detector.area), [&](auto&) { area->Load(in); });
     detector.area = area;
-    detectors.push_back(std::move(detector));
-  }
+  });
 }

@@ -26,16 +26,18 @@ void c_GAM_plb_db::Release() {
 }
 
 void c_GAM_plb_db::Save(const s_SAV_Writer& out) {
-  const u32 last = SLOTS - 1;
-  out(last);
-  for (const s_Slot& slot : slots) out.Text(slot.nod ? slot.name.c_str() : nullptr);
+  out.Along(NAMED(slots), [&](const s_Slot& slot) {
+    const std::string name = slot.nod ? slot.name : "";
+    out(NAMED(name));
+  });
 }
 
 void c_GAM_plb_db::Load(const s_SAV_Reader& in) {
   Release();
-  if (in.Word() != SLOTS - 1) COM_message("c_GAM_plb_db::Load() failed");
-  for (u32 i = 0; i < SLOTS; i++) {
-    const std::string name = in.Get<std::string>();
-    if (!name.empty()) Add(i, name.c_str());
-  }
+  in.Former(sizeof(u32));
+  in.Along(NAMED(slots), [&](const s_Slot& slot) {
+    std::string name;
+    in(NAMED(name));
+    if (!name.empty()) Add(static_cast<u32>(&slot - slots), name.c_str());
+  });
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string>
 #include <unordered_map>
 #include <vector>
 
@@ -11,37 +12,63 @@
 #include "engine/files/block_fields.h"
 #include "engine/files/paths.h"
 #include "engine/script/script.h"
+#include "game/level/nameless_fields.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/kept_scene.h"
 
 GM_OfLevel<s_GM_SaveTimer, GM_NotSaved<"it has just run out">> GM_save_timer;
 
-static s_GM_Run FindRun(const std::vector<u8>& bytes, size_t first_block) {
-  constexpr u32 BLOCK_HEAD = 8;
+bool GAM_SAV_FindBlocks(const std::vector<u8>& bytes, size_t first, std::vector<s_GAM_SAV_Block>* blocks) {
+  constexpr u32 HEAD = 8;
   s_ByteReader in(bytes);
-  in.position = std::min(first_block, bytes.size());
+  in.Skip(first);
+  bool names = false;
   while (in.Left()) {
     const u32 id = in.U32(), length = in.U32();
-    if (length < BLOCK_HEAD) break;
-    if (id != SAV_RUN) {
-      in.Skip(length - BLOCK_HEAD);
-      continue;
-    }
-    s_GM_Run run;
-    GAM_SAV_LayoutRun(s_SAV_Reader{in}, run);
-    return in.failed ? s_GM_Run{} : run;
+    const size_t begin = in.position;
+    in.Skip(length - HEAD);
+    if (in.failed || length < HEAD) return false;
+    names |= id == SAV_NAMES;
+    blocks->push_back({id, names, {bytes.data() + begin, length - HEAD}});
   }
-  return {};
+  return !in.failed;
+}
+
+bool s_GAM_SAV_Block::Read(const std::function<void(const s_SAV_Reader& in)>& read) const {
+  s_ByteReader in(data.data(), data.size());
+  if (names) {
+    const s_SAV_Reader fields{in};
+    fields.CheckFields();
+    if (!in.failed) read(fields);
+    return !in.failed;
+  }
+  static const c_SAV_NamelessFields held(SAV_NAMELESS_FIELDS);
+  s_SAV_Nameless nameless{&held, std::to_string(id), {}, 0};
+  read(s_SAV_Reader{in, &nameless});
+  return !in.failed && !in.Left();
 }
 
 bool GAM_SAV_ReadHeader(const char* file_name, s_GAM_SAV_Header* out, s_GM_Run* run) {
-  std::vector<u8> bytes;
-  if (!FS_ReadAll(file_name, &bytes) || bytes.size() < sizeof *out) return false;
-  memcpy(out, bytes.data(), sizeof *out);
+  constexpr size_t ENOUGH = 4096;  // bytes for the first blocks, of which the run's is one
+  FILE* const file = FS_fopen(file_name, "rb");
+  if (!file) return false;
+  const bool whole = fread(out, sizeof *out, 1, file) == 1;
+  std::vector<u8> bytes(ENOUGH);
+  fseek(file, static_cast<long>(out->size) + long{SAV_PICTURE_SIZE}, SEEK_SET);
+  bytes.resize(whole && run ? fread(bytes.data(), 1, ENOUGH, file) : 0);
+  fclose(file);
   out->level[sizeof out->level - 1] = 0;
-  if (run) *run = FindRun(bytes, size_t{out->size} + SAV_PICTURE_SIZE);
-  return true;
+  if (!run) return whole;
+  *run = {};
+  run->saved = out->GetTime();
+  std::vector<s_GAM_SAV_Block> blocks;
+  GAM_SAV_FindBlocks(bytes, 0, &blocks);
+  for (const s_GAM_SAV_Block& block : blocks) {
+    s_GM_Run found = *run;
+    if (block.id == SAV_RUN && block.Read([&](const s_SAV_Reader& in) { GAM_SAV_LayoutRun(in, found); })) *run = found;
+  }
+  return whole;
 }
 
 bool GAM_SAV_ReadThumbnail(const char* file_name, u8* pixels) {
@@ -69,22 +96,24 @@ static void ForEachEntityOfScene(F f) {
 }
 
 void GAM_SAV_SaveEntityNames(const s_SAV_Writer& out) {
-  ForEachEntityOfScene([&](u32 entity, const char* name) { out(entity, std::string(name)); });
-  out(u32{0});
+  out.Field("entities", [&] {
+    ForEachEntityOfScene([&](u32 entity, const std::string& name) { out.Entry([&] { out(NAMED(entity, name)); }); });
+  });
 }
 
 void GAM_SAV_LoadEntityNames(const s_SAV_Reader& in) {
   std::unordered_map<std::string, u32> present;
   ForEachEntityOfScene([&](u32 entity, const char* name) { present.emplace(name, entity); });
-  while (const u32 saved = in.Word()) {
+  in.EachUntil(0, "entities", [&] {
+    u32 entity = 0;
     std::string name;
-    in(name);
-    const s_NOD* const nod = ED_ent_list.GetNod(saved);
-    if (nod && nod->dev_name == name) continue;
+    in(NAMED(entity, name));
+    const s_NOD* const nod = ED_ent_list.GetNod(entity);
+    if (nod && nod->dev_name == name) return;
     const auto found = present.find(name);
-    GAM_SAV_RenumberEntity(saved, found == present.end() ? 0 : found->second);
-    LG(LOG_INFO, "Saved game: the level has changed, entity %d %s", saved, name);
-  }
+    GAM_SAV_RenumberEntity(entity, found == present.end() ? 0 : found->second);
+    LG(LOG_INFO, "Saved game: the level has changed, entity %d %s", entity, name);
+  });
 }
 
 void GAM_SAV_RenumberEntity(u32 saved, u32 now) { renumbered[saved] = now; }
@@ -107,7 +136,7 @@ bool GAM_SAV_ExtendScript(const s_SAV_Writer& out, u32 script) {
   u32 size = SAV_SCRATCH;
   const bool good = !script || SCR_SaveScriptGlobals(script, scratch.data(), &size);
   if (!good || !script) size = 0;
-  out(size);
+  out.Value(size);
   out.Block(scratch.data(), size);
   if (!good) COM_message("A script has too many variables to be saved");
   return good;

@@ -1,16 +1,17 @@
 // Save games (".k3g"): header, picture, and numbered blocks that their owners write and read.
 #pragma once
 
-#include <string>
+#include <functional>
+#include <span>
+#include <vector>
 
 #include "base/types.h"
+#include "engine/files/block_fields.h"
 #include "game/core/run.h"
 #include "game/core/save_blocks.h"
 #include "game/core/spans.h"
 
 struct s_NOD;
-struct s_SAV_Reader;
-struct s_SAV_Writer;
 
 constexpr u32 SAV_VERSION = 196;
 constexpr u32 SAV_HEADER_SIZE = 308;
@@ -27,12 +28,23 @@ struct s_GAM_SAV_Header {
   u32 three = 3;
   u32 difficulty = 0;
   char level[256] = {};
+
+  s_W_Time GetTime() const { return {year, month, day, hour, minute, second, ms}; }
 };
 static_assert(sizeof(s_GAM_SAV_Header) == SAV_HEADER_SIZE);
 
-// Also of another version. run: of no kind when the save does not say it.
+// Also of another version. run: of no kind when the save does not say it, but `saved` is always there.
 bool GAM_SAV_ReadHeader(const char* file, s_GAM_SAV_Header* out, s_GM_Run* run = nullptr);
 bool GAM_SAV_ReadThumbnail(const char* file, u8* pixels);  // 320 x 200 x 4 bytes
+
+struct s_GAM_SAV_Block {
+  u32 id = 0;
+  bool names = false;  // its fields have them
+  std::span<const u8> data;
+  bool Read(const std::function<void(const s_SAV_Reader& in)>& read) const;  // false: it is damaged
+};
+// False: they do not fill the file.
+bool GAM_SAV_FindBlocks(const std::vector<u8>& bytes, size_t first, std::vector<s_GAM_SAV_Block>* blocks);
 
 // Blocks name objects by the number of their entity. Whoever edits a level after it was saved changes numbers, so what
 // is read is found by the entity's name.
@@ -49,14 +61,18 @@ bool GAM_SAV_ExtendScript(const s_SAV_Writer& out, u32 script);
 // What the script took, -1 = not its own; `size`: what was stored. Script 0 only reads past them.
 int GAM_SAV_GetScript(u32 script, const s_SAV_Reader& in, u32* size);
 
+template <>
+constexpr bool SAV_IS_FIXED<s_W_Time> = true;
+
 template <class IO, class R>
 void GAM_SAV_LayoutRun(const IO& io, R& run) {
-  io(run.kind, run.campaign, run.begun);
+  io(NAMED(run.kind, run.campaign, run.begun, run.saved));
 }
 
 struct s_GM_SaveTimer {  // runs from the request to the writing of a save
   float left = 0;        // seconds, 0 = idle
   bool quick = false;    // a quick save, not a mission's
   bool stays = false;    // until the player deletes it; else three quick saves take turns
+  bool quick_follows = false, following_stays = false;  // asked for while a mission's was on its way
 };
 extern GM_OfLevel<s_GM_SaveTimer, GM_NotSaved<"it has just run out">> GM_save_timer;

@@ -103,29 +103,22 @@ c_GAM_ScriptHelper* c_GAM_ScriptHelpers::Find(const char* name) {
 // ---- saved games ----
 
 void c_GAM_ScriptHelpers::Save(const s_SAV_Writer& out) {
-  out(static_cast<u32>(helpers.size()));
-  for (const c_GAM_ScriptHelper& helper : helpers) {
+  out.Each(NAMED(helpers), [&](const c_GAM_ScriptHelper& helper) {
     const std::string name = helper.nod->dev_name;
-    const u32 length = static_cast<u32>(name.size());
-    out(length);
-    out.Block(name.data(), length);
-    out(helper.elapsed, helper.interval);
-    GAM_SAV_ExtendScript(out, helper.script);
-  }
+    out(NAMED(name, helper.elapsed, helper.interval));
+    out.Field("script", [&] { GAM_SAV_ExtendScript(out, helper.script); });
+  });
 }
 
 void c_GAM_ScriptHelpers::LoadSave(const s_SAV_Reader& in) {
-  const u32 count = in.Word();
-  for (u32 i = 0; i < count && !in.Failed(); i++) {
-    const u32 length = in.Entries(1);
-    const u8* name = in.Take(length);
-    c_GAM_ScriptHelper unknown;
-    c_GAM_ScriptHelper* helper = name ? Find(std::string(name, name + length).c_str()) : nullptr;
-    if (!helper) helper = &unknown;
-    in.Block(&helper->elapsed, sizeof helper->elapsed);
-    in.Block(&helper->interval, sizeof helper->interval);
+  in.Each("helpers", [&] {
+    std::string name;
+    in(NAMED(name));
+    c_GAM_ScriptHelper unknown, *const known = name.empty() ? nullptr : Find(name.c_str());
+    c_GAM_ScriptHelper& helper = known ? *known : unknown;
+    in(NAMED(helper.elapsed, helper.interval));
     u32 size = 0;
-    GAM_SAV_GetScript(helper->script, in, &size);
-    helper->Raise(HEV_RESTORED);
-  }
+    in.Field("script", [&] { GAM_SAV_GetScript(helper.script, in, &size); });
+    helper.Raise(HEV_RESTORED);
+  });
 }

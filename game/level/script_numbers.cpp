@@ -24,33 +24,30 @@ struct s_Waiting {
 };
 GM_OfLevel<s_Waiting, GM_NotSaved<"given while a saved game is read">> waiting;
 
+void SaveNumber(const s_SAV_Writer& out, u32 number, u32 name) {
+  out.Entry([&] { out(NAMED(number, name)); });
+}
+
 void SaveNodes(const s_SAV_Writer& out) {
   for (const auto& [object, number] : SCR_GetNumbers(SCR_KindOf<s_NOD>())) {
     s_NOD* const nod = static_cast<s_NOD*>(const_cast<void*>(object));
     if (!BES_GetParentEntity(nod)) continue;
-    out(number);
-    GAM_SAV_ExtendNod(out, nod);
+    out.Entry([&, given = number] {
+      out("number", given);
+      out.Field("nod", [&] { GAM_SAV_ExtendNod(out, nod); });
+    });
   }
-  out(u32{0});
 }
 
 void SavePeople(const s_SAV_Writer& out) {
-  for (const c_GNT_player* const player : GNT_players->players) out(SCR_H(player), player->id);
-  out(u32{0});
+  for (const c_GNT_player* const player : GNT_players->players) SaveNumber(out, SCR_H(player), player->id);
 }
 
 // Those that wait for their removal are not saved.
 void SaveItems(const s_SAV_Writer& out) {
   u32 place = 0;
   for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++)
-    if (!item->queued) out(SCR_H(item), place++);
-  out(u32{0});
-}
-
-std::vector<s_Number> Read(const s_SAV_Reader& in) {
-  std::vector<s_Number> numbers;
-  while (const u32 number = in.Word()) numbers.push_back({number, in.Word()});
-  return numbers;
+    if (!item->queued) SaveNumber(out, SCR_H(item), place++);
 }
 
 template <class T>
@@ -61,15 +58,24 @@ void Give(const T* object, u32 number) {
 }  // namespace
 
 void GAM_SAV_SaveScriptNumbers(const s_SAV_Writer& out) {
-  SaveNodes(out);
-  SavePeople(out);
-  SaveItems(out);
+  out.Field("nodes", [&] { SaveNodes(out); });
+  out.Field("people", [&] { SavePeople(out); });
+  out.Field("items", [&] { SaveItems(out); });
 }
 
 void GAM_SAV_LoadScriptNumbers(const s_SAV_Reader& in) {
-  while (const u32 number = in.Word()) Give(GAM_SAV_GetNod(in), number);
-  waiting.people = Read(in);
-  waiting.items = Read(in);
+  in.EachUntil(0, "nodes", [&] {
+    u32 number = 0;
+    in(NAMED(number));
+    in.Field("nod", [&] { Give(GAM_SAV_GetNod(in), number); });
+  });
+  const auto read = [&](std::vector<s_Number>* numbers) {
+    s_Number& n = numbers->emplace_back();
+    in(NAMED(n.number, n.name));
+  };
+  waiting = {};
+  in.EachUntil(0, "people", [&] { read(&waiting.people); });
+  in.EachUntil(0, "items", [&] { read(&waiting.items); });
 }
 
 void GAM_SAV_GiveScriptNumbers() {

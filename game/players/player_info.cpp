@@ -92,57 +92,38 @@ void s_GNT_PlayerInfo::FillDefaults() {
   if (health < 0.1f) health = 0;
 }
 
-// ---- in saved games: words of 32 bits; texts with their length, terminating zero included ----
+// ---- in saved games ----
 
-template <class T>
-static void PutList(const std::vector<T>& list, const s_SAV_Writer& out) {
-  out.Size(list, sizeof(T));
-  out.Block(list.data(), list.size() * sizeof(T));
+// Without names it was as long in bytes, not in characters.
+static void LayoutWideName(const s_SAV_Writer& out, const std::u16string& wide_name) { out(NAMED(wide_name)); }
+static void LayoutWideName(const s_SAV_Reader& in, std::u16string& wide_name) {
+  if (!in.nameless) return in(NAMED(wide_name));
+  std::vector<u8> bytes;
+  in("wide_name", bytes);
+  wide_name.resize(bytes.size() / sizeof(char16_t));
+  if (!wide_name.empty()) memcpy(wide_name.data(), bytes.data(), wide_name.size() * sizeof(char16_t));
+  wide_name.resize(std::char_traits<char16_t>::length(wide_name.c_str()));
 }
 
-void s_GNT_PlayerInfo::Save(const s_SAV_Writer& out) const {
-  out(static_cast<u32>(control), flags, side, group, member, name_text);
-  out.Text(name.c_str());
-  const size_t wide_bytes = wide_name.empty() ? 0 : (wide_name.size() + 1) * sizeof(char16_t);
-  out(static_cast<u32>(wide_bytes));
-  out.Block(wide_name.c_str(), wide_bytes);
-  out.Text(definition.c_str());
-  out(equipment, head, head_equipment, voice, respawn_point.has_value());
-  if (respawn_point) out(*respawn_point);
-  PutList(weapons, out);
-  out(preferred_weapon);
-  PutList(ammo, out);
-  out(stamina, sprint_cost, speed, title_text);
+template <class IO, class T>
+static void LayoutSaved(const IO& io, T& p) {
+  io(NAMED(p.control, p.flags, p.side, p.group, p.member, p.name_text, p.name));
+  LayoutWideName(io, p.wide_name);
+  io(NAMED(p.definition, p.equipment, p.head, p.head_equipment, p.voice));
+  bool has_place = p.respawn_point.has_value();
+  io(NAMED(has_place));
+  if constexpr (IO::reading)
+    if (has_place) p.respawn_point.emplace();
+  if (has_place)
+    io.Record(NAMED(*p.respawn_point), [&](auto& place) { io(NAMED(place.position, place.yaw, place.flags)); });
+  io(NAMED(p.weapons, p.preferred_weapon));
+  io.Each(NAMED(p.ammo), [&](auto& ammo) { io(NAMED(ammo.type, ammo.amount)); });
+  io(NAMED(p.stamina, p.sprint_cost, p.speed, p.title_text));
 }
 
-template <class T>
-static void GetList(std::vector<T>* out, u32 most, const s_SAV_Reader& in) {
-  static_assert(sizeof(T) == 4);
-  const u32 count = in.Word();
-  out->clear();
-  for (u32 i = 0; i < count && i < most && !in.Failed(); i++) {
-    out->emplace_back();
-    in.Block(&out->back(), 4);
-  }
-}
+void s_GNT_PlayerInfo::Save(const s_SAV_Writer& out) const { LayoutSaved(out, *this); }
 
 void s_GNT_PlayerInfo::Load(const s_SAV_Reader& in) {
-  constexpr u32 MOST_ENTRIES = 4096;
   *this = {};
-  control = static_cast<e_GM_pl_control>(in.Word());
-  for (u32* word : {&flags, &side, &group, &member, &name_text}) *word = in.Word();
-  in(name);
-  const u32 wide_bytes = in.Word();
-  for (u32 i = 0; i < wide_bytes / 2 && !in.Failed(); i++) {
-    char16_t c = 0;
-    in.Block(&c, 2);
-    if (c) wide_name += c;
-  }
-  for (std::string* text : {&definition, &equipment, &head, &head_equipment, &voice}) in(*text);
-  if (in.Word()) in.Block(&respawn_point.emplace(), sizeof(s_GM_MP_RespPoint));
-  GetList(&weapons, MOST_ENTRIES, in);
-  preferred_weapon = in.Word();
-  GetList(&ammo, MOST_ENTRIES, in);
-  for (float* v : {&stamina, &sprint_cost, &speed}) in.Block(v, 4);
-  title_text = in.Word();
+  LayoutSaved(in, *this);
 }

@@ -27,6 +27,7 @@
 #include "game/characters/player.h"
 #include "game/core/game_flow.h"
 #include "game/core/messages/layouts.h"
+#include "game/core/spans.h"
 #include "game/level/ground_effects.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
@@ -128,17 +129,31 @@ float s_GM_explosion::GetSight(const c_Vector3& offset, const void* ignore, u32 
 
 // ---- carrying it out ----
 
+struct s_Pending {
+  std::vector<s_GM_explosion> explosions;
+};
+static GM_OfLevel<s_Pending, GM_Saved<"blasts">> pending;  // what has caused them may be gone by now
+
+void Layout(const auto& io, s_Pending& saved) {
+  io.Each(NAMED(saved.explosions), [&](s_GM_explosion& e) {
+    io(NAMED(e.flags, e.player, e.center, e.radius, e.damage, e.impulse, e.budget, e.weapon, e.particles, e.sound));
+    io(NAMED(e.script_value, e.elevation, e.elevation_half, e.heading, e.heading_half));
+    e.ComputeDirs();
+  });
+}
+
 void c_GM_WeapSystem::AddEffect(const s_GM_explosion& explosion) {
-  if (pending.size() < WEAP_PENDING_EXPLOSIONS && IsFinite(explosion.center)) pending.push_back(explosion);
+  if (pending.explosions.size() < WEAP_PENDING_EXPLOSIONS && IsFinite(explosion.center))
+    pending.explosions.push_back(explosion);
 }
 
 // Scripts may answer a blast with further ones, which then belong to this frame.
 void c_GM_WeapSystem::ProcessPendingExplosions() {
-  for (size_t i = 0; i < pending.size(); i++) {
-    const s_GM_explosion explosion = pending[i];
+  for (size_t i = 0; i < pending.explosions.size(); i++) {
+    const s_GM_explosion explosion = pending.explosions[i];
     Explode(explosion);
   }
-  pending.clear();
+  pending.explosions.clear();
 }
 
 void c_GM_WeapSystem::Explode(const s_GM_explosion& explosion) {

@@ -263,23 +263,20 @@ void c_GM_items::DoTick() {
 // ---- saved games ----
 
 template <class IO>
-static void LayoutSaved(IO& io, s_GM_item& item) {
+static void LayoutSaved(const IO& io, s_GM_item& item) {
   constexpr u32 NOT_RENDERED = 0x80000000;  // among the flags
   u32 flags = item.flags | (item.not_rendered ? NOT_RENDERED : 0u);
-  io.Value(flags);
+  io(NAMED(flags));
   item.flags = flags & ~NOT_RENDERED;
   item.not_rendered = flags & NOT_RENDERED;
-  io.Value(item.type);
-  io.Value(item.life);
-  io.Value(item.model);
-  io.Value(item.net.flags);
-  if (item.net.flags & ITEM_NET_GROUP) io.Value(item.net.group);
-  if (item.net.flags & ITEM_NET_MASS) io.Value(item.net.mass);
-  if (item.net.flags & ITEM_NET_FORCE) io.Value(item.net.force);
-  io.Bytes(item.data);
+  io(NAMED(item.type, item.life, item.model, item.net.flags));
+  if (item.net.flags & ITEM_NET_GROUP) io(NAMED(item.net.group));
+  if (item.net.flags & ITEM_NET_MASS) io(NAMED(item.net.mass));
+  if (item.net.flags & ITEM_NET_FORCE) io(NAMED(item.net.force));
+  io(NAMED(item.data));
   if (item.flags & ITEM_SCENE) {
-    io.Nod(item.nod);
-    io.Value(item.hidden);
+    io.Nod(NAMED(item.nod));
+    io(NAMED(item.hidden));
   }
 }
 
@@ -287,38 +284,36 @@ static u32 ScriptOf(const s_GM_item* item) { return item && item->nod->obj_scrip
 
 void c_GM_items::Save(const s_SAV_Writer& out) {
   ProcessRemovals();
-  s_SAV_NodWriter io{out};
-  io.Size(items, 0);
-  io.Value(next_temp_id);
-  for (s_GM_item* const item : items) {
+  const s_SAV_NodWriter io{out};
+  io(NAMED(next_temp_id));
+  io.Each(NAMED(items), [&](s_GM_item* item) {
     LayoutSaved(io, *item);
     if (!(item->flags & ITEM_SCENE)) {
       u8 state[SAV_BODY_STATE];
       const u32 size = COM_Tesmor_SaveObjectState(item->body, state, sizeof state);
-      size ? out.Block(state, size) : io.Value(u32{sizeof size});  // a state begins with its length
+      io.Field("body", [&] { io.Block(state, size); });
     }
-    GAM_SAV_ExtendScript(out, ScriptOf(item));
-  }
+    io.Field("script", [&] { GAM_SAV_ExtendScript(io, ScriptOf(item)); });
+  });
 }
 
 void c_GM_items::Load(const s_SAV_Reader& in) {
-  constexpr u32 LEAST_BYTES = 32;
   ReleaseLevel();
-  const u32 count = in.Entries(LEAST_BYTES);
-  s_SAV_NodReader{in}.Value(next_temp_id);
-  for (u32 i = 0; i < count && !in.Failed(); i++) LoadItem(in);
+  in.CountAhead();
+  in(NAMED(next_temp_id));
+  in.Each("items", [&] { LoadItem(in); });
 }
 
 void c_GM_items::LoadItem(const s_SAV_Reader& in) {
-  s_SAV_NodReader io{in};
   s_GM_item saved;
-  LayoutSaved(io, saved);
+  LayoutSaved(s_SAV_NodReader{in}, saved);
   const bool of_scene = saved.flags & ITEM_SCENE;
   const u8* state = nullptr;
-  if (!of_scene) {
-    const u32 size = s_ByteReader(*in.bytes).U32();
-    state = in.Take(std::max<u32>(size, sizeof size));
-  }
+  if (!of_scene)
+    in.Field("body", [&] {
+      const u32 size = s_ByteReader(*in.bytes).U32();  // a state begins with its length
+      state = in.Take(std::max<u32>(size, sizeof size));
+    });
   s_GM_itemcreate record;
   record.flags = ITEM_C_RESTORED;
   record.type = saved.type;
@@ -328,7 +323,7 @@ void c_GM_items::LoadItem(const s_SAV_Reader& in) {
   record.net = saved.net;
   s_GM_item* const item = (of_scene ? saved.nod != nullptr : state != nullptr) ? Create(record, false) : nullptr;
   u32 size = 0;
-  GAM_SAV_GetScript(ScriptOf(item), in, &size);
+  in.Field("script", [&] { GAM_SAV_GetScript(ScriptOf(item), in, &size); });
   if (!item) return LG(LOG_WARNING, "Saved game: an item of type %d cannot be made again", saved.type);
   item->flags = saved.flags;
   item->life = saved.life;

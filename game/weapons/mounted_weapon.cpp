@@ -281,54 +281,23 @@ void c_GM_mwp::ReleaseSound() {
 namespace {
 
 // `with_weapon` gets its turn where the weapon's own part stands.
-template <class IO, class F>
-void LayoutSaved(IO& io, c_GM_mwp& g, F with_weapon) {
-  io.Value(g.on_vehicle);
-  io.Value(g.placed);
-  io.Value(g.placed_weapon);
-  io.Value(g.flags);
-  io.Value(g.script_values);
-  io.Value(g.id);
-  for (s_NOD** part : {&g.nod, &g.base, &g.pitch_nod, &g.yaw_nod, &g.direction_nod, &g.camera_nod, &g.use_nod})
-    io.Nod(*part);
-  io.Size(g.barrels, 20);
-  io.Value(g.barrel);
-  io.Value(g.switches_barrel);
-  for (c_GM_mwp::s_Barrel& b : g.barrels) io.Nod(b.nod);
-  io.Nod(g.entry_nod);
-  io.Value(g.use_radius);
-  io.Value(g.use_distance);
-  io.Value(g.yaw_min);
-  io.Value(g.yaw_max);
-  io.Value(g.pitch_min);
-  io.Value(g.pitch_max);
-  io.Value(g.sensitivity);
-  io.Value(g.more_values);
-  for (c_GM_mwp::s_Barrel& b : g.barrels) {
-    io.Nod(b.flash);
-    io.Value(b.time);
-    io.Value(b.length);
-    io.Value(b.rotation);
-  }
-  io.Value(g.weapon_type);
-  io.Value(g.pitch_speed);
-  io.Value(g.yaw_speed);
-  io.Value(g.flash_rotation);
-  io.Value(g.pitch);
-  io.Value(g.yaw);
-  io.Value(g.death_time);
-  io.Value(g.anim_folder);
-  with_weapon();
-  io.Value(g.first_pitch_rot);
-  io.Value(g.first_yaw_rot);
-  io.Value(g.sound_pitch);
-  io.Value(g.sound_yaw);
-  io.Value(g.turn_sound);
-  io.Value(g.heat);
-  io.Value(g.heat_per_shot);
-  io.Value(g.cooling);
-  io.Value(g.overheated);
-  io.Value(g.barrel_length);
+void LayoutSaved(const auto& io, c_GM_mwp& g, auto with_weapon) {
+  io(NAMED(g.on_vehicle, g.placed, g.placed_weapon, g.flags, g.script_values, g.id));
+  io.Nod(NAMED(g.nod, g.base, g.pitch_nod, g.yaw_nod, g.direction_nod, g.camera_nod, g.use_nod));
+  io.CountAhead();
+  io(NAMED(g.barrel, g.switches_barrel));
+  io.Each(NAMED(g.barrels), [&](c_GM_mwp::s_Barrel& b) { io.Nod(NAMED(b.nod)); });
+  io.Nod(NAMED(g.entry_nod));
+  io(NAMED(g.use_radius, g.use_distance, g.yaw_min, g.yaw_max, g.pitch_min, g.pitch_max, g.sensitivity));
+  io(NAMED(g.more_values));
+  io.Along("flashes", g.barrels, [&](c_GM_mwp::s_Barrel& b) {
+    io.Nod(NAMED(b.flash));
+    io(NAMED(b.time, b.length, b.rotation));
+  });
+  io(NAMED(g.weapon_type, g.pitch_speed, g.yaw_speed, g.flash_rotation, g.pitch, g.yaw, g.death_time, g.anim_folder));
+  io.Record("weapon", with_weapon);
+  io(NAMED(g.first_pitch_rot, g.first_yaw_rot, g.sound_pitch, g.sound_yaw, g.turn_sound));
+  io(NAMED(g.heat, g.heat_per_shot, g.cooling, g.overheated, g.barrel_length));
 }
 
 // A gun without a weapon has a weapon's part in the block all the same.
@@ -345,20 +314,19 @@ void WithWeapon(c_weap* weapon, F use) {
 }  // namespace
 
 void c_GM_mwp::Save(const s_SAV_Writer& out) const {
-  s_SAV_NodWriter io{out};
-  LayoutSaved(io, const_cast<c_GM_mwp&>(*this), [&] { WithWeapon(weapon, [&](c_weap* w) { w->Save(out); }); });
+  LayoutSaved(s_SAV_NodWriter{out}, const_cast<c_GM_mwp&>(*this),
+              [&] { WithWeapon(weapon, [&](c_weap* w) { w->Save(out); }); });
 }
 
 void c_GM_mwp::Load(const s_SAV_Reader& in) {
-  s_SAV_NodReader io{in};
-  LayoutSaved(io, *this, [&] {
+  LayoutSaved(s_SAV_NodReader{in}, *this, [&] {
     barrels.resize(std::clamp<size_t>(barrels.size(), 1, MWP_BARRELS));
     if (barrel >= barrels.size()) barrel = 0;
     MakeWeapon();
     WithWeapon(weapon, [&](c_weap* w) { w->Load(in); });
   });
-  if (!IsFinite(pitch) || !IsFinite(yaw)) pitch = yaw = 0;
   MeasureUseDirection();
   LoadAnims();
-  ApplyAngles();
+  // One that nobody has turned yet stands as its model does.
+  if (pitch != (pitch_min + pitch_max) / 2 || yaw != (yaw_min + yaw_max) / 2) ApplyAngles();
 }

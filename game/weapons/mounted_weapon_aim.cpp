@@ -104,11 +104,13 @@ u32 c_GM_mwp::TurnToTarget(const c_Vector3* target, float speed, const c_Vector3
 bool c_GM_mwp::AimAt(const c_Vector3& point, c_Vector3* muzzle) {
   constexpr float AT_ONCE = 999;
   const float yaw_before = yaw, pitch_before = pitch;
+  const float yaw_shown = GM_PartPlace(yaw_nod).rotation.z, pitch_shown = GM_PartPlace(pitch_nod).rotation.x;
   const bool reached = TurnToTarget(&point, AT_ONCE, nullptr, false) != MWP_TURN_REFUSED;
   if (reached && muzzle) *muzzle = GetMuzzlePos();
   yaw = yaw_before;
   pitch = pitch_before;
-  ApplyAngles();
+  GM_TurnPart(yaw_nod, AXIS_Z, yaw_shown);  // nobody may have turned it yet
+  GM_TurnPart(pitch_nod, AXIS_X, pitch_shown);
   return reached;
 }
 

@@ -274,16 +274,14 @@ void c_GM_mwp_list::TickLimit(float dt) {
 // ---- saved games ----
 
 void c_GM_mwp_list::Save(const s_SAV_Writer& out) const {
-  out.Size(guns, 0);
-  for (const c_GM_mwp* const gun : guns) gun->Save(out);
+  out.Each(NAMED(guns), [&](const c_GM_mwp* gun) { gun->Save(out); });
 }
 
 void c_GM_mwp_list::Load(const s_SAV_Reader& in) {
-  constexpr u32 LEAST_BYTES = 100;
   ReleaseAll();
-  for (u32 left = in.Entries(LEAST_BYTES); left && !in.Failed(); left--) {
+  in.Each("guns", [&] {
     c_GM_mwp* const gun = Add();
     gun->Load(in);
     if (!gun->nod || in.Failed()) gun->Release();
-  }
+  });
 }

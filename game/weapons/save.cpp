@@ -1,36 +1,44 @@
 #include "game/weapons/save.h"
 
 #include "engine/files/block_fields.h"
-#include "game/level/save_format.h"
+#include "game/level/node_fields.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 void GM_WEAP_SaveMore(const s_SAV_Writer& out) {
-  out(GM_mwps.Count());
-  for (u32 i = 0; const c_GM_mwp* const gun = GM_mwps.Get(i); i++) {
-    GAM_SAV_ExtendNod(out, gun->nod);
-    out(gun->use_cosine);
-  }
-  out(GM_vehicles.Count());
-  for (u32 i = 0; const c_GM_vehicle* const vehicle = GM_vehicles.Get(i); i++) {
-    GAM_SAV_ExtendNod(out, vehicle->script_nod);
-    out(static_cast<u32>(vehicle->seats.size()));
-    for (const s_GM_veh_seat& seat : vehicle->seats) out(seat.pose_plays);
-  }
+  const s_SAV_NodWriter io{out};
+  io.Field("guns", [&] {
+    for (u32 i = 0; const c_GM_mwp* const gun = GM_mwps.Get(i); i++)
+      io.Entry([&] {
+        io.Nod(NAMED(gun->nod));
+        io(NAMED(gun->use_cosine));
+      });
+  });
+  io.Field("vehicles", [&] {
+    for (u32 i = 0; const c_GM_vehicle* const vehicle = GM_vehicles.Get(i); i++)
+      io.Entry([&] {
+        io.Nod(NAMED(vehicle->script_nod));
+        io.Each(NAMED(vehicle->seats), [&](const s_GM_veh_seat& seat) { io(NAMED(seat.pose_plays)); });
+      });
+  });
 }
 
 void GM_WEAP_LoadMore(const s_SAV_Reader& in) {
-  for (u32 left = in.Entries(2 * sizeof(u32)); left; left--) {
-    c_GM_mwp* const gun = GM_mwps.FindByNod(GAM_SAV_GetNod(in));
-    const float cosine = in.Get<float>();
-    if (gun) gun->use_cosine = cosine;
-  }
-  for (u32 left = in.Entries(2 * sizeof(u32)); left; left--) {
-    c_GM_vehicle* const vehicle = GM_vehicles.FindById(GAM_SAV_GetNod(in));
-    const u32 seats = in.Entries(sizeof(u32));
-    for (u32 i = 0; i < seats; i++) {
-      const bool plays = in.Word() != 0;
-      if (s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(i) : nullptr) seat->pose_plays = plays;
-    }
-  }
+  const s_SAV_NodReader io{in};
+  io.Each("guns", [&] {
+    c_GM_mwp gone;
+    s_NOD* nod = nullptr;
+    io.Nod(NAMED(nod));
+    c_GM_mwp* const gun = GM_mwps.FindByNod(nod);
+    io("use_cosine", (gun ? gun : &gone)->use_cosine);
+  });
+  io.Each("vehicles", [&] {
+    s_NOD* script_nod = nullptr;
+    io.Nod(NAMED(script_nod));
+    c_GM_vehicle* const vehicle = GM_vehicles.FindById(script_nod);
+    io.Each("seats", [&, i = 0u]() mutable {
+      s_GM_veh_seat gone, *const seat = vehicle ? vehicle->GetSeat(i++) : nullptr;
+      io("pose_plays", (seat ? seat : &gone)->pose_plays);
+    });
+  });
 }

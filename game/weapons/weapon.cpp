@@ -146,56 +146,28 @@ bool c_weap::GetExtData(void* out, u32* size) const {
 
 namespace {
 
-template <class IO>
-void LayoutState(IO& io, c_weap& w) {
-  io.Value(w.readiness);
-  io.Value(w.batch);
-  io.Value(w.wanted_batch);
-  io.Value(w.rounds[0]);
-  io.Value(w.rounds[1]);
-  io.Value(w.reload_left);
-  io.Value(w.reload_time);
-  io.Value(w.reload_signal);
-  io.Value(w.switch_time);
-  io.Value(w.flash.time);
-  io.Value(w.flash.length);
-  io.Value(w.flash.fade);
-  io.Value(w.flash.jitter);
-  io.Value(w.flash.rotation);
-  io.Value(w.flash.views[0].chosen);
-  io.Value(w.flash.views[1].chosen);
-  io.Value(w.sway.x);
-  io.Value(w.sway.y);
-  io.Value(w.sway.vx);
-  io.Value(w.sway.vy);
-  io.Value(w.sway.target_x);
-  io.Value(w.sway.target_y);
-  io.Value(w.sway.timer);
-  io.Value(w.put_away);
-  io.Value(w.bayonet);
-  io.Value(w.thrust_time);
-  io.Value(w.toggle_time);
-  io.Value(w.bayonet_signal);
-  io.Value(w.aim_hold);
-  io.Value(w.flags);
-  io.Value(w.put_away_hold);
-  io.Value(w.script_value);
-  io.Bytes(w.ext_data);
+void LayoutState(const auto& io, auto& w) {
+  io(NAMED(w.readiness, w.batch, w.wanted_batch, w.rounds, w.reload_left, w.reload_time, w.reload_signal));
+  io(NAMED(w.switch_time));
+  io.Record(NAMED(w.flash), [&](auto& f) {
+    io(NAMED(f.time, f.length, f.fade, f.jitter, f.rotation, f.views[0].chosen, f.views[1].chosen));
+  });
+  io.Record(NAMED(w.sway), [&](auto& s) { io(NAMED(s.x, s.y, s.vx, s.vy, s.target_x, s.target_y, s.timer)); });
+  io(NAMED(w.put_away, w.bayonet, w.thrust_time, w.toggle_time, w.bayonet_signal, w.aim_hold, w.flags));
+  io(NAMED(w.put_away_hold, w.script_value, w.ext_data));
 }
 
 }  // namespace
 
 void c_weap::Save(const s_SAV_Writer& out) const {
-  s_SAV_NodWriter io{out};
-  LayoutState(io, const_cast<c_weap&>(*this));
-  GAM_SAV_ExtendScript(out, weap_script);
-  io.Value(stroke_time);
-  GAM_SAV_ExtendScript(out, mwp_script);
+  LayoutState(out, *this);
+  out.Field("weap_script", [&] { GAM_SAV_ExtendScript(out, weap_script); });
+  out(NAMED(stroke_time));
+  out.Field("mwp_script", [&] { GAM_SAV_ExtendScript(out, mwp_script); });
 }
 
 void c_weap::Load(const s_SAV_Reader& in) {
-  s_SAV_NodReader io{in};
-  LayoutState(io, *this);
+  LayoutState(in, *this);
   if (batch >= type->batches.size()) batch = 0;
   if (wanted_batch >= type->batches.size()) wanted_batch = 0;
   for (auto& view : flash.views)
@@ -206,8 +178,8 @@ void c_weap::Load(const s_SAV_Reader& in) {
     bayonet = 0;
   }
   u32 size = 0;
-  GAM_SAV_GetScript(weap_script, in, &size);
-  const float stroke = io.Get<float>();
-  if (type->butt_hit) stroke_time = stroke;
-  GAM_SAV_GetScript(mwp_script, in, &size);
+  in.Field("weap_script", [&] { GAM_SAV_GetScript(weap_script, in, &size); });
+  in(NAMED(stroke_time));
+  if (!type->butt_hit) stroke_time = 0;
+  in.Field("mwp_script", [&] { GAM_SAV_GetScript(mwp_script, in, &size); });
 }

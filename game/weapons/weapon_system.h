@@ -43,7 +43,6 @@ struct s_GM_WeapTraces {
   std::vector<std::unique_ptr<s_GM_HitMark>> marks;
   std::vector<std::unique_ptr<s_GM_ScorchMark>> scorches;
   std::vector<s_GM_Tracer> tracers;
-  std::vector<s_GM_explosion> pending;
   u32 unseen_missiles[3] = {}, unseen_explosions[3] = {};  // accepted, too far, in another sector
 };
 

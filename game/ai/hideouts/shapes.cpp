@@ -68,8 +68,8 @@ void c_GM_Hideout::Leave(const c_GM_player* character) {
 
 void c_GM_Hideout::SaveRef(const s_SAV_Writer& out, const c_GM_Hideout* hideout) {
   const u32 kind = hideout ? u32{hideout->GetKind()} : 0;
-  out(kind);
-  if (hideout) out(hideout->sphere.center);
+  out.Value(kind);
+  if (hideout) out.Value(hideout->sphere.center);
 }
 
 c_GM_Hideout* c_GM_Hideout::LoadRef(const s_SAV_Reader& in) {

@@ -1,7 +1,7 @@
 // Ground that scripts close and open again.
 #include <memory>
 
-#include "game/ai/level/mind_fields.h"
+#include "engine/files/block_fields.h"
 #include "game/ai/level_services.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/core/script/failures.h"
@@ -19,14 +19,11 @@ GM_OfLevel<s_ClosedGround, GM_SavedIn<SAV_AI_BLOCKERS>> ground;
 
 template <class IO>
 void Layout(const IO& io) {
-  io(ground.next_id);
-  io.Size(ground.blockers, 8);
-  for (std::unique_ptr<s_GM_AiBlocker>& blocker : ground.blockers) {
+  io(NAMED(ground.next_id));
+  io.Each(NAMED(ground.blockers), [&](std::unique_ptr<s_GM_AiBlocker>& blocker) {
     if (IO::reading) blocker = std::make_unique<s_GM_AiBlocker>();
-    io(blocker->id);
-    io.Size(blocker->obstacle.points, sizeof(c_Vector3));
-    for (c_Vector3& point : blocker->obstacle.points) io(point);
-  }
+    io(NAMED(blocker->id, blocker->obstacle.points));
+  });
 }
 }  // namespace
 
@@ -50,11 +47,11 @@ bool c_GM_AiBlockers::Remove(u32 id) {
 
 void c_GM_AiBlockers::ReleaseAll() { ground.blockers.clear(); }
 
-void c_GM_AiBlockers::Save(const s_SAV_Writer& out) { Layout(s_GM_AiWriter{out}); }
+void c_GM_AiBlockers::Save(const s_SAV_Writer& out) { Layout(out); }
 
 void c_GM_AiBlockers::Load(const s_SAV_Reader& in) {
   ReleaseAll();
-  Layout(s_GM_AiReader{in});
+  Layout(in);
   if (in.Failed()) return ground.BeginAnew();
   for (const auto& blocker : ground.blockers) blocker->obstacle.AddToBoth();
 }

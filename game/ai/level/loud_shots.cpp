@@ -16,11 +16,10 @@ GM_OfLevel<std::vector<s_GM_LoudShot>, GM_SavedIn<SAV_LOUD_SHOTS>> records;
 u32 last_serial = 0;  // only told apart, never counted
 
 void ShotLayout(const auto& io) {
-  io.Size(records, 12);
-  for (s_GM_LoudShot& record : records) {
-    io(record.value);
-    io.Area(record.area);
-  }
+  io.Each("shots", records, [&](s_GM_LoudShot& record) {
+    io(NAMED(record.value));
+    io.Area(NAMED(record.area));
+  });
 }
 }  // namespace
 
@@ -63,9 +62,9 @@ void c_GM_LoudShots::Load(const s_SAV_Reader& in) {
 }
 
 void c_GM_LoudShots::SaveFlags(const s_SAV_Writer& out) {
-  for (const s_GM_LoudShot& record : records) out(record.flags);
+  out.Along("shots", records, [&](const s_GM_LoudShot& record) { out(NAMED(record.flags)); });
 }
 
 void c_GM_LoudShots::LoadFlags(const s_SAV_Reader& in) {
-  for (s_GM_LoudShot& record : records) in(record.flags);
+  in.Along("shots", records, [&](s_GM_LoudShot& record) { in(NAMED(record.flags)); });
 }

@@ -9,34 +9,28 @@
 #include "game/ai/table.h"
 
 struct s_GM_AiWriter : s_SAV_Writer {
-  using s_SAV_Writer::Size;
-  void Area(const s_GM_area& area) const { area.Save(*this); }
-  void Hideout(const c_GM_Hideout* hideout) const { c_GM_Hideout::SaveRef(*this, hideout); }
-  template <class T, u32 N>
-  void Size(const t_GM_AiTable<T, N>& table) const {
-    Value(table.count);
+  void Area(c_SAV_Names name, const s_GM_area& area) const {
+    Record(name, [&] { area.Save(*this); });
   }
-  bool Flag(bool set) const {
-    Value(u32{set});
-    return set;
+  void Hideout(c_SAV_Names name, const c_GM_Hideout* hideout) const {
+    Field(name, [&] { c_GM_Hideout::SaveRef(*this, hideout); });
   }
 };
 
 struct s_GM_AiReader : s_SAV_Reader {
-  using s_SAV_Reader::Size;
-  void Area(s_GM_area& area) const { area.Load(*this); }
-  void Hideout(c_GM_Hideout*& hideout) const { hideout = c_GM_Hideout::LoadRef(*this); }
-  template <class T, u32 N>
-  void Size(t_GM_AiTable<T, N>& table) const {
-    table.count = Count(N);
+  void Area(c_SAV_Names name, s_GM_area& area) const {
+    Record(name, [&] { area.Load(*this); });
   }
-  bool Flag(bool) const { return Word() != 0; }
+  void Hideout(c_SAV_Names name, c_GM_Hideout*& hideout) const {
+    Field(name, [&] { hideout = c_GM_Hideout::LoadRef(*this); });
+  }
 };
 
 // A flag that says whether it follows.
 template <class IO, class T>
-bool AI_LayoutPresence(const IO& io, std::optional<T>& value) {
-  const bool present = io.Flag(value.has_value());
+bool AI_LayoutPresence(const IO& io, c_SAV_Names name, std::optional<T>& value) {
+  bool present = value.has_value();
+  io(name, present);
   if (IO::reading) value = present ? std::optional<T>(std::in_place) : std::nullopt;
   return present;
 }

@@ -41,16 +41,20 @@ void s_GM_AiTickets::SetRates(const s_SC_AI_props* props) {
   SetPeriod(&GM_ai_pace.battle, Ratio(1, props->battleRate, 0));
 }
 
-void s_GM_AiTickets::Save(const s_SAV_Writer& out) const {
-  out(sight.acc, sight.served, sight.issued, battle.acc, battle.served, battle.issued, GM_ai_pace.sight,
-      GM_ai_pace.battle);
+static void Layout(const auto& io, auto& tickets, s_GM_AiPace& pace) {
+  const auto channel = [&](auto& c) { io(NAMED(c.acc, c.served, c.issued)); };
+  io.Record(NAMED(tickets.sight), channel);
+  io.Record(NAMED(tickets.battle), channel);
+  io.Record("pace", [&] { io(NAMED(pace.sight, pace.battle)); });
 }
 
+void s_GM_AiTickets::Save(const s_SAV_Writer& out) const { Layout(out, *this, GM_ai_pace); }
+
 void s_GM_AiTickets::Load(const s_SAV_Reader& in) {
-  float periods[2] = {};
-  in(sight.acc, sight.served, sight.issued, battle.acc, battle.served, battle.issued, periods);
-  SetPeriod(&GM_ai_pace.sight, periods[0]);
-  SetPeriod(&GM_ai_pace.battle, periods[1]);
+  s_GM_AiPace pace = GM_ai_pace;
+  Layout(in, *this, pace);
+  SetPeriod(&GM_ai_pace.sight, pace.sight);
+  SetPeriod(&GM_ai_pace.battle, pace.battle);
 }
 
 // ---- statistics ----

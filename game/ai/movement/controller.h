@@ -122,7 +122,7 @@ class c_GM_pl_ai_move {
   s_GM_pl_ai_watch watch;
   float blend_left = 0, blend_time = 0;  // of the slide onto an exact destination
   c_Vector3 blend_target, blend_start;
-  std::vector<u8> pushed;  // the move that waits while a door is opened, as a save block
+  std::vector<u8> pushed;  // the move that waits while a door is opened, as it is saved
 
   void Init(c_GM_pl_ai* ai);
   void Release() { *this = {}; }
@@ -197,7 +197,7 @@ class c_GM_pl_ai_move {
   void AbandonDoor();
 
   template <class IO>
-  void Layout(IO& io);
-  bool Read(s_ByteReader& io);
+  void Layout(const IO& io);
   std::vector<u8> GetRecord() const;
+  void GivePushedNames(const s_SAV_Reader& in);
 };

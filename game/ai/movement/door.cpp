@@ -233,22 +233,20 @@ void s_GM_pl_ai_door::DoTick(c_GM_pl_ai* ai, float dt) {
 // ---- saved games ----
 
 void s_GM_pl_ai_door::Save(const s_SAV_Writer& out) const {
-  out(active);
+  out(NAMED(active));
   if (!active) return;
-  out(state, value, timer);
-  GAM_SAV_ExtendNod(out, door_rec ? door_rec->nod : nullptr);
-  out(push);
+  out(NAMED(state, value, timer));
+  out.Field("door", [&] { GAM_SAV_ExtendNod(out, door_rec ? door_rec->nod : nullptr); });
+  out(NAMED(push));
 }
 
 void s_GM_pl_ai_door::Load(const s_SAV_Reader& in) {
-  const auto get = [&](auto&... words) { (in.Block(&words, sizeof words), ...); };
   *this = {};
-  get(active);
+  in(NAMED(active));
   active = active == 1;
   if (!active) return;
-  get(state, value, timer);
-  const s_NOD* const nod = GAM_SAV_GetNod(in);
-  get(push);
-  door_rec = GNT_doors.FindDoor(nod);
+  in(NAMED(state, value, timer));
+  in.Field("door", [&] { door_rec = GNT_doors.FindDoor(GAM_SAV_GetNod(in)); });
+  in(NAMED(push));
   if (!door_rec || state > AI_DOOR_WAIT || !IsFinite(value + timer + push)) state = AI_DOOR_DONE;
 }

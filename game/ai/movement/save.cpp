@@ -6,49 +6,27 @@
 #include "engine/files/block_fields.h"
 #include "game/ai/agent.h"
 #include "game/ai/hideout.h"
+#include "game/ai/level/mind_fields.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
 #include "game/players/who_plays.h"
 
 namespace {
 
-constexpr u32 BLOCK_HEAD = 8;  // the record that is set aside has the form of a save block
+constexpr u32 FORMER_HEAD = 8;  // bytes before a record that was set aside without names
 
 template <class IO>
-constexpr bool READS = !std::is_same_v<IO, s_ByteWriter>;
-
-void Words(auto& io, auto&... values) { (io.Block(&values, sizeof values), ...); }
-
-template <class IO>
-void Callback(IO& io, t_GM_MoveCallback& callback) {
-  u32 id = READS<IO> ? 0 : c_GM_CallbackDB::GetId(callback);
-  Words(io, id);
-  if (READS<IO>) callback = c_GM_CallbackDB::Get(id);
+void Callback(const IO& io, c_SAV_Names name, t_GM_MoveCallback& callback) {
+  u32 id = IO::reading ? 0 : c_GM_CallbackDB::GetId(callback);
+  io(name, id);
+  if (IO::reading) callback = c_GM_CallbackDB::Get(id);
 }
 
 template <class IO>
-void Hideout(IO& io, c_GM_Hideout*& hideout) {
-  u32 kind = hideout ? u32{hideout->GetKind()} : 0;
-  c_Vector3 centre = hideout ? hideout->sphere.center : c_Vector3();
-  Words(io, kind);
-  if (kind) Words(io, centre);
-  if (READS<IO>) hideout = kind ? GM_entities.FindHideout(kind, centre) : nullptr;
-}
-
-template <class IO>
-void Character(IO& io, c_GM_player*& character) {
+void Character(const IO& io, c_SAV_Names name, c_GM_player*& character) {
   u32 id = character ? character->GetNetID() : 0;
-  Words(io, id);
-  if (READS<IO>) character = GNT_players->FindGMPlayer(id);
-}
-
-template <class IO>
-void Bytes(IO& io, std::vector<u8>& bytes) {
-  if constexpr (READS<IO>)
-    bytes.resize(io.Count(1));
-  else
-    io.U32(static_cast<u32>(bytes.size()));
-  if (!bytes.empty()) io.Block(bytes.data(), bytes.size());
+  io(name, id);
+  if (IO::reading) character = GNT_players->FindGMPlayer(id);
 }
 
 // Somebody else may have gone there since.
@@ -67,35 +45,51 @@ bool IsSound(const c_GM_pl_ai_move& move) {
 }  // namespace
 
 template <class IO>
-void c_GM_pl_ai_move::Layout(IO& io) {
-  u32 marker = 0x929;
-  Words(io, direct_state, direct_target, no_progress_time, best_dist2, have_direct_params, direct_params);
-  Callback(io, direct_callback);
-  Words(io, way_state, way_target, careful, stuck_count, user_value, way_flags, start_pos, have_way_params, way_params);
-  Callback(io, way_callback);
-  Words(io, marker, check_timer);
-  Hideout(io, hideout);
-  Words(io, hideout_pos);
-  Hideout(io, prev_hideout);
-  Words(io, prev_hideout_pos);
-  Words(io, watch.on, watch.alert, watch.timer, watch.status);
-  Character(io, watch.player);
-  Words(io, watch.pos, watch.reserved, watch.aim, watch.mode, blend_left, blend_time, blend_target, blend_start);
-  Bytes(io, pushed);
+void c_GM_pl_ai_move::Layout(const IO& io) {
+  const auto params = [&](s_GM_pl_ai_moveparams& p) { io(NAMED(p.stance, p.pace, p.arrive_radius2, p.end_radius2)); };
+  io(NAMED(direct_state, direct_target, no_progress_time, best_dist2, have_direct_params));
+  io.Record(NAMED(direct_params), params);
+  Callback(io, NAMED(direct_callback));
+  io(NAMED(way_state, way_target, careful, stuck_count, user_value, way_flags, start_pos, have_way_params));
+  io.Record(NAMED(way_params), params);
+  Callback(io, NAMED(way_callback));
+  io.Former(sizeof(u32));
+  io(NAMED(check_timer));
+  io.Hideout(NAMED(hideout));
+  io(NAMED(hideout_pos));
+  io.Hideout(NAMED(prev_hideout));
+  io(NAMED(prev_hideout_pos));
+  io.Record(NAMED(watch), [&](auto& w) {
+    io(NAMED(w.on, w.alert, w.timer, w.status));
+    Character(io, NAMED(w.player));
+    io(NAMED(w.pos, w.reserved, w.aim, w.mode));
+  });
+  io(NAMED(blend_left, blend_time, blend_target, blend_start, pushed));
 }
 
 std::vector<u8> c_GM_pl_ai_move::GetRecord() const {
   s_ByteWriter writer;
-  const_cast<c_GM_pl_ai_move*>(this)->Layout(writer);  // a writer changes nothing
+  Save(s_SAV_Writer{writer});
   return std::move(writer.bytes);
 }
 
+// What was set aside in a save without names has none either.
+void c_GM_pl_ai_move::GivePushedNames(const s_SAV_Reader& in) {
+  if (pushed.empty()) return;
+  s_ByteReader bytes(pushed);
+  bytes.Skip(FORMER_HEAD);
+  c_GM_pl_ai_move waiting;
+  waiting.Layout(s_GM_AiReader{s_SAV_Reader{bytes, in.nameless}});
+  pushed = waiting.GetRecord();
+}
+
 // The next tick plans the way, when all that its callback may touch has been read.
-bool c_GM_pl_ai_move::Read(s_ByteReader& io) {
+bool c_GM_pl_ai_move::Load(const s_SAV_Reader& in) {
   if (owner->player) OccHO_Release();
   Init(owner);
-  Layout(io);
-  if (io.failed || !IsSound(*this)) {
+  Layout(s_GM_AiReader{in});
+  if (in.nameless) GivePushedNames(in);
+  if (in.Failed() || !IsSound(*this)) {
     Init(owner);
     return false;
   }
@@ -109,25 +103,17 @@ bool c_GM_pl_ai_move::Read(s_ByteReader& io) {
 }
 
 void c_GM_pl_ai_move::Save(const s_SAV_Writer& out) const {
-  const_cast<c_GM_pl_ai_move*>(this)->Layout(*out.bytes);  // a writer changes nothing
+  const_cast<c_GM_pl_ai_move*>(this)->Layout(s_GM_AiWriter{out});  // a writer changes nothing
 }
-
-bool c_GM_pl_ai_move::Load(const s_SAV_Reader& in) { return Read(*in.bytes); }
 
 void c_GM_pl_ai_move::PushState() {
   pushed.clear();
-  const std::vector<u8> record = GetRecord();
-  s_ByteWriter block;
-  block.U32(0);
-  block.U32(BLOCK_HEAD + static_cast<u32>(record.size()));
-  block.Block(record.data(), record.size());
-  pushed = std::move(block.bytes);
+  pushed = GetRecord();
 }
 
 void c_GM_pl_ai_move::PopState() {
   if (pushed.empty()) return;
-  const std::vector<u8> block = std::exchange(pushed, {});
-  s_ByteReader reader(block);
-  reader.Skip(BLOCK_HEAD);
-  Read(reader);
+  const std::vector<u8> record = std::exchange(pushed, {});
+  s_ByteReader reader(record);
+  Load(s_SAV_Reader{reader});
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/types.h"
+#include "engine/files/field_names.h"
 
 enum e_GM_pl_busy : u32 { PL_BUSY_MOVE = 1, PL_BUSY_LOOK = 2, PL_BUSY_WEAPONS = 4, PL_BUSY_ALL = 7 };
 
@@ -22,11 +23,11 @@ class c_GM_pl_busy {
 
   template <class IO, class T>
   static void Layout(const IO& io, T& busy) {
-    io(busy.time, busy.kind);
+    io(NAMED(busy.time, busy.kind));
   }
   template <class IO, class T>
   static void LayoutMoveLock(const IO& io, T& busy) {
-    io(busy.move_lock);
+    io(NAMED(busy.move_lock));
   }
 
  private:

@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "base/types.h"
+#include "engine/files/field_names.h"
 #include "game/characters/player_kinds.h"
 
 class c_GM_pl_health {
@@ -51,15 +52,15 @@ class c_GM_pl_health {
   // Reads or writes its parts of a saved character; it writes when `health` is const.
   template <class IO, class T>
   static void LayoutFactors(const IO& io, T& health) {
-    io(health.dealt_factor, health.taken_factor);
+    io(NAMED(health.dealt_factor, health.taken_factor));
   }
   template <class IO, class T>
   static void Layout(const IO& io, T& health) {
-    io(health.full, health.part_factors, health.now, health.kept, health.wounds);
+    io(NAMED(health.full, health.part_factors, health.now, health.kept, health.wounds));
   }
   template <class IO, class T>
   static void LayoutRequest(const IO& io, T& health) {
-    io(health.requested);
+    io(NAMED(health.requested));
   }
 
  private:

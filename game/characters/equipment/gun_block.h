@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/types.h"
+#include "engine/files/field_names.h"
 
 class c_GM_player;
 class c_weap;
@@ -14,11 +15,11 @@ class c_GM_pl_gunblock {
 
   template <class IO, class T>
   static void LayoutBlend(const IO& io, T& block) {
-    io(block.blend);
+    io(NAMED(block.blend));
   }
   template <class IO, class T>
   static void Layout(const IO& io, T& block) {
-    io(block.timer, block.hold, block.blocked);
+    io(NAMED(block.timer, block.hold, block.blocked));
   }
 
  private:

@@ -1,6 +1,7 @@
 #include "game/characters/hud/hud.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/files/block_fields.h"
 #include "engine/sound/controls.h"
@@ -274,62 +275,52 @@ void c_GM_hud::Render(c_GM_player* player) {
   if (!player && menus[HUD_MENU_TEAMKILL].IsOpen() && menus[HUD_MENU_TEAMKILL].delay <= 0)
     menus[HUD_MENU_TEAMKILL].Draw(opacity);
   score_panel.bottom = switches.score_key ? score_panel.draw() : 0;
-  DrawCentreIcon();
+  DrawSavingIcon();
 }
 
 // ---- saved games ----
 
 void c_GM_hud::Save(const s_SAV_Writer& out) const {
-  out(borders_on, borders, fade.shows, fade.now, fade.rate, static_cast<u32>(objectives.size()));
-  for (const s_Objective& row : objectives) {
-    out(row.kind, row.number);
-    out.Text(row.number ? nullptr : row.text.c_str());
-  }
-  radar.Save(out);
+  out(NAMED(borders_on, borders));
+  out.Record(NAMED(fade), [&](const s_HUD_Fade& f) { out(NAMED(f.shows, f.now, f.rate)); });
+  out.Each(NAMED(objectives), [&](const s_Objective& row) {
+    const std::u16string text = row.number ? u"" : row.text;
+    out(NAMED(row.kind, row.number, text));
+  });
+  out.Record(NAMED(radar), [&](const c_GM_hud_radar& r) { r.Save(out); });
 }
 
 bool c_GM_hud::Load(const s_SAV_Reader& in) {
-  in(borders_on, borders, fade.shows, fade.now, fade.rate);
+  in(NAMED(borders_on, borders));
+  in.Record(NAMED(fade), [&](s_HUD_Fade& f) { in(NAMED(f.shows, f.now, f.rate)); });
   objectives.clear();
-  for (u32 left = in.Entries(3 * sizeof(u32)); left; left--) {
-    s_Objective row;
-    in(row.kind, row.number, row.text);
-    objectives.push_back(std::move(row));
-  }
-  return radar.Load(in);
+  in.Each(NAMED(objectives), [&](s_Objective& row) { in(NAMED(row.kind, row.number, row.text)); });
+  in.Record(NAMED(radar), [&](c_GM_hud_radar& r) { r.Load(in); });
+  return !in.Failed();
 }
 
-static void LayoutScreenInfo(const auto& io, auto& s) { io(s.typing, s.speed, s.hold_time, s.timer, s.line, s.shown); }
-static void LayoutLeftTopIcon(const auto& io, auto& icon) { io(icon.icon, icon.text, icon.blink, icon.phase); }
+static void LayoutLeftTopIcon(const auto& io, auto& icon) { io(NAMED(icon.icon, icon.text, icon.blink, icon.phase)); }
 static void LayoutInfoIcon(const auto& io, auto& icon) {
-  io(icon.id, icon.colour, icon.time, icon.has_value, icon.value);
+  io(NAMED(icon.id, icon.colour, icon.time, icon.has_value, icon.value));
 }
 static void LayoutStateText(const auto& io, auto& s) {
-  io(s.text, s.queued_time, s.alone_time, s.shown, s.colour, s.sound);
+  io(NAMED(s.text, s.queued_time, s.alone_time, s.shown, s.colour, s.sound));
+}
+static void LayoutTexts(const auto& io, auto& hud) {
+  io(NAMED(hud.script_hint));
+  io.Record(NAMED(hud.screen_info),
+            [&](auto& s) { io(NAMED(s.lines, s.typing, s.speed, s.hold_time, s.timer, s.line, s.shown)); });
+  io.Along(NAMED(hud.left_top_icons), [&](auto& icon) { LayoutLeftTopIcon(io, icon); });
+  io.Each(
+      NAMED(hud.info_icons), [&](auto& icon) { LayoutInfoIcon(io, icon); }, c_GM_hud::INFO_ICONS);
+  io.Each(
+      NAMED(hud.state_texts), [&](auto& text) { LayoutStateText(io, text); }, c_GM_hud::STATE_TEXTS);
 }
 
-void GM_HUD_SaveTexts(const s_SAV_Writer& out) {
-  const c_GM_hud& hud = GM_hud;
-  out(hud.script_hint, static_cast<u32>(hud.screen_info.lines.size()));
-  for (const std::u16string& line : hud.screen_info.lines) out(line);
-  LayoutScreenInfo(out, hud.screen_info);
-  for (const c_GM_hud::s_LeftTopIcon& icon : hud.left_top_icons) LayoutLeftTopIcon(out, icon);
-  out(static_cast<u32>(hud.info_icons.size()));
-  for (const c_GM_hud::s_InfoIcon& icon : hud.info_icons) LayoutInfoIcon(out, icon);
-  out(static_cast<u32>(hud.state_texts.size()));
-  for (const c_GM_hud::s_StateText& text : hud.state_texts) LayoutStateText(out, text);
-}
+void GM_HUD_SaveTexts(const s_SAV_Writer& out) { LayoutTexts(out, std::as_const(GM_hud)); }
 
 void GM_HUD_LoadTexts(const s_SAV_Reader& in) {
-  c_GM_hud& hud = GM_hud;
-  in(hud.script_hint);
-  in.Size(hud.screen_info.lines, sizeof(u32));
-  for (std::u16string& line : hud.screen_info.lines) in(line);
-  LayoutScreenInfo(in, hud.screen_info);
-  if (hud.screen_info.typing && hud.screen_info.line >= hud.screen_info.lines.size()) hud.screen_info = {};
-  for (c_GM_hud::s_LeftTopIcon& icon : hud.left_top_icons) LayoutLeftTopIcon(in, icon);
-  hud.info_icons.resize(in.Count(c_GM_hud::INFO_ICONS));
-  for (c_GM_hud::s_InfoIcon& icon : hud.info_icons) LayoutInfoIcon(in, icon);
-  hud.state_texts.resize(in.Count(c_GM_hud::STATE_TEXTS));
-  for (c_GM_hud::s_StateText& text : hud.state_texts) LayoutStateText(in, text);
+  LayoutTexts(in, GM_hud);
+  auto& written = GM_hud.screen_info;
+  if (written.typing && written.line >= written.lines.size()) written = {};
 }

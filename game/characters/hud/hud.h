@@ -206,7 +206,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   bool DrawLists(c_GM_player* player, const s_Switches& switches);
   float DrawMovieBorders() const;  // their height
   void DrawBinoculars() const;
-  void DrawCentreIcon() const;
+  void DrawSavingIcon() const;
   bool IsBlindSpectator() const;
   void DrawBlindSpectator() const;
   bool IsBlack() const;  // partly, too: something covers the picture and what stands on it

@@ -69,17 +69,17 @@ void c_GM_hud::DrawScreenFlash(float x, float y, float scale_x, float scale_y, u
       .Add({x - half_width, y - half_height, x + half_width, y + half_height}, WHOLE, argb);
 }
 
-// Blinks while a game is being saved.
-void c_GM_hud::DrawCentreIcon() const {
+// Blinks while a game is being saved, far from where one aims.
+void c_GM_hud::DrawSavingIcon() const {
   const float left = GM_save_timer.left;
   if (!(left > 0) || GAM_CED_IsRunning()) return;
   const float alpha = left < 0.25f   ? 1
                       : left < 0.5f  ? (0.5f - left) * 4
                       : left < 0.75f ? (left - 0.5f) * 4
                                      : (1 - left) * 4;
-  const float x = GetWidth() / 2 - 30, y = GetHeight() / 2 - 90;
+  const s_HUD_Rect place = GAM_HUD_TakePlace({GetWidth() - 70, 10, GetWidth() - 10, 70});
   c_HUD_Quads(textures[HUD_TEX_MAIN], texture_width[HUD_TEX_MAIN], texture_height[HUD_TEX_MAIN])
-      .Add({x, y, x + 60, y + 60}, {240, 144, 300, 204}, GAM_HUD_Colour(HUD_WHITE, alpha * 255));
+      .Add(place, {240, 144, 300, 204}, GAM_HUD_Colour(HUD_WHITE, alpha * 255));
 }
 
 bool c_GM_hud::IsBlindSpectator() const { return IsSpectating() && OPT_IsOn("srv.blindspectator"); }

@@ -247,33 +247,19 @@ void c_GM_hud_radar::Draw(float opacity, bool reduced) const {
 
 // ---- saved games ----
 
-static void LayoutRadarItem(const auto& io, auto& item) { io(item.id, item.time, item.pos, item.flags, item.icon); }
-static void LayoutRadarMark(const auto& io, auto& mark) { io(mark.kind, mark.time, mark.player); }
-
-void c_GM_hud_radar::Save(const s_SAV_Writer& out) const {
-  out(range, target_set, target, pulse, static_cast<u32>(items.size()), next_id);
-  for (const s_Item& item : items) LayoutRadarItem(out, item);
-  out(static_cast<u32>(marks.size()));
-  for (const s_Mark& mark : marks) LayoutRadarMark(out, mark);
+static void Layout(const auto& io, auto& radar) {
+  io(NAMED(radar.range, radar.target_set, radar.target, radar.pulse));
+  io.CountAhead();
+  io(NAMED(radar.next_id));
+  io.Each(NAMED(radar.items), [&](auto& item) { io(NAMED(item.id, item.time, item.pos, item.flags, item.icon)); });
+  io.Each(NAMED(radar.marks), [&](auto& mark) { io(NAMED(mark.kind, mark.time, mark.player)); });
 }
 
-bool c_GM_hud_radar::Load(const s_SAV_Reader& in) {
-  u32 count = 0;
-  in(range, target_set, target, pulse, count, next_id);
+void c_GM_hud_radar::Save(const s_SAV_Writer& out) const { Layout(out, *this); }
+
+void c_GM_hud_radar::Load(const s_SAV_Reader& in) {
+  Layout(in, *this);
   if (!(range > 0)) range = FIRST_RANGE;
-  items.clear();
-  marks.clear();
-  for (u32 i = 0; i < count && !in.Failed(); i++) {
-    s_Item item;
-    LayoutRadarItem(in, item);
-    if (items.size() < ITEMS) items.push_back(item);
-  }
-  count = 0;
-  in(count);
-  for (u32 i = 0; i < count && !in.Failed(); i++) {
-    s_Mark mark;
-    LayoutRadarMark(in, mark);
-    if (marks.size() < MARKS) marks.push_back(mark);
-  }
-  return !in.Failed();
+  if (items.size() > ITEMS) items.resize(ITEMS);
+  if (marks.size() > MARKS) marks.resize(MARKS);
 }

@@ -59,7 +59,7 @@ class c_GM_hud_radar {
   void Tick(float dt);
   void Draw(float opacity, bool reduced) const;
   void Save(const s_SAV_Writer& out) const;
-  bool Load(const s_SAV_Reader& in);  // false = broken
+  void Load(const s_SAV_Reader& in);
 
  private:
   struct s_Place {

@@ -3,6 +3,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/files/field_names.h"
 
 class c_GM_pl_ai;
 class c_GM_player;
@@ -19,7 +20,7 @@ class c_GM_pl_contacts {
 
   template <class IO, class T>
   static void LayoutPause(const IO& io, T& contacts) {
-    io(contacts.push_pause);
+    io(NAMED(contacts.push_pause));
   }
 
  private:

@@ -291,47 +291,45 @@ void s_GM_pl_link::DoTick(float dt) {
 
 template <class IO, class T>
 static void LayoutSeat(const IO& io, T& link) {
-  io(link.seat, link.state, link.pitch, link.yaw, link.seat_lock, link.body_shown);
+  io(NAMED(link.seat, link.state, link.pitch, link.yaw, link.seat_lock, link.body_shown));
 }
 
 void s_GM_pl_link::Save(const s_SAV_Writer& out) const {
-  out(type, timer);
-  if (type == PL_LINK_GUN) {
-    u32 entity = 0;
-    u64 id = 0;
-    gun->GetLinkInfo(&entity, &id);
-    out(entity, id);
-  } else if (type == PL_LINK_VEHICLE) {
-    out(vehicle->entity, vehicle->script_nod->id);
-    LayoutSeat(out, *this);
+  out(NAMED(type, timer));
+  u32 entity = 0;
+  u64 id = 0;
+  if (type == PL_LINK_GUN) gun->GetLinkInfo(&entity, &id);
+  if (type == PL_LINK_VEHICLE) {
+    entity = vehicle->entity;
+    id = vehicle->script_nod->id;
   }
+  if (type != PL_LINK_NONE) out(NAMED(entity, id));
+  if (type == PL_LINK_VEHICLE) LayoutSeat(out, *this);
 }
 
 // Whose gun, vehicle or seat has gone stands on his own feet.
-void s_GM_pl_link::Load(const s_SAV_Reader& in) {
-  const u32 saved = in.Word();
-  u32 entity = 0;
+u32 s_GM_pl_link::Load(const s_SAV_Reader& in) {
+  u32 saved = PL_LINK_NONE, entity = 0;
   u64 id = 0;
-  in(timer);
+  in("type, timer", saved, timer);
   type = PL_LINK_NONE;
   gun = nullptr;
   vehicle = nullptr;
-  if (saved == PL_LINK_GUN) {
-    in(entity, id);
-    s_NOD* const nod = GAM_SAV_FindNod(entity, id);
-    gun = nod ? GM_mwps.FindByNod(nod) : nullptr;
-    if (!gun) return;
+  if (saved == PL_LINK_GUN || saved == PL_LINK_VEHICLE) in(NAMED(entity, id));
+  if (saved == PL_LINK_VEHICLE) LayoutSeat(in, *this);
+  s_NOD* const nod = saved == PL_LINK_GUN ? GAM_SAV_FindNod(entity, id) : nullptr;
+  if (nod && (gun = GM_mwps.FindByNod(nod))) {
     type = PL_LINK_GUN;
     gun->Activate(owner->GetNetID());
-  } else if (saved == PL_LINK_VEHICLE) {
-    in(entity, id);
-    LayoutSeat(in, *this);
-    c_GM_vehicle* const found = GM_vehicles.FindBySaveRef(GAM_SAV_FindEntity(entity), id);
-    if (!found || !found->GetSeat(seat) || state > PL_SEAT_DEAD) return;
+  }
+  c_GM_vehicle* const found =
+      saved == PL_LINK_VEHICLE ? GM_vehicles.FindBySaveRef(GAM_SAV_FindEntity(entity), id) : nullptr;
+  if (found && found->GetSeat(seat) && state <= PL_SEAT_DEAD) {
     type = PL_LINK_VEHICLE;
     vehicle = found;
     if (state != PL_SEAT_DEAD) vehicle->SetSeatOccupant(seat, owner);
   }
+  return saved;
 }
 
 // The dead keep their link too, and nobody else remembers them.

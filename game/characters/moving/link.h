@@ -47,7 +47,7 @@ struct s_GM_pl_link {
   void SetGunYaw(float angle);
 
   void Save(const s_SAV_Writer& out) const;
-  void Load(const s_SAV_Reader& in);
+  u32 Load(const s_SAV_Reader& in);  // the type that was saved, though its gun or seat may be gone
 
  private:
   void Sit(c_GM_vehicle* in, u32 in_seat);

@@ -25,7 +25,7 @@ void Insert(s_GM_pl_blocker* blocker) {
 
 template <class IO, class T>
 void Layout(const IO& io, T& blocker) {
-  io(blocker.in_array, blocker.size, blocker.timer, blocker.pos, blocker.corners);
+  io(NAMED(blocker.in_array, blocker.size, blocker.timer, blocker.pos, blocker.corners));
 }
 
 }  // namespace

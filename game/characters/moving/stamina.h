@@ -1,6 +1,8 @@
 // Strength for running and jumping, and what carrying weapons takes of it.
 #pragma once
 
+#include "engine/files/field_names.h"
+
 class c_GM_pl_stamina {
  public:
   float Left() const { return left; }  // runs only above 0
@@ -15,7 +17,7 @@ class c_GM_pl_stamina {
 
   template <class IO, class T>
   static void Layout(const IO& io, T& stamina) {
-    io(stamina.left, stamina.most, stamina.load, stamina.jumps, stamina.jump_clock, stamina.jump_height);
+    io(NAMED(stamina.left, stamina.most, stamina.load, stamina.jumps, stamina.jump_clock, stamina.jump_height));
   }
 
  private:

@@ -37,7 +37,7 @@ int c_GM_player::GetStatus(s_SC_P_status* out) const {
   out->hp = phase == e_GM_pl_phase::dead ? -health.Full() - 10 : health.Now();
   out->hp_max = health.Full();
   out->is_local = GM_IsLocal(control);
-  c_GM_pl_busy::Layout([out](float seconds, u32) { out->busy = std::max(seconds, 0.0f); }, busy);
+  c_GM_pl_busy::Layout([out](c_SAV_Names, float seconds, u32) { out->busy = std::max(seconds, 0.0f); }, busy);
   out->under_water = breath.under;
   out->phase = phase == e_GM_pl_phase::alive ? 0 : phase == e_GM_pl_phase::coma ? 1 : 2;
   return 1;

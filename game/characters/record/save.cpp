@@ -17,6 +17,7 @@
 #include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/core/script/saved_records.h"
 #include "game/core/view_modes.h"
 #include "game/level/level.h"
 #include "game/level/save_format.h"
@@ -32,227 +33,234 @@ constexpr u32 ENGINE_DATA = 1024;  // bytes of a lying body or a ragdoll
 
 // --- the plain fields, in stretches between the parts that need more than copying ---
 
-template <class IO, class T>
-void LayoutBody(const IO& io, T& p) {
+void LayoutBody(const auto& io, auto& p) {
   e_GM_pl_control control = p.control;  // stays what it was made as
-  io(control);
-  c_GM_pl_health::LayoutFactors(io, p.health);
-  io(p.move_props.speed, p.move_props.default_speed, p.move_props.eye);
-  c_GM_pl_health::Layout(io, p.health);
-  io(p.pos, p.vel, p.move_dir);
-  io(p.stance.now, p.stance.wanted, p.stance.change, p.stance.time, p.stance.length);
-  io(p.view.pitch, p.view.yaw, p.gait.body_yaw, p.gait.leg_yaw, p.lying.yaw, p.pl_flags, p.state_flags);
-  io(p.aim.weight, p.aim.toggle, p.aim.lean, p.aim.posture, p.gait.moving, p.gait.sprinting);
-  io(p.stance.prone_blend);
-  c_GM_pl_gunblock::LayoutBlend(io, p.gun_block);
-  io(p.lying.eye, p.lying.eye_angles);
+  io(NAMED(control));
+  io.Record("health_factors", [&] { c_GM_pl_health::LayoutFactors(io, p.health); });
+  io(NAMED(p.move_props.speed, p.move_props.default_speed, p.move_props.eye));
+  io.Record(NAMED(p.health), [&](auto& health) { c_GM_pl_health::Layout(io, health); });
+  io(NAMED(p.pos, p.vel, p.move_dir));
+  io(NAMED(p.stance.now, p.stance.wanted, p.stance.change, p.stance.time, p.stance.length));
+  io(NAMED(p.view.pitch, p.view.yaw, p.gait.body_yaw, p.gait.leg_yaw, p.lying.yaw, p.pl_flags, p.state_flags));
+  io(NAMED(p.aim.weight, p.aim.toggle, p.aim.lean, p.aim.posture, p.gait.moving, p.gait.sprinting));
+  io(NAMED(p.stance.prone_blend));
+  io.Record("gun_block_blend", [&] { c_GM_pl_gunblock::LayoutBlend(io, p.gun_block); });
+  io(NAMED(p.lying.eye, p.lying.eye_angles));
 }
 
-template <class IO, class T>
-void LayoutTasks(const IO& io, T& p) {
-  io(p.main_task.time, p.main_task.rate, p.main_task.radius, p.main_task.cosine);
-  c_GM_pl_gunblock::Layout(io, p.gun_block);
-  io(p.inventory.room);
+void LayoutTasks(const auto& io, auto& p) {
+  io(NAMED(p.main_task.time, p.main_task.rate, p.main_task.radius, p.main_task.cosine));
+  io.Record(NAMED(p.gun_block), [&](auto& block) { c_GM_pl_gunblock::Layout(io, block); });
+  io(NAMED(p.inventory.room));
 }
 
-template <class IO, class T>
-void LayoutHands(const IO& io, T& p) {
-  auto& carried = p.inventory;
-  auto& climb = p.recoil.climb;
-  io(carried.held.slot, carried.held.index, carried.next.slot, carried.next.index, carried.change, carried.change_time);
-  io(carried.ammo, p.recoil.spread, p.recoil.shot_kick);
-  io(climb.yaw, climb.pitch, climb.applied_yaw, climb.applied_pitch, climb.progress, climb.rate);
+void LayoutHands(const auto& io, auto& p) {
+  io.Record(NAMED(p.inventory), [&](auto& carried) {
+    io(NAMED(carried.held.slot, carried.held.index, carried.next.slot, carried.next.index, carried.change));
+    io(NAMED(carried.change_time, carried.ammo));
+  });
+  io.Former(sizeof(float));
+  io(NAMED(p.recoil.shot_kick));
+  io.Record(NAMED(p.recoil.climb), [&](auto& climb) {
+    io(NAMED(climb.yaw, climb.pitch, climb.applied_yaw, climb.applied_pitch, climb.progress, climb.rate));
+  });
 }
 
-template <class IO, class T>
-void LayoutStun(const IO& io, T& p) {
-  io(p.footing.air_time, p.stun.time, p.stun.length, p.stun.speed_factor, p.stun.slowest, p.recoil.spread);
+void LayoutStun(const auto& io, auto& p) {
+  io(NAMED(p.footing.air_time, p.stun.time, p.stun.length, p.stun.speed_factor, p.stun.slowest, p.recoil.spread));
 }
 
-template <class IO, class T>
-void LayoutPauses(const IO& io, T& p) {
-  c_GM_pl_contacts::LayoutPause(io, p.contacts);
-  c_GM_pl_busy::LayoutMoveLock(io, p.busy);
+void LayoutPauses(const auto& io, auto& p) {
+  io.Record(NAMED(p.contacts), [&](auto& contacts) { c_GM_pl_contacts::LayoutPause(io, contacts); });
+  io.Record("move_lock", [&] { c_GM_pl_busy::LayoutMoveLock(io, p.busy); });
 }
 
-template <class IO, class T, class Word>
-void LayoutPhysics(const IO& io, T& p, Word& body_in, Word& prone_in) {
-  io(p.view.turn_sway);
-  c_GM_pl_health::LayoutRequest(io, p.health);
-  io(p.collision.on, body_in, prone_in, p.gait.keys, p.gait.lean);
+void LayoutPhysics(const auto& io, auto& p, auto& body_in, auto& prone_in) {
+  io(NAMED(p.view.turn_sway));
+  io.Record("health_request", [&] { c_GM_pl_health::LayoutRequest(io, p.health); });
+  io(NAMED(p.collision.on, body_in, prone_in, p.gait.keys, p.gait.lean));
 }
 
-template <class IO, class T>
-void LayoutStamina(const IO& io, T& p) {
-  c_GM_pl_busy::Layout(io, p.busy);
-  c_GM_pl_stamina::Layout(io, p.stamina);
+void LayoutStamina(const auto& io, auto& p) {
+  io.Record(NAMED(p.busy), [&](auto& busy) { c_GM_pl_busy::Layout(io, busy); });
+  io.Record(NAMED(p.stamina), [&](auto& stamina) { c_GM_pl_stamina::Layout(io, stamina); });
 }
 
-template <class IO, class T>
-void LayoutCrossing(const IO& io, T& move) {
-  io(move.active);
+void LayoutCrossing(const auto& io, auto& move) {
+  io(NAMED(move.active));
   if (!move.active) return;
-  io(move.phase, move.time, move.start_heading, move.move_heading);
-  io(move.saved_yaw, move.saved_pitch, move.free_pitch, move.free_yaw);
-  io(move.length, move.ref_stance, move.end_stance);
-  io(move.start_pos, move.target, move.end_pos, move.correction, move.type, move.variant);
+  io(NAMED(move.phase, move.time, move.start_heading, move.move_heading));
+  io(NAMED(move.saved_yaw, move.saved_pitch, move.free_pitch, move.free_yaw));
+  io(NAMED(move.length, move.ref_stance, move.end_stance));
+  io(NAMED(move.start_pos, move.target, move.end_pos, move.correction, move.type, move.variant));
 }
 
-template <class IO, class T>
-void LayoutLadder(const IO& io, T& ladder) {
-  io(ladder.phase, ladder.time, ladder.length, ladder.rung, ladder.pitch, ladder.heading);
+void LayoutLadder(const auto& io, auto& ladder) {
+  io(NAMED(ladder.phase, ladder.time, ladder.length, ladder.rung, ladder.pitch, ladder.heading));
 }
 
-template <class IO, class T>
-void LayoutEffects(const IO& io, T& p) {
-  auto& shake = p.view.shake;
-  auto& kick = p.view.pain_kick;
-  auto& flash = p.view.flash;
-  auto& move = p.spec_move;
-  io(p.fallen.twitch_time, p.fallen.twitch_next, p.fallen.twitch_kind);
-  io(shake.kick_time, shake.kick_length, shake.kick, shake.time, shake.length, shake.next_kick, shake.period);
-  io(shake.amplitude, kick.length, kick.time, kick.offset, kick.now);
-  io(flash.time, flash.length, flash.alpha, flash.x, flash.y, flash.scale_x, flash.scale_y);
-  io(move.active, move.anim, move.heading, move.time, move.length, move.target, move.stance, move.way, move.start);
-  io(p.lying.normal, p.gait.turn.direction, p.gait.turn.phase, p.gait.turn.hold);
-  io(p.water.depth, p.water.swim_time, p.water.test_time, p.water.blend, p.breath.held);
-  io(p.interaction.range, p.interaction.count, p.interaction.text, p.gait.way_blend, p.footing.checked_pos);
-  io(p.speech.voice_name, p.speech.idle_time, p.speech.mask);
-  io(p.team_cmd.since_press, p.team_cmd.hold_time, p.team_cmd.serial, p.team_cmd.stored_weapon);
+void LayoutEffects(const auto& io, auto& p) {
+  io(NAMED(p.fallen.twitch_time, p.fallen.twitch_next, p.fallen.twitch_kind));
+  io.Record(NAMED(p.view.shake), [&](auto& shake) {
+    io(NAMED(shake.kick_time, shake.kick_length, shake.kick, shake.time, shake.length, shake.next_kick));
+    io(NAMED(shake.period, shake.amplitude));
+  });
+  io.Record(NAMED(p.view.pain_kick), [&](auto& kick) { io(NAMED(kick.length, kick.time, kick.offset, kick.now)); });
+  io.Record(NAMED(p.view.flash), [&](auto& flash) {
+    io(NAMED(flash.time, flash.length, flash.alpha, flash.x, flash.y, flash.scale_x, flash.scale_y));
+  });
+  io.Record(NAMED(p.spec_move), [&](auto& move) {
+    io(NAMED(move.active, move.anim, move.heading, move.time, move.length, move.target, move.stance, move.way));
+    io(NAMED(move.start));
+  });
+  io(NAMED(p.lying.normal, p.gait.turn.direction, p.gait.turn.phase, p.gait.turn.hold));
+  io(NAMED(p.water.depth, p.water.swim_time, p.water.test_time, p.water.blend, p.breath.held));
+  io(NAMED(p.interaction.range, p.interaction.count, p.interaction.text, p.gait.way_blend, p.footing.checked_pos));
+  io(NAMED(p.speech.voice_name, p.speech.idle_time, p.speech.mask));
+  io(NAMED(p.team_cmd.since_press, p.team_cmd.hold_time, p.team_cmd.serial, p.team_cmd.stored_weapon));
 }
 
-template <class IO, class T>
-void LayoutRecovery(const IO& io, T& p) {
-  io(p.fallen.normal, p.fallen.wake_time, p.walkers.visibility, p.fallen.stand_up_time);
-  io(p.inventory.held_type, p.inventory.last_type);
+void LayoutRecovery(const auto& io, auto& p) {
+  io(NAMED(p.fallen.normal, p.fallen.wake_time, p.walkers.visibility, p.fallen.stand_up_time));
+  io(NAMED(p.inventory.held_type, p.inventory.last_type));
 }
 
 // --- writing ---
 
-void SaveBytes(const s_SAV_Writer& out, const void* bytes, u32 size) {
-  out(size);
-  out.Block(bytes, size);
+void SaveName(const s_SAV_Writer& out, const c_GM_player& p) {
+  const std::string name = p.name.substr(0, LONGEST_NAME);
+  out(NAMED(name));
 }
 
-void SaveLyingBody(const s_SAV_Writer& out, const c_SNEAK2* body) {
+void SaveBytes(const s_SAV_Writer& out, c_SAV_Names name, const u8* bytes, u32 size) {
+  out(name, std::vector<u8>(bytes, bytes + size));
+}
+
+void SaveLyingBody(const s_SAV_Writer& out, c_SAV_Names name, const c_SNEAK2* body) {
   u8 bytes[ENGINE_DATA];
-  SaveBytes(out, bytes, body ? COM_SNEAK2_GetData(body, bytes, sizeof bytes) : 0);
+  SaveBytes(out, name, bytes, body ? COM_SNEAK2_GetData(body, bytes, sizeof bytes) : 0);
 }
 
 void SaveRagdoll(const s_SAV_Writer& out, const c_ISKE* skeleton) {
   u8 bytes[ENGINE_DATA];
-  SaveBytes(out, bytes, skeleton ? SKE_SIK_Save(skeleton->skelet, bytes, sizeof bytes) : 0);
+  SaveBytes(out, "ragdoll", bytes, skeleton ? SKE_SIK_Save(skeleton->skelet, bytes, sizeof bytes) : 0);
 }
 
 void SaveWeapons(const s_SAV_Writer& out, const c_GM_player& p) {
-  u32 count = 0;
-  for (const u32 in_slot : p.inventory.count) count += in_slot;
-  out(count);
-  for (u32 slot = 0; slot < PL_SLOTS; slot++)
-    for (u32 i = 0; i < p.inventory.count[slot]; i++) {
-      out(p.inventory.weapons[slot][i]->type->id);
-      p.inventory.weapons[slot][i]->Save(out);
-    }
+  out.Field("weapons", [&] {
+    for (u32 slot = 0; slot < PL_SLOTS; slot++)
+      for (u32 i = 0; i < p.inventory.count[slot]; i++)
+        out.Entry([&] {
+          const c_weap& weapon = *p.inventory.weapons[slot][i];
+          out("type", weapon.type->id);
+          weapon.Save(out);
+        });
+  });
 }
 
 void SaveEquipment(const s_SAV_Writer& out, const c_GM_player& p) {
-  for (const s_GM_pl_eqp& item : p.worn.items) {
-    out(u8(item.nod != nullptr));
-    if (item.nod) out(item.model, item.file);
-  }
+  out.Along("equipment", p.worn.items, [&](const s_GM_pl_eqp& item) {
+    const u8 present = item.nod != nullptr;
+    out(NAMED(present));
+    if (present) out(NAMED(item.model, item.file));
+  });
 }
 
 // --- reading ---
 
-u32 Peek(const s_SAV_Reader& in) {
-  s_ByteReader ahead = *in.bytes;
-  return ahead.U32();
+void LoadName(const s_SAV_Reader& in, c_GM_player* p) {
+  in(NAMED(p->name));
+  if (p->name.size() > LONGEST_NAME) in.Fail();
 }
 
-// Null when there are none.
-const u8* LoadBytes(const s_SAV_Reader& in, u32 most, u32* size) {
-  *size = in.Count(most);
-  return *size ? in.Take(*size) : nullptr;
+// Empty when there are none.
+std::vector<u8> LoadBytes(const s_SAV_Reader& in, c_SAV_Names name) {
+  std::vector<u8> bytes;
+  in(name, bytes);
+  if (bytes.size() > ENGINE_DATA) in.Fail();
+  return in.Failed() ? std::vector<u8>() : bytes;
 }
 
-std::string LoadName(const s_SAV_Reader& in) {
-  u32 size;
-  const u8* const bytes = LoadBytes(in, LONGEST_NAME, &size);
-  return bytes ? std::string(bytes, bytes + size) : std::string();
-}
-
-c_SNEAK2* LoadLyingBody(const s_SAV_Reader& in, c_GM_player* p) {
-  u32 size;
-  const u8* const bytes = LoadBytes(in, ENGINE_DATA, &size);
-  return bytes ? COM_SNEAK2_Create(bytes, size, p->collision.shape) : nullptr;
+c_SNEAK2* LoadLyingBody(const s_SAV_Reader& in, c_SAV_Names name, c_GM_player* p) {
+  const std::vector<u8> bytes = LoadBytes(in, name);
+  return bytes.empty() ? nullptr : COM_SNEAK2_Create(bytes.data(), static_cast<u32>(bytes.size()), p->collision.shape);
 }
 
 void LoadRagdoll(const s_SAV_Reader& in, c_ISKE* skeleton) {
-  u32 size;
-  const u8* const bytes = LoadBytes(in, ENGINE_DATA, &size);
-  if (bytes && skeleton) SKE_SIK_Load(skeleton->skelet, bytes, size);
+  const std::vector<u8> bytes = LoadBytes(in, "ragdoll");
+  if (!bytes.empty() && skeleton) SKE_SIK_Load(skeleton->skelet, bytes.data(), static_cast<u32>(bytes.size()));
 }
 
-// The record of a weapon has no length: nothing can be read behind one of an unknown type.
+// Without its length, nothing could be read behind one of an unknown type.
+void LoadWeapon(const s_SAV_Reader& in, c_GM_player* p) {
+  u32 type = 0;
+  in(NAMED(type));
+  c_weap* const weapon = GM_weapons.GetTweap(type) ? GM_weapons.NewWeap(type, p, nullptr, nullptr, 0) : nullptr;
+  if (!weapon) return in.nameless ? in.Fail() : void();
+  weapon->Load(in);
+  const u32 slot = weapon->type->slot;
+  if (slot < PL_SLOTS && p->inventory.count[slot] < p->inventory.room[slot])
+    p->inventory.weapons[slot][p->inventory.count[slot]++] = weapon;
+  else
+    weapon->Release();
+}
+
 void LoadWeapons(const s_SAV_Reader& in, c_GM_player* p) {
   for (u32& capacity : p->inventory.room) capacity = std::min(capacity, PL_SLOT_SIZE);
-  for (u32 left = in.Count(PL_SLOTS * PL_SLOT_SIZE); left && !in.Failed(); left--) {
-    const u32 type = in.Word();
-    c_weap* const weapon = GM_weapons.GetTweap(type) ? GM_weapons.NewWeap(type, p, nullptr, nullptr, 0) : nullptr;
-    if (!weapon) return in.Fail();
-    weapon->Load(in);
-    const u32 slot = weapon->type->slot;
-    if (slot < PL_SLOTS && p->inventory.count[slot] < p->inventory.room[slot])
-      p->inventory.weapons[slot][p->inventory.count[slot]++] = weapon;
-    else
-      weapon->Release();
-  }
+  in.Each("weapons", [&] { LoadWeapon(in, p); });
 }
 
 void LoadBlocker(const s_SAV_Reader& in, c_GM_player* p) {
-  if (!in.Word()) return;
+  bool has_blocker = false;
+  in(NAMED(has_blocker));
+  if (!has_blocker) return;
   p->blocker = new s_GM_pl_blocker;
   p->blocker->Init(p, 0);
-  p->blocker->Load(in);
+  in.Record(NAMED(p->blocker), [&](auto& blocker) { blocker->Load(in); });
 }
 
 void LoadFakeDanger(const s_SAV_Reader& in, c_GM_player* p) {
-  std::string name;
-  in(name);
-  c_GM_AiGroup* const group = name.empty() ? nullptr : p->GetAIGroup();
-  p->fake_danger = group ? group->FindFakeDanger(name) : nullptr;
+  std::string fake_danger;
+  in(NAMED(fake_danger));
+  c_GM_AiGroup* const group = fake_danger.empty() ? nullptr : p->GetAIGroup();
+  p->fake_danger = group ? group->FindFakeDanger(fake_danger) : nullptr;
 }
 
 void LoadEquipment(const s_SAV_Reader& in, c_GM_player* p) {
-  for (u32 slot = 0; slot < PL_EQUIPMENT_SLOTS; slot++) {
+  in.Along("equipment", p->worn.items, [&](const s_GM_pl_eqp& item) {
     u8 present = 0;
     u32 model = 0;
     std::string file;
-    in(present);
-    if (!present) continue;
-    in(model, file);
-    p->worn.SetEquipment(slot, model, file.c_str());
-  }
+    in(NAMED(present));
+    if (!present) return;
+    in(NAMED(model, file));
+    p->worn.SetEquipment(static_cast<u32>(&item - p->worn.items), model, file.c_str());
+  });
 }
 
-void LoadLadder(const s_SAV_Reader& in, s_GM_pl_ladder* ladder) {
-  // The words follow every node that was named, also one that is gone by now.
-  const bool named = Peek(in) != 0;
-  s_NOD* const nod = GAM_SAV_GetNod(in);
-  if (!named) return;
-  LayoutLadder(in, *ladder);
+// False: he is on none. The fields follow every node that was named, also one that is gone by now.
+bool LoadLadder(const s_SAV_Reader& in, s_GM_pl_ladder* ladder) {
+  bool climbs = false;
+  s_NOD* nod = nullptr;
+  in.Field("ladder", [&] {
+    climbs = s_ByteReader(*in.bytes).U32() != 0;
+    nod = GAM_SAV_GetNod(in);
+  });
+  if (!climbs) return false;
+  in.Record("climbing", [&] { LayoutLadder(in, *ladder); });
   ladder->ladder = nod ? COM_LADDER_Get(nod) : nullptr;
   if (!ladder->ladder) {
     *ladder = {};
-    return;
+    return true;
   }
   ladder->phase = std::clamp<u32>(ladder->phase, PL_LADDER_ON_BOTTOM, PL_LADDER_DOWN);
   ladder->rung = std::min(ladder->rung, ladder->ladder->top_rung);
+  return true;
 }
 
 void LoadBarrierAnim(const s_SAV_Reader& in, s_GM_pl_barmove* move) {
   *move = {};
-  LayoutCrossing(in, *move);
+  in.Record("bar_move", [&] { LayoutCrossing(in, *move); });
   if (!move->active) return;
   const auto& variants = GM_BarAnimTypes.Get(move->type).variants;
   if (variants.empty()) {
@@ -264,15 +272,19 @@ void LoadBarrierAnim(const s_SAV_Reader& in, s_GM_pl_barmove* move) {
 }
 
 void LoadHideout(const s_SAV_Reader& in, c_GM_player* p) {
-  in(p->hideout.timer, p->hideout.checked_pos);
-  c_GM_Hideout* const found = c_GM_Hideout::LoadRef(in);
-  p->hideout.place = found ? found->TryOccupy(p) : nullptr;
+  in(NAMED(p->hideout.timer, p->hideout.checked_pos));
+  in.Field("hideout", [&] {
+    c_GM_Hideout* const found = c_GM_Hideout::LoadRef(in);
+    p->hideout.place = found ? found->TryOccupy(p) : nullptr;
+  });
 }
 
 void LoadFlight(const s_SAV_Reader& in, c_GM_player* p) {
-  if (!in.Word()) return;
+  bool flies = false;
+  in(NAMED(flies));
+  if (!flies) return;
   p->fallen.StartFallingBody(p->pos, {1, 1, 1}, 100);
-  in(p->fallen.flying->pos, p->fallen.flying->dir);
+  in.Record(NAMED(p->fallen.flying), [&](auto& flight) { in(NAMED(flight->pos, flight->dir)); });
 }
 
 // What indexes tables, and what others divide by.
@@ -290,34 +302,35 @@ void LimitValues(c_GM_player* p) {
 }  // namespace
 
 void c_GM_player::Save(const s_SAV_Writer& out) const {
-  SaveBytes(out, name.data(), std::min(u32(name.size()), LONGEST_NAME));
+  const bool has_blocker = blocker, flies = fallen.flying != nullptr;
+  SaveName(out, *this);
   LayoutBody(out, *this);
-  out(hideout.timer, hideout.checked_pos);
-  c_GM_Hideout::SaveRef(out, hideout.place);
+  out(NAMED(this->hideout.timer, this->hideout.checked_pos));
+  out.Field("hideout", [&] { c_GM_Hideout::SaveRef(out, hideout.place); });
   LayoutTasks(out, *this);
   SaveWeapons(out, *this);
   LayoutHands(out, *this);
-  link.Save(out);
-  anims.SaveAnimBlock(out);
+  out.Record(NAMED(link), [&](const s_GM_pl_link& l) { l.Save(out); });
+  out.Record(NAMED(anims), [&](const c_GM_pl_anims& a) { a.SaveAnimBlock(out); });
   LayoutStun(out, *this);
-  out(u32(blocker != nullptr));
-  if (blocker) blocker->Save(out);
-  out(fake_danger ? fake_danger->name : std::string());
-  SaveLyingBody(out, lying.body);
+  out(NAMED(has_blocker));
+  if (has_blocker) out.Record(NAMED(blocker), [&](const auto& b) { b->Save(out); });
+  out("fake_danger", fake_danger ? fake_danger->name : std::string());
+  SaveLyingBody(out, "lying_body", lying.body);
   LayoutPauses(out, *this);
-  LayoutCrossing(out, bar_move);
+  out.Record(NAMED(bar_move), [&](auto& move) { LayoutCrossing(out, move); });
   LayoutPhysics(out, *this, phys_body.body_in, phys_body.prone_in);
   SaveEquipment(out, *this);
   LayoutStamina(out, *this);
-  GAM_SAV_ExtendNod(out, ladder.ladder ? ladder.ladder->nod : nullptr);
-  if (ladder.ladder) LayoutLadder(out, ladder);
+  out.Field("ladder", [&] { GAM_SAV_ExtendNod(out, ladder.ladder ? ladder.ladder->nod : nullptr); });
+  if (ladder.ladder) out.Record("climbing", [&] { LayoutLadder(out, ladder); });
   LayoutEffects(out, *this);
   SaveRagdoll(out, model.skel);
-  SaveLyingBody(out, fallen.body);
+  SaveLyingBody(out, "fallen_body", fallen.body);
   LayoutRecovery(out, *this);
-  out(u32(fallen.flying != nullptr));
-  if (fallen.flying) out(fallen.flying->pos, fallen.flying->dir);
-  out(fallen.fly_time, speech.delay, speech.delayed_group);
+  out(NAMED(flies));
+  if (flies) out.Record(NAMED(this->fallen.flying), [&](auto& flight) { out(NAMED(flight->pos, flight->dir)); });
+  out(NAMED(this->fallen.fly_time, this->speech.delay, this->speech.delayed_group));
 }
 
 bool c_GM_player::Load(const s_SAV_Reader& in) {
@@ -327,32 +340,31 @@ bool c_GM_player::Load(const s_SAV_Reader& in) {
   team_cmd.Reset(this);
   main_task.owner = radio_call.owner = link.owner = this;
 
-  name = LoadName(in);
+  LoadName(in, this);
   LayoutBody(in, *this);
   LoadHideout(in, this);
   LayoutTasks(in, *this);
   LoadWeapons(in, this);
   LayoutHands(in, *this);
-  const bool was_seated = Peek(in) == PL_LINK_VEHICLE;
-  link.Load(in);
-  anims.LoadAnimBlock(in);
+  bool was_seated = false;
+  in.Record(NAMED(link), [&](s_GM_pl_link& l) { was_seated = l.Load(in) == PL_LINK_VEHICLE; });
+  in.Record(NAMED(anims), [&](c_GM_pl_anims& a) { a.LoadAnimBlock(in); });
   LayoutStun(in, *this);
   LoadBlocker(in, this);
   LoadFakeDanger(in, this);
-  lying.body = LoadLyingBody(in, this);
+  lying.body = LoadLyingBody(in, "lying_body", this);
   LayoutPauses(in, *this);
   LoadBarrierAnim(in, &bar_move);
   LayoutPhysics(in, *this, body_in, prone_in);
   LoadEquipment(in, this);
   LayoutStamina(in, *this);
-  const bool was_climbing = Peek(in) != 0;
-  LoadLadder(in, &ladder);
+  const bool was_climbing = LoadLadder(in, &ladder);
   LayoutEffects(in, *this);
   LoadRagdoll(in, model.skel);
-  fallen.body = LoadLyingBody(in, this);
+  fallen.body = LoadLyingBody(in, "fallen_body", this);
   LayoutRecovery(in, *this);
   LoadFlight(in, this);
-  in(fallen.fly_time, speech.delay, speech.delayed_group);
+  in(NAMED(this->fallen.fly_time, this->speech.delay, this->speech.delayed_group));
 
   LimitValues(this);
   pl_flags &= ~PL_IN_AI_GROUP;
@@ -402,29 +414,37 @@ void c_GM_player::FinishLoad() {
 // --- what the records have no place for ---
 
 static void LayoutMore(const auto& io, auto& p) {
-  io(p.binoculars.toggle, p.binoculars.up, p.binoculars.time, p.link.gun_turn, p.gnt_player->script_props);
-  if (p.ai) io(p.ai->stand_style, p.ai->main_task.waitMin, p.ai->main_task.waitRand);
+  io(NAMED(p.binoculars.toggle, p.binoculars.up, p.binoculars.time, p.link.gun_turn, p.gnt_player->script_props));
+  if (p.ai) io(NAMED(p.ai->stand_style, p.ai->main_task.waitMin, p.ai->main_task.waitRand));
 }
 
 void GM_PL_SaveMore(const s_SAV_Writer& out) {
-  GNT_players->ForEachGMPlayer([&](const c_GM_player* p) {
-    if (!p->GetNetID()) return;
-    out(p->GetNetID());
-    LayoutMore(out, *p);
-    out.Text(p->model.skel ? COM_XICHT_GetXicht(p->model.skel->xic) : nullptr);
-    out(p->face.hold_time);
+  out.Field("characters", [&] {
+    GNT_players->ForEachGMPlayer([&](const c_GM_player* p) {
+      const u32 id = p->GetNetID();
+      if (!id) return;
+      const char* const xicht = p->model.skel ? COM_XICHT_GetXicht(p->model.skel->xic) : nullptr;
+      const std::string expression = xicht ? xicht : "";
+      const float hold_time = p->face.hold_time;
+      out.Entry([&] {
+        out(NAMED(id));
+        LayoutMore(out, *p);
+        out(NAMED(expression, hold_time));
+      });
+    });
   });
-  out(u32{0});
 }
 
 void GM_PL_LoadMore(const s_SAV_Reader& in) {
-  while (const u32 id = in.Word()) {
+  in.EachUntil(0, "characters", [&] {
+    u32 id = 0;
+    in(NAMED(id));
     c_GM_player* const p = GNT_players->FindGMPlayer(id);
     if (!p) return in.Fail();
     LayoutMore(in, *p);
     std::string expression;
-    float hold;
-    in(expression, hold);
-    if (!expression.empty()) p->face.SetExpression(expression.c_str(), hold, 0);
-  }
+    float hold_time = 0;
+    in(NAMED(expression, hold_time));
+    if (!expression.empty()) p->face.SetExpression(expression.c_str(), hold_time, 0);
+  });
 }

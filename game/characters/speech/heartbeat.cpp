@@ -35,10 +35,10 @@ void s_GM_heartbeat::DoTick(float dt) {
   PlayBeat(BEAT_2, volume);
 }
 
-void s_GM_heartbeat::Save(const s_SAV_Writer& out) const { out(pain, phase); }
+void s_GM_heartbeat::Save(const s_SAV_Writer& out) const { out(NAMED(pain, phase)); }
 
 void s_GM_heartbeat::Load(const s_SAV_Reader& in) {
-  in(pain, phase);
+  in(NAMED(pain, phase));
   pain = std::clamp(pain, 0.0f, MOST_PAIN);
   phase = std::clamp(phase, 0.0f, 1.0f);
 }

@@ -10,88 +10,82 @@
 
 namespace {
 
-c_GM_player* GetCharacter(const s_SAV_Reader& in) { return GNT_players->FindGMPlayer(in.Word()); }
+c_GM_player* GetCharacter(const s_SAV_Reader& in, c_SAV_Names name) {
+  u32 id = 0;
+  in(name, id);
+  return GNT_players->FindGMPlayer(id);
+}
 
 void LayoutLine(const auto& io, auto& item) {
-  io(item.text, item.subtitle, item.name_text, item.name, item.delay, item.duration, item.notice);
-  io(item.voice_mode, item.properties, item.range2, item.animation, item.flags, item.gesture);
+  io(NAMED(item.text, item.subtitle, item.name_text, item.name, item.delay, item.duration, item.notice));
+  io(NAMED(item.voice_mode, item.properties, item.range2, item.animation, item.flags, item.gesture));
 }
 
 void SaveItem(const s_SAV_Writer& out, const s_GM_SpeechItem& item) {
-  out(item.id, item.batch, u8(item.author.type));
-  if (item.author.type == AUTHOR_CHARACTER) out(item.author.player->GetNetID());
-  if (item.author.type == AUTHOR_PLACE) out(item.author.pos);
+  const u8 author = item.author.type, has_say_to = item.has_say_to;
+  out(NAMED(item.id, item.batch, author));
+  if (author == AUTHOR_CHARACTER) out("author_id", item.author.player->GetNetID());
+  if (author == AUTHOR_PLACE) out(NAMED(item.author.pos));
   LayoutLine(out, item);
-  out(item.addressee ? item.addressee->GetNetID() : 0, u8(item.has_say_to));
-  if (item.has_say_to) out(item.say_to);
+  out("addressee", item.addressee ? item.addressee->GetNetID() : 0);
+  out(NAMED(has_say_to));
+  if (has_say_to) out(NAMED(item.say_to));
 }
 
 void LoadItem(const s_SAV_Reader& in, s_GM_SpeechItem* item) {
-  u8 type, say_to;
-  in(item->id, item->batch, type);
-  if (type == AUTHOR_CHARACTER)
-    if (c_GM_player* const player = GetCharacter(in)) item->author = s_GM_speech_author::Of(player);
-  if (type == AUTHOR_PLACE) {
-    item->author.type = type;
-    in(item->author.pos);
+  u8 author = 0, has_say_to = 0;
+  in(NAMED(item->id, item->batch, author));
+  if (author == AUTHOR_CHARACTER)
+    if (c_GM_player* const player = GetCharacter(in, "author_id")) item->author = s_GM_speech_author::Of(player);
+  if (author == AUTHOR_PLACE) {
+    item->author.type = author;
+    in(NAMED(item->author.pos));
   }
   LayoutLine(in, *item);
-  item->addressee = GetCharacter(in);
-  in(say_to);
-  item->has_say_to = say_to != 0;
-  if (say_to) in(item->say_to);
-}
-
-bool LoadItems(const s_SAV_Reader& in, std::vector<s_GM_SpeechItem>* items, u32 most) {
-  const u32 count = in.Word();
-  if (count > most) return false;
-  for (u32 i = 0; i < count && !in.Failed(); i++) {
-    LoadItem(in, &items->emplace_back());
-    if (c_GM_player* const speaker = items->back().author.player) speaker->AddRef();
-  }
-  return !in.Failed();
+  item->addressee = GetCharacter(in, "addressee");
+  in(NAMED(has_say_to));
+  item->has_say_to = has_say_to != 0;
+  if (has_say_to) in(NAMED(item->say_to));
+  if (item->author.player) item->author.player->AddRef();
 }
 
 }  // namespace
 
 void c_GM_Speech::Save(const s_SAV_Writer& out) const {
-  out(next_id, next_batch, open_batch);
-  for (const auto* const items : {&queued, &playing}) {
-    out(u32(items->size()));
-    for (const s_GM_SpeechItem& item : *items) SaveItem(out, item);
-  }
-  out(props.flags, props.range, props.voice_mode, last_gesture, u32(notices.size()));
-  for (const s_Notice& notice : notices) out(notice.id, notice.finished);
+  const auto save = [&](const s_GM_SpeechItem& item) { SaveItem(out, item); };
+  out(NAMED(next_id, next_batch, open_batch));
+  out.Each(NAMED(queued), save);
+  out.Each(NAMED(playing), save);
+  out.Record(NAMED(props), [&](const s_GM_speechprops& p) { out(NAMED(p.flags, p.range, p.voice_mode)); });
+  out(NAMED(last_gesture));
+  out.Each(NAMED(notices), [&](const s_Notice& notice) { out(NAMED(notice.id, notice.finished)); });
 }
 
 bool c_GM_Speech::Load(const s_SAV_Reader& in) {
+  const auto load = [&](s_GM_SpeechItem& item) { LoadItem(in, &item); };
   RemoveAll(true, true);
-  in(next_id, next_batch, open_batch);
-  u32 count = 0;
-  bool whole = LoadItems(in, &queued, QUEUED) && LoadItems(in, &playing, PLAYING);
-  if (whole) {
-    in(props.flags, props.range, props.voice_mode, last_gesture, count);
-    whole = count <= NOTICES;
-  }
+  in(NAMED(next_id, next_batch, open_batch));
+  in.Each(NAMED(queued), load, QUEUED);
+  in.Each(NAMED(playing), load, PLAYING);
+  in.Record(NAMED(props), [&](s_GM_speechprops& p) { in(NAMED(p.flags, p.range, p.voice_mode)); });
+  in(NAMED(last_gesture));
   notices.clear();
-  for (u32 i = 0; whole && i < count; i++) {
-    s_Notice& notice = notices.emplace_back();
-    in(notice.id, notice.finished);
-  }
-  if (whole && !in.Failed()) return true;
+  in.Each(
+      NAMED(notices), [&](s_Notice& notice) { in(NAMED(notice.id, notice.finished)); }, NOTICES);
+  if (!in.Failed()) return true;
   Reset();
   return false;
 }
 
 void c_GM_Speech::SaveVoices(const s_SAV_Writer& out) const {
-  for (const s_GM_SpeechItem& item : playing) out(item.played);
+  out.Along(NAMED(playing), [&](const s_GM_SpeechItem& item) { out(NAMED(item.played)); });
 }
 
 // Who was speaking begins his line again, and those who answer wait for him.
 void c_GM_Speech::RestartVoices(const s_SAV_Reader& in) {
   float lost = 0;
+  in.Along(NAMED(playing), [&](s_GM_SpeechItem& item) { in(NAMED(item.played)); });
   for (s_GM_SpeechItem& item : playing) {
-    in(item.played);
     s_SNDS_SoundInfo voice;
     const bool has_voice = item.text && SNDS_GetVoiceOverInfo(item.text, &voice);
     if (!has_voice || !(item.played < static_cast<float>(voice.length_ms) * 0.001f)) continue;

@@ -1,6 +1,7 @@
 #include "game/core/system/start.h"
 
 #include "base/random.h"
+#include "engine/files/placing.h"
 #include "game/core/system/errors.h"
 
 namespace {
@@ -32,11 +33,13 @@ u32 W_Init(void*) {
     }
   }
   crt_srand(0);  // every run draws the same sequence
+  FS_PlaceInBackground(true);
   starts = 1;
   return W_SUCCESS;
 }
 
 void W_Exit() {
   if (!starts || --starts) return;
+  FS_PlaceInBackground(false);
   StopAll();
 }

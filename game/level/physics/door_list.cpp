@@ -21,7 +21,7 @@
 #include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/level/messages.h"
-#include "game/level/save_format.h"
+#include "game/level/node_fields.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/sound/sector_sounds.h"
@@ -128,20 +128,20 @@ void c_GNT_Door::SetState(u32 new_state) {
 }
 
 static void LayoutDoor(const auto& io, auto& d) {
-  io(d.state, d.activity, d.latched, d.open, d.rate, d.handle_state, d.handle_amount, d.handle_base, d.line_start,
-     d.line_end, d.line_direction, d.line_height, d.sphere);
+  io(NAMED(d.state, d.activity, d.latched, d.open, d.rate, d.handle_state, d.handle_amount, d.handle_base, d.line_start,
+           d.line_end, d.line_direction, d.line_height, d.sphere));
 }
 
 void c_GNT_Door::Save(const s_SAV_Writer& out) const {
   LayoutDoor(out, *this);
-  GAM_SAV_ExtendNod(out, portal);
-  out(portal_closed);
+  s_SAV_NodWriter{out}.Nod(NAMED(portal));
+  out(NAMED(portal_closed));
 }
 
 void c_GNT_Door::Load(const s_SAV_Reader& in) {
   LayoutDoor(in, *this);
-  portal = GAM_SAV_GetNod(in);
-  in(portal_closed);
+  s_SAV_NodReader{in}.Nod(NAMED(portal));
+  in(NAMED(portal_closed));
   if (!nod) return;
   TellAI(*this);
   portal_closed = false;  // as the level starts: it is shut anew when the door is
@@ -217,20 +217,19 @@ void c_GNT_Doors::Release() {
 }
 
 void c_GNT_Doors::Save(const s_SAV_Writer& out) const {
-  out(static_cast<u32>(doors.size()));
-  for (const c_GNT_Door& door : doors) {
-    GAM_SAV_ExtendNod(out, door.nod);
+  out.Each(NAMED(doors), [&](const c_GNT_Door& door) {
+    s_SAV_NodWriter{out}.Nod(NAMED(door.nod));
     door.Save(out);
-  }
+  });
 }
 
 void c_GNT_Doors::Load(const s_SAV_Reader& in) {
-  const u32 count = in.Word();
-  for (u32 i = 0; i < std::min(count, GNT_MAX_DOORS); i++) {
-    c_GNT_Door gone;
-    c_GNT_Door* const door = FindDoor(GAM_SAV_GetNod(in));
+  in.Each("doors", [&] {
+    s_NOD* nod = nullptr;
+    s_SAV_NodReader{in}.Nod(NAMED(nod));
+    c_GNT_Door gone, *const door = FindDoor(nod);
     (door ? door : &gone)->Load(in);
-  }
+  });
   BuildTree();
   GM_entities.BuildInterestTree();
 }

@@ -1,6 +1,7 @@
 #include "game/level/physics/physics_objects.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
@@ -10,10 +11,10 @@
 #include "game/characters/player.h"
 #include "game/core/forget.h"
 #include "game/level/level.h"
+#include "game/level/node_fields.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/glass.h"
-#include "game/level/save_format.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
@@ -215,32 +216,29 @@ void c_GAM_PhsObjects::GetStartWorldMatrix(s_NOD* nod, c_Matrix* out) const {
 
 void c_GAM_PhsObjects::Save(const s_SAV_Writer& out) {
   const auto saved = [](const s_Sleeper& s) { return ED_GetEntityIndexOfNod(s.nod) > 0; };
-  const u32 count = static_cast<u32>(std::count_if(sleepers.begin(), sleepers.end(), saved));
-  out(count);
-  for (const s_Sleeper& sleeper : sleepers) {
-    if (!saved(sleeper)) continue;
-    GAM_SAV_ExtendNod(out, sleeper.nod);
-    out(sleeper.flags, sleeper.time);
-  }
-  out(static_cast<u32>(breakers.size()));
-  for (const s_GlassBreaker& breaker : breakers) GAM_SAV_ExtendNod(out, breaker.nod);
+  const s_SAV_NodWriter io{out};
+  io.Each("sleepers", sleepers | std::views::filter(saved), [&](const s_Sleeper& sleeper) {
+    io.Nod(NAMED(sleeper.nod));
+    io(NAMED(sleeper.flags, sleeper.time));
+  });
+  io.Each(NAMED(breakers), [&](const s_GlassBreaker& breaker) { io.Nod(NAMED(breaker.nod)); });
 }
 
 void c_GAM_PhsObjects::Load(const s_SAV_Reader& in) {
   KeepUp();
+  const s_SAV_NodReader io{in};
   sleepers.clear();
-  const u32 count = in.Word();
-  for (u32 i = 0; i < count && !in.Failed(); i++) {
-    s_Sleeper sleeper;
-    sleeper.nod = GAM_SAV_GetNod(in);
-    in.Block(&sleeper.flags, sizeof sleeper.flags);
-    in.Block(&sleeper.time, sizeof sleeper.time);
+  io.Each(NAMED(sleepers), [&](s_Sleeper& sleeper) {
+    io.Nod(NAMED(sleeper.nod));
+    io(NAMED(sleeper.flags, sleeper.time));
     sleeper.time = sleeper.time >= 0 ? sleeper.time + 0.5f : 0.5f;
-    if (sleeper.nod) sleepers.push_back(sleeper);
-  }
-  if (!in.Left()) return;  // an older save
-  for (u32 left = in.Word(); left && !in.Failed(); left--)
-    if (s_NOD* const nod = GAM_SAV_GetNod(in)) AddGlassBreaker(nod);
+  });
+  std::erase_if(sleepers, [](const s_Sleeper& sleeper) { return !sleeper.nod; });
+  io.Each("breakers", [&] {
+    s_NOD* nod = nullptr;
+    io.Nod(NAMED(nod));
+    if (nod) AddGlassBreaker(nod);
+  });
 }
 
 void c_GAM_PhsObjects::Release() {

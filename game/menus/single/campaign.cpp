@@ -25,7 +25,6 @@ constexpr int LAST_NUMBER = 255, LEVEL_VALUES = 5;
 constexpr size_t LONGEST_SAVE_NAME = 31;
 
 const char* ProgressFile(e_GM_Progress which) { return which == GM_PROGRESS_BEST ? "pm.dat" : "p.dat"; }
-constexpr const char* RUN_FILE = "run.dat";
 
 bool WriteWords(const std::string& path, const std::vector<u32>& words) {
   FS_SetWritable(path.c_str());
@@ -167,9 +166,11 @@ void c_GM_Campaign::UnlockAll() const {
   WriteWords(GetSaveFolder() + ProgressFile(GM_PROGRESS_BEST), {ALL_LEVELS, GM_NORMAL});
 }
 
-s_GM_CampaignRun c_GM_Campaign::ReadRun() const {
+s_GM_CampaignRun c_GM_Campaign::ReadRun() const { return ReadRun((GetSaveFolder() + RUN_FILE).c_str()); }
+
+s_GM_CampaignRun c_GM_Campaign::ReadRun(const char* path) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll((GetSaveFolder() + RUN_FILE).c_str(), &bytes)) return {};
+  if (!FS_ReadAll(path, &bytes)) return {};
   s_ByteReader in(bytes);
   s_GM_CampaignRun run;
   run.difficulty = std::min<u32>(in.U32(), GM_REALISTIC);
@@ -190,7 +191,7 @@ s_W_Time c_GM_Campaign::GetLastPlayed() const {
   const s_GM_CampaignRun run = ReadRun();
   s_W_Time last = W_TIME_Compare(run.begun, run.won) > 0 ? run.begun : run.won;
   const auto newest = std::ranges::find_if(saves, IsOfCampaignRun);
-  if (newest != saves.end() && W_TIME_Compare(newest->time, last) > 0) last = newest->time;
+  if (newest != saves.end() && W_TIME_Compare(newest->run.saved, last) > 0) last = newest->run.saved;
   return last;
 }
 
@@ -252,7 +253,8 @@ void c_GM_Campaign::BuildSaveList() {
                      {h.year, h.month, h.day, h.hour, h.minute, h.second, h.ms},
                      run});
   }
-  std::stable_sort(saves.begin(), saves.end(), [](auto& a, auto& b) { return W_TIME_Compare(a.time, b.time) > 0; });
+  std::stable_sort(saves.begin(), saves.end(),
+                   [](auto& a, auto& b) { return W_TIME_Compare(a.run.saved, b.run.saved) > 0; });
 }
 
 const s_GM_CampaignSave* c_GM_Campaign::GetSave(u32 index) const {
@@ -262,7 +264,7 @@ const s_GM_CampaignSave* c_GM_Campaign::GetSave(u32 index) const {
 const s_GM_CampaignSave* c_GM_Campaign::GetNewestOfRun() const {
   const s_GM_Run present = {GM_RUN_CAMPAIGN, definition, ReadRun().begun};
   for (const s_GM_CampaignSave& save : saves)
-    if (IsOfCampaignRun(save) && present.Owns(save.run, save.time)) return &save;
+    if (IsOfCampaignRun(save) && present.Owns(save.run)) return &save;
   return nullptr;
 }
 

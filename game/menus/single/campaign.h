@@ -23,7 +23,7 @@ struct s_GM_CampaignSave {
   std::string level;
   u32 text[2] = {};
   u32 difficulty = 0;
-  s_W_Time time;
+  s_W_Time time;  // as the clock said; run.saved tells which is newer
   s_GM_Run run;
 };
 
@@ -56,8 +56,10 @@ class c_GM_Campaign {
   bool IsWon() const;
   bool IsUnderWay() const;  // begun and not won
   void DeleteProgress() const;
+  static constexpr const char* RUN_FILE = "run.dat";
   s_GM_CampaignRun ReadRun() const;  // begun before all times without a file
-  s_W_Time GetLastPlayed() const;    // as far as its files tell
+  static s_GM_CampaignRun ReadRun(const char* path);
+  s_W_Time GetLastPlayed() const;  // as far as its files tell
   void UnlockAll() const;
   u32 CountUnlocked() const;
 

@@ -18,7 +18,7 @@ std::vector<const char*> DefinitionFiles() {
 }
 
 bool HasNewerSave(const c_GM_Campaign& a, const c_GM_Campaign& b) {
-  return !a.saves.empty() && (b.saves.empty() || W_TIME_Compare(a.saves[0].time, b.saves[0].time) > 0);
+  return !a.saves.empty() && (b.saves.empty() || W_TIME_Compare(a.saves[0].run.saved, b.saves[0].run.saved) > 0);
 }
 
 // A training that is over leads nowhere while a story waits.
@@ -93,7 +93,7 @@ s_GMENU_WayOn s_GMENU_Campaigns::FindWayOn() {
       return save.run.kind == GM_RUN_MISSION || save.run.kind == GM_RUN_LEVEL;
     });
     if (alone != campaign.saves.end())
-      take({s_GMENU_WayOn::SAVE, &campaign, static_cast<u32>(alone - campaign.saves.begin())}, alone->time);
+      take({s_GMENU_WayOn::SAVE, &campaign, static_cast<u32>(alone - campaign.saves.begin())}, alone->run.saved);
   }
   return way;
 }

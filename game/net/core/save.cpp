@@ -1,4 +1,6 @@
 // The network game in a saved single-player game.
+#include <ranges>
+
 #include "engine/files/block_fields.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
@@ -8,113 +10,119 @@
 // ---- server ----
 
 void c_GNT_srvmain::Save(const s_SAV_Writer& out) {
-  out(next_player_id, static_cast<u32>(clients.size()));
-  for (auto client = clients.rbegin(); client != clients.rend(); client++) {  // loading turns the order round
-    const auto& players = (*client)->players;
-    out((*client)->id, static_cast<u32>(players.size()));
-    for (auto player = players.rbegin(); player != players.rend(); player++) {
-      const s_GNT_SrvPlayer& p = **player;
-      out(p.id, p.state);
-      p.info.Save(out);
-      out(p.heal.seconds, p.heal.ends_coma);
-    }
-  }
+  out(NAMED(next_player_id));
+  out.Each("clients", clients | std::views::reverse, [&](const auto& client) {  // loading turns the order round
+    out(NAMED(client->id));
+    out.Each("players", client->players | std::views::reverse, [&](const auto& p) {
+      out(NAMED(p->id, p->state));
+      out.Record(NAMED(p->info), [&](const s_GNT_PlayerInfo& info) { info.Save(out); });
+      out(NAMED(p->heal.seconds, p->heal.ends_coma));
+    });
+  });
 }
 
 // The client itself joins again in a moment and takes over its record.
 void c_GNT_srvmain::Load(const s_SAV_Reader& in) {
-  in(next_player_id);
-  for (u32 left = in.Entries(4); left; left--) {
+  in(NAMED(next_player_id));
+  in.Each("clients", [&] {
     clients.insert(clients.begin(), std::make_unique<s_GNT_SrvClient>());
     s_GNT_SrvClient* const client = clients.front().get();
     client->local = true;
     client->from_save = true;
     client->name = "default temp client";
-    in(client->id);
-    for (u32 players = in.Entries(4); players; players--) {
+    in(NAMED(client->id));
+    in.Each("players", [&] {
       s_GNT_SrvPlayer* const p = AddSrvPlayer(client, nullptr);
-      in(p->id, p->state);
-      p->info.Load(in);
-      in(p->heal.seconds, p->heal.ends_coma);
+      in(NAMED(p->id, p->state));
+      in.Record(NAMED(p->info), [&](s_GNT_PlayerInfo& info) { info.Load(in); });
+      in(NAMED(p->heal.seconds, p->heal.ends_coma));
       if (p->state == GNT_PL_IN_PLAY) p->replication = std::make_unique<s_GNT_Replication>(p);
-    }
-  }
+    });
+  });
 }
 
 // ---- client ----
 
 void c_GNT_clnmain::Save(const s_SAV_Writer& out) {
-  out(static_cast<u32>(players.size()));
-  for (const c_GNT_player* p : players) {
-    out(p->id, p->local_id, static_cast<u32>(p->state));
-    p->info.Save(out);
-    out(static_cast<u32>(p->character != nullptr));
-    if (p->character) p->character->Save(out);
-  }
-  out(local_player ? local_player->id : 0, pending_join, GNT_game.client_id, next_local_id, unique_id);
+  out.Each(NAMED(players), [&](const c_GNT_player* p) {
+    const bool has_character = p->character;
+    out(NAMED(p->id, p->local_id, p->state));
+    out.Record(NAMED(p->info), [&](const s_GNT_PlayerInfo& info) { info.Save(out); });
+    out(NAMED(has_character));
+    if (has_character) out.Record("character", [&] { p->character->Save(out); });
+  });
+  const u32 local = local_player ? local_player->id : 0;
+  out(NAMED(local, pending_join, next_local_id, unique_id));
 }
 
 void c_GNT_clnmain::Load(const s_SAV_Reader& in) {
-  for (u32 left = in.Entries(4); left && !in.Failed(); left--) {
+  in.Each("players", [&] {
     u32 id = 0, local_id = 0, state = 0;
-    in(id, local_id, state);
+    bool has_character = false, whole = true;
+    in(NAMED(id, local_id, state));
     s_GNT_PlayerInfo info;
-    info.Load(in);
+    in.Record(NAMED(info), [&](auto&) { info.Load(in); });
     c_GNT_player* const p = new c_GNT_player;
     players.push_back(p);
     p->Init(info);
     p->id = id;
     p->local_id = local_id;
     p->state = state == GNT_PL_IN_PLAY ? GNT_PL_IN_PLAY : GNT_PL_CREATED;
-    if (!in.Word() || (p->InitGMplayer() && p->character && p->character->Load(in))) continue;
+    in(NAMED(has_character));
+    if (!has_character) return;
+    in.Record("character", [&] { whole = p->InitGMplayer() && p->character && p->character->Load(in); });
+    if (whole) return;
     p->state = GNT_PL_CREATED;
     in.Fail();
-  }
-  const u32 local = in.Word();
+  });
+  u32 local = 0;
+  in(NAMED(local, pending_join));
+  in.Former(sizeof(u32));
+  in(NAMED(next_local_id, unique_id));
   local_player = local ? FindPlayer(local) : nullptr;
-  u32 old_client = 0;
-  in(pending_join, old_client, next_local_id, unique_id);
 }
 
 void c_GNT_clnmain::SaveAi(const s_SAV_Writer& out) {
-  out(static_cast<u32>(players.size()));
-  for (const c_GNT_player* p : players) {
+  out.Each(NAMED(players), [&](const c_GNT_player* p) {
     const c_GM_pl_ai* const ai = p->character ? p->character->ai : nullptr;
-    out(ai ? p->id : 0);
-    if (ai) ai->Save(out);
-  }
+    const u32 id = ai ? p->id : 0;
+    out(NAMED(id));
+    if (ai) out.Record("ai", [&] { ai->Save(out); });
+  });
 }
 
 void c_GNT_clnmain::LoadAi(const s_SAV_Reader& in) {
-  for (u32 left = in.Entries(4); left && !in.Failed(); left--) {
-    const u32 id = in.Word();
-    if (!id) continue;
+  in.Each("players", [&] {
+    u32 id = 0;
+    in(NAMED(id));
+    if (!id) return;
     c_GM_player* const character = FindGMPlayer(id);
-    if (!(character && character->ai ? character->ai->Load(in) : c_GM_pl_ai::Skip(in))) return;
-  }
+    in.Record("ai", [&] { character && character->ai ? character->ai->Load(in) : c_GM_pl_ai::Skip(in); });
+  });
 }
 
 // ---- both ----
 
 void c_GNT_main::Save(const s_SAV_Writer& out) {
-  out(GNT_game.roles, static_cast<u32>(GNT_game.kind));
-  server->Save(out);
-  client->Save(out);
-  const c_GM_player* const local = client->local_character;
-  out(u32{0}, GNT_game.weapons_pickup, GNT_game.dedicated, local ? local->GetNetID() : 0, GNT_game.frames,
-      GNT_game.time);
+  out(NAMED(GNT_game.roles));
+  out.Record(NAMED(server), [&](const auto& s) { s->Save(out); });
+  out.Record(NAMED(client), [&](const auto& c) { c->Save(out); });
+  const c_GM_player* const character = client->local_character;
+  const u32 local = character ? character->GetNetID() : 0;
+  out(NAMED(GNT_game.weapons_pickup, GNT_game.dedicated, local, GNT_game.frames, GNT_game.time));
 }
 
 void c_GNT_main::Load(const s_SAV_Reader& in) {
   if (!in.Left() || !server || !client) return;
-  u32 old_kind = 0, unused = 0;
-  in(GNT_game.roles, old_kind);
+  u32 local = 0;
+  in(NAMED(GNT_game.roles));
+  in.Former(sizeof(u32));
   GNT_game.roles = GNT_ROLE_SERVER | GNT_ROLE_CLIENT;
-  server->Load(in);
-  client->Load(in);
-  in(unused, GNT_game.weapons_pickup, GNT_game.dedicated);
-  client->local_character = client->FindGMPlayer(in.Word());
-  in(GNT_game.frames, GNT_game.time);
+  in.Record(NAMED(server), [&](auto& s) { s->Load(in); });
+  in.Record(NAMED(client), [&](auto& c) { c->Load(in); });
+  in.Former(sizeof(u32));
+  in(NAMED(GNT_game.weapons_pickup, GNT_game.dedicated, local, GNT_game.frames, GNT_game.time));
+  client->local_character = client->FindGMPlayer(local);
 }
 
 void c_GNT_main::SaveAi(const s_SAV_Writer& out) { client->SaveAi(out); }

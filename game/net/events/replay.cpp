@@ -249,7 +249,7 @@ bool c_GNET_replay::StartRecording(const char* name) {
 
 void c_GNET_replay::WriteStates() const {
   s_ByteWriter states;
-  GAM_SaveTesmorObjectStates(s_SAV_Writer{states});
+  GAM_SaveTesmorObjectStates(&states);
   WriteBlock(recording.file, states.bytes.data(), states.bytes.size());
 }
 
@@ -385,7 +385,7 @@ void c_GNET_replay::ApplyStart() {
   film.building = false;
   time = 0;
   s_ByteReader states(film.object_states);
-  GAM_LoadTesmorObjectStates(s_SAV_Reader{states});
+  GAM_LoadTesmorObjectStates(&states);
   ReadPlayers();
 }
 

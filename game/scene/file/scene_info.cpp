@@ -61,10 +61,12 @@ bool ReadRecord(const char* path, std::vector<u8>* bytes, s_InfoRecord* info) {
   return info->magic == SCO_INFO_MAGIC;
 }
 
-u64 LocalFileTime(std::time_t at) {
+u64 LocalFileTime() {
+  std::timespec now{};
+  std::timespec_get(&now, TIME_UTC);
   std::tm local{};
-  localtime_r(&at, &local);
-  return FileTimeFromUnix(at + local.tm_gmtoff);
+  localtime_r(&now.tv_sec, &local);
+  return FileTimeFromUnix(now.tv_sec + local.tm_gmtoff, static_cast<u32>(now.tv_nsec));
 }
 
 u32 CountKind(u32 kind) {
@@ -124,7 +126,7 @@ void ED_SCN2_Save_Info(const char* path, FILE* file) {
   info.description = add(ED_scene_state.description);
   info.sub_level = add(GAM_sub_level);
   FillCounts(info.counts);
-  info.written = info.created = LocalFileTime(std::time(nullptr));
+  info.written = info.created = LocalFileTime();
   std::vector<u8> old_bytes;
   s_InfoRecord old;
   if (ReadRecord(path, &old_bytes, &old)) info.created = old.created;
@@ -133,6 +135,12 @@ void ED_SCN2_Save_Info(const char* path, FILE* file) {
 }
 
 // ---- reading ----
+
+u64 ED_SCN2_ReadCreation(const char* path) {
+  std::vector<u8> bytes;
+  s_InfoRecord info;
+  return ReadRecord(path, &bytes, &info) ? info.created : 0;
+}
 
 static void ReadText(const std::vector<u8>& bytes, s_Part part, char* out, u32 size) {
   if (part.offset >= bytes.size()) return;

@@ -6,6 +6,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/system.h"
 #include "engine/files/archive.h"
@@ -127,18 +128,34 @@ static std::string BackupPath(const std::string& sub_level, int number, const ch
   return FMT_Text("%s\\backup\\%s\\ks2_save_backup%d.%s", GAM_level_dir, sub_level, number, extension);
 }
 
+// Scenes that share a folder of data have their backups in one, too, but each copy knows when its scene was first
+// saved. Empty: that scene is gone; `by_name` when nothing speaks against it.
+static std::string FindOriginal(const char* backup, const std::string& by_name) {
+  const u64 created = ED_SCN2_ReadCreation(backup), others = ED_SCN2_ReadCreation(by_name.c_str());
+  if (!created || created == others) return by_name;
+  s_BF_FindFile find;
+  const std::string mask = by_name.substr(0, by_name.rfind('\\') + 1) + "*.sco";
+  for (const char* path = BF_FindFirstFile(mask.c_str(), false, &find); path; path = BF_FindNextFile(&find))
+    if (ED_SCN2_ReadCreation(path) == created) return path;
+  return others ? "" : by_name;
+}
+
 std::string ED_SCN_FindBackup(const char* path) {
   const std::string file = path, name = file.substr(file.rfind('\\') + 1);
   for (int k = 1; k <= BACKUPS; k++)
     for (const std::string& sub_level : {GAM_sub_level, name.substr(0, name.rfind('.'))})
-      if (const std::string backup = BackupPath(sub_level, k, "sco"); FS_FileExists(backup.c_str())) return backup;
+      if (const std::string backup = BackupPath(sub_level, k, "sco");
+          FS_FileExists(backup.c_str()) && COM_TXT_strings_same(FindOriginal(backup.c_str(), path).c_str(), path))
+        return backup;
   return "";
 }
 
 std::string ED_SCN_SceneOfCopy(const char* path) {
   static const std::regex backup(R"(\\backup\\([^\\]+)\\ks2_save_backup\d)", std::regex::icase);
   static const std::regex unsaved(R"(_unsaved\d*(?=\.))", std::regex::icase);
-  const std::string scene = std::regex_replace(std::regex_replace(std::string(path), backup, "\\$1"), unsaved, "");
+  const std::string of_backup = std::regex_replace(std::string(path), backup, "\\$1");
+  const std::string scene =
+      of_backup == path ? std::regex_replace(of_backup, unsaved, "") : FindOriginal(path, of_backup);
   return BF_FileExist(scene.c_str()) ? scene : path;
 }
 

@@ -82,11 +82,10 @@ static void Play(const s_Played& p) {
 
 template <class IO>
 static void Layout(const IO& io, s_Loops& playing) {
-  io.Size(playing.sounds, sizeof(s_Played));
-  for (s_Played& p : playing.sounds) {
-    io(p.sound, p.player, p.at, p.priority, p.pos, p.volume, p.bound, p.also_dead);
+  io.Each(NAMED(playing.sounds), [&](s_Played& p) {
+    io(NAMED(p.sound, p.player, p.at, p.priority, p.pos, p.volume, p.bound, p.also_dead));
     if (IO::reading) Start(p);
-  }
+  });
 }
 
 void SC_PreloadSound(u32 sound, int) { SNDS_PreloadSound(sound); }

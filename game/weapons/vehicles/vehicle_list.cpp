@@ -219,14 +219,13 @@ void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {
 // ---- saved games ----
 
 void c_GM_vehicle_list::Save(const s_SAV_Writer& out) const {
-  out.Size(vehicles, 0);
-  for (const c_GM_vehicle* const vehicle : vehicles) vehicle->Save(out);
+  out.Each(NAMED(vehicles), [&](const c_GM_vehicle* vehicle) { vehicle->Save(out); });
 }
 
 void c_GM_vehicle_list::Load(const s_SAV_Reader& in) {
   ReleaseAll();
-  for (u32 left = in.Entries(sizeof(s_GM_veh_engine)); left && !in.Failed(); left--) {
+  in.Each("vehicles", [&] {
     c_GM_vehicle* const vehicle = New();
     if (!vehicle->Load(in)) vehicle->Release();
-  }
+  });
 }

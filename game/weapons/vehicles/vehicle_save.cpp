@@ -43,121 +43,95 @@ struct s_Outside {  // of the record, but not in the vehicle itself
   u32 animated = 0;
 };
 
-template <class IO>
-void LayoutSeat(IO& io, s_GM_veh_seat& s, s_NOD* top) {
-  io.Value(s.kind);
-  io.Value(s.flags);
-  io.Value(s.dead_rule);
-  io.Value(s.name_text);
-  io.SubNod(top, s.view);
-  io.SubNod(top, s.exit);
-  io.SubNod(top, s.aim);
-  io.Value(s.pitch_min);
-  io.Value(s.pitch_max);
-  io.Value(s.yaw_min);
-  io.Value(s.yaw_max);
-  for (std::string& name : s.anim_names) io.Value(name);
+void LayoutSeat(const auto& io, s_GM_veh_seat& s, s_NOD* top) {
+  io(NAMED(s.kind, s.flags, s.dead_rule, s.name_text));
+  io.SubNod(top, NAMED(s.view, s.exit, s.aim));
+  io(NAMED(s.pitch_min, s.pitch_max, s.yaw_min, s.yaw_max));
+  io.Along(NAMED(s.anim_names), [&](std::string& name) { io(NAMED(name)); });
   s_NOD* gun = s.gun ? s.gun->nod : nullptr;
-  io.Nod(gun);
+  io.Nod(NAMED(gun));
   s.gun = GM_mwps.FindByNod(gun);
-  io.SubNod(top, s.camera);
-  io.Value(s.camera_eye);
-  io.Value(s.overturn);
+  io.SubNod(top, NAMED(s.camera));
+  io(NAMED(s.camera_eye, s.overturn));
+}
+
+void LayoutSound(const auto& io, s_GM_veh_sound& s) {
+  io(NAMED(s.sound, s.pos, s.pitch0, s.rpm0, s.pitch1, s.rpm1, s.level_driving, s.level_idle));
+}
+
+void LayoutEngine(const auto& io, s_GM_veh_engine& e) {
+  io(NAMED(e.rpm_max, e.rpm_idle, e.rpm_fall, e.rpm_driving, e.rpm_cutoff, e.rpm_overrev, e.overrev_brake));
+  io.Along(NAMED(e.sounds), [&](s_GM_veh_sound& sound) { LayoutSound(io, sound); });
+  io(NAMED(e.torque, e.shift_delay, e.gear_count, e.final_drive, e.gears, e.shift_up, e.shift_down, e.drag));
+  io(NAMED(e.start_sound, e.stop_sound, e.start_rate, e.stop_rate));
+  io(NAMED(e.manual, e.gear, e.rpm, e.rpm_smooth, e.rpm_wheels, e.all_brake, e.drives, e.reverse, e.was_back));
+  io(NAMED(e.shift_timer, e.last_gear, e.level, e.playing, e.sound_level, e.direction, e.speed));
+}
+
+void LayoutWheel(const auto& io, s_GM_veh_wheel& w, s_NOD* top) {
+  io.Former(sizeof(u32));
+  io(NAMED(w.pos, w.suspension, w.physics_value, w.rest_length, w.radius, w.torque, w.torque_back, w.torque_left));
+  io(NAMED(w.torque_right, w.brake_foot, w.brake_hand, w.brake_empty, w.brake_rolling, w.steering));
+  io(NAMED(w.first_pos, w.first_rot, w.now_torque, w.now_brake, w.by_track));
+  io.SubNod(top, NAMED(w.nod));
+  io.Former(sizeof(u32));
+}
+
+void LayoutPhysicsWheel(const auto& io, s_Tesmor_wheel& w) {
+  io(NAMED(w.attach, w.rot, w.w7, w.rest, w.radius, w.damping, w.spring, w.w12, w.w13, w.w14, w.material, w.w16,
+           w.w17));
+  io(NAMED(w.w18, w.w19, w.w20));
+}
+
+void LayoutMotion(const auto& io, s_WheelMotion& m) {
+  io(NAMED(m.motor, m.brake, m.steer, m.angle, m.speed, m.speed_limit, m.acceleration_limit, m.compression));
+}
+
+void LayoutTrack(const auto& io, s_GM_veh_track& t, s_NOD* top) {
+  io.Each(NAMED(t.drive_wheels), [&](auto& w) {
+    io.SubNod(top, NAMED(w.nod));
+    io(NAMED(w.radius, w.angle));
+  });
+  io.Each(NAMED(t.segments), [&](auto& s) {
+    io.SubNod(top, NAMED(s.nod, s.wheel1, s.wheel2));
+    io(NAMED(s.index1, s.index2, s.height, s.rotation, s.scale, s.angle, s.length, s.dy, s.dz));
+  });
+  io(NAMED(t.scroll, t.speed));
+  io.Each(NAMED(t.wheels), [&](auto& w) {
+    io.SubNod(top, NAMED(w.nod));
+    io(NAMED(w.wheel, w.angle, w.height));
+  });
+  io(NAMED(t.spare));
 }
 
 template <class IO>
-void LayoutWheel(IO& io, s_GM_veh_wheel& w, s_NOD* top) {
-  u32 unused = 0;
-  io.Value(unused);
-  io.Value(w.pos);
-  io.Value(w.suspension);
-  for (float* value : {&w.physics_value, &w.rest_length, &w.radius, &w.torque, &w.torque_back, &w.torque_left,
-                       &w.torque_right, &w.brake_foot, &w.brake_hand, &w.brake_empty, &w.brake_rolling, &w.steering})
-    io.Value(*value);
-  io.Value(w.first_pos);
-  io.Value(w.first_rot);
-  io.Value(w.now_torque);
-  io.Value(w.now_brake);
-  io.Value(w.by_track);
-  io.SubNod(top, w.nod);
-  io.Value(w.by_track);
-}
-
-template <class IO>
-void LayoutTrack(IO& io, s_GM_veh_track& t, s_NOD* top) {
-  io.Size(t.drive_wheels, 16);
-  for (auto& w : t.drive_wheels) {
-    io.SubNod(top, w.nod);
-    io.Value(w.radius);
-    io.Value(w.angle);
-  }
-  io.Size(t.segments, 60);
-  for (auto& s : t.segments) {
-    io.SubNod(top, s.nod);
-    io.SubNod(top, s.wheel1);
-    io.SubNod(top, s.wheel2);
-    io.Value(s.index1);
-    io.Value(s.index2);
-    for (float* value : {&s.height, &s.rotation, &s.scale, &s.angle, &s.length, &s.dy, &s.dz}) io.Value(*value);
-  }
-  io.Value(t.scroll);
-  io.Value(t.speed);
-  io.Size(t.wheels, 20);
-  for (auto& w : t.wheels) {
-    io.SubNod(top, w.nod);
-    io.Value(w.wheel);
-    io.Value(w.angle);
-    io.Value(w.height);
-  }
-  io.Value(t.spare);
-}
-
-template <class IO>
-void LayoutVehicle(IO& io, c_GM_vehicle& v, s_Outside& outside) {
-  io.Value(v.entity);
+void LayoutVehicle(const IO& io, c_GM_vehicle& v, s_Outside& outside) {
+  io(NAMED(v.entity));
   if (IO::reading) v.entity = GAM_SAV_FindEntity(v.entity);
   s_NOD* const top = ED_ent_list.GetNod(v.entity);
-  io.SubNod(top, v.script_nod);
-  io.SubNod(top, v.root);
-  io.Value(v.name_text);
-  io.Value(v.name);
-  io.Value(v.anim_folder);
-  io.Value(v.disabled);
-  io.Value(v.destroyed);
-  io.Value(v.scripted_control);
-  io.Value(v.scripted_physics);
-  io.Value(v.health);
-  io.Size(v.seats, 100);
-  for (s_GM_veh_seat& seat : v.seats) LayoutSeat(io, seat, top);
-  io.Value(v.engine);
-  s_GM_veh_steering& s = v.steering;
-  io.SubNod(top, s.nod);
-  io.Value(s.turn);
-  io.Value(s.max_angle);
-  io.Value(s.speed);
-  io.Value(s.return_speed);
-  io.Value(s.curve);
-  io.Value(s.value);
-  io.Size(v.wheels, 124);
+  io.SubNod(top, NAMED(v.script_nod, v.root));
+  io(NAMED(v.name_text, v.name, v.anim_folder, v.disabled, v.destroyed, v.scripted_control, v.scripted_physics));
+  io(NAMED(v.health));
+  io.Each(NAMED(v.seats), [&](s_GM_veh_seat& seat) { LayoutSeat(io, seat, top); });
+  io.Record(NAMED(v.engine), [&](s_GM_veh_engine& engine) { LayoutEngine(io, engine); });
+  io.Record(NAMED(v.steering), [&](s_GM_veh_steering& s) {
+    io.SubNod(top, NAMED(s.nod));
+    io(NAMED(s.turn, s.max_angle, s.speed, s.return_speed, s.curve, s.value));
+  });
+  io.Each(NAMED(v.wheels), [&](s_GM_veh_wheel& wheel) { LayoutWheel(io, wheel, top); });
   v.physics_wheels.resize(v.wheels.size());
   outside.wheels.resize(v.wheels.size());
-  for (s_GM_veh_wheel& wheel : v.wheels) LayoutWheel(io, wheel, top);
-  for (s_Tesmor_wheel& wheel : v.physics_wheels) io.Value(wheel);
-  io.Value(v.controls);
-  for (s_WheelMotion& wheel : outside.wheels) io.Value(wheel);
-  io.Value(outside.animated);
-  if (outside.animated) {
-    io.Value(v.anim_file);
-    io.Value(v.anim_time);
-  }
-  io.Value(v.health);
-  io.Size(v.tracks, 24);
-  for (auto& track : v.tracks) {
+  io.Along(NAMED(v.physics_wheels), [&](s_Tesmor_wheel& wheel) { LayoutPhysicsWheel(io, wheel); });
+  io(NAMED(v.controls));
+  io.Along("motion", outside.wheels, [&](s_WheelMotion& wheel) { LayoutMotion(io, wheel); });
+  io(NAMED(outside.animated));
+  if (outside.animated) io(NAMED(v.anim_file, v.anim_time));
+  io.Former(sizeof(float));
+  io.Each(NAMED(v.tracks), [&](std::unique_ptr<s_GM_veh_track>& track) {
     if (!track) track = std::make_unique<s_GM_veh_track>();
     LayoutTrack(io, *track, top);
-  }
-  io.Value(v.shadow_reach);
-  io.Value(v.horn);
+  });
+  io(NAMED(v.shadow_reach, v.horn));
 }
 
 }  // namespace
@@ -165,14 +139,12 @@ void LayoutVehicle(IO& io, c_GM_vehicle& v, s_Outside& outside) {
 void c_GM_vehicle::Save(const s_SAV_Writer& out) const {
   s_Outside outside{std::vector<s_WheelMotion>(wheels.size()), IsAnimating()};
   for (u32 i = 0; i < wheels.size(); i++) outside.wheels[i].Get(root, i);
-  s_SAV_NodWriter io{out};
-  LayoutVehicle(io, const_cast<c_GM_vehicle&>(*this), outside);
+  LayoutVehicle(s_SAV_NodWriter{out}, const_cast<c_GM_vehicle&>(*this), outside);
 }
 
 bool c_GM_vehicle::Load(const s_SAV_Reader& in) {
   s_Outside outside;
-  s_SAV_NodReader io{in};
-  LayoutVehicle(io, *this, outside);
+  LayoutVehicle(s_SAV_NodReader{in}, *this, outside);
   if (in.Failed() || !script_nod || !root || !root->pos || wheels.size() > VEH_WHEELS || tracks.size() > VEH_TRACKS) {
     LG(LOG_WARNING, "Saved game: the vehicle of entity %d cannot be made again", entity);
     wheels.clear();
