@@ -318,8 +318,8 @@ TEST_F(Menus, ANewActionGetsItsKeyBesidesOnesOwn) {
     GMENU_SaveDir_WriteWords("options", "controls", words);
     s_OPT_Controls loaded;
     loaded.Load();
-    EXPECT_EQ(loaded[newest.item].control.code, is_taken ? 0 : its_key.code);
-    EXPECT_EQ(loaded[GAM_OPT_GetActions()[0].item].control.code, is_taken ? its_key.code : KEY_ENTER);
+    EXPECT_EQ(loaded[newest.item].control.code, is_taken ? u8{0} : its_key.code);
+    EXPECT_EQ(loaded[GAM_OPT_GetActions()[0].item].control.code, is_taken ? its_key.code : u8{KEY_ENTER});
   }
 }
 
