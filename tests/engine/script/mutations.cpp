@@ -217,7 +217,7 @@ bool Runs(const std::vector<u8>& file) {
 }  // namespace
 
 TEST(ScriptMachine, ChangedProgramsDoNoHarm) {
-  SCR_SetApi(MUTATED_ROWS, std::size(MUTATED_ROWS), MUTATED_RECORDS);
+  SCR_SetApi({.rows = MUTATED_ROWS, .records = MUTATED_RECORDS});
   SCR_SetBudget(2000);
   const char* wanted = getenv("SCRIPT_MUTATIONS");
   const u32 rounds = wanted ? static_cast<u32>(strtoul(wanted, nullptr, 10)) : 4000;
@@ -252,5 +252,5 @@ TEST(ScriptMachine, ChangedProgramsDoNoHarm) {
   EXPECT_GT(accepted, rounds / 8) << "hardly anything gets as far as the machine";
   if (wanted) printf("%u of %u accepted, %u sources compiled\n", accepted, rounds, compiled);
   SCR_SetBudget(0);
-  SCR_SetApi(nullptr, 0, nullptr);
+  SCR_SetApi({});
 }
