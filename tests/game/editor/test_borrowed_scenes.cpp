@@ -50,6 +50,18 @@ class BorrowedScenes : public c_Designer {
   }
 };
 
+TEST_F(BorrowedScenes, AreAsTheyWereSavedWhenTheirUnsavedStateIsGone) {
+  const std::string saved = SceneBytes();
+  Do("menu Dummy");
+  Frames(1);
+  ASSERT_TRUE(ED_SCN_Init("levels\\range\\range.sco", 1, 0));
+  ASSERT_TRUE(Until(Plays) && FS_Delete("levels\\test\\yard_unsaved.sco"));
+  Press("F8");
+  Frames(2);
+  EXPECT_EQ(GAM_loaded_file, YARD);
+  EXPECT_TRUE(SceneIs(saved));
+}
+
 TEST_F(BorrowedScenes, ComeBackAsTheyWere) {
   WriteFile("ini\\mp\\settings\\mp_server.ini",
             FMT_Text("[srv.ip]\nparam0 = str, %s\n[srv.port]\nparam0 = int, 0, 65535, 19950\n",
