@@ -61,7 +61,12 @@ void c_GNT_srvmain::SendMap(u32 client) {
   const bool by_id = map->user_map_id != 0;
   std::string path = by_id ? "" : map->GetIniPath();
   if (const u32 scene = GM_MP_running.GetSceneNumber(); scene && !by_id) path += FMT_Text("?%d", scene);
-  Send(to, SRV_LOADMAP, s_MSG_LoadMap{by_id, map->user_map_id, path, map->GetSharedNumber(*mode)});
+  Send(to, SRV_LOADMAP,
+       s_MSG_LoadMap{.is_user_map = by_id,
+                     .user_map = map->user_map_id,
+                     .path = path,
+                     .map_name = map->name,
+                     .mode_name = mode->name});
 }
 
 void c_GNT_srvmain::SendGameState(u32 client) {

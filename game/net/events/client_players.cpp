@@ -215,9 +215,12 @@ void c_GNT_clnmain::Msg_LoadMap(const s_MSG_LoadMap& m) {
   const std::string path = m.path.substr(0, end);
   i32 scene = 0;
   if (end != m.path.npos) FMT_ReadInt(&m.path[end + 1], &scene);
-  s_GM_MP_Map* const map =
-      m.is_user_map ? GM_MP_maps.FindByUserMapId(m.user_map) : GM_MP_maps.FindByIniName(path.c_str());
-  const s_GM_MP_MapMode* const mode = map ? map->FindSharedMode(m.mode) : nullptr;
+  s_GM_MP_Map* map = m.is_user_map ? GM_MP_maps.FindByUserMapId(m.user_map)
+                                   : GM_MP_maps.FindPlayed(path.c_str(), static_cast<u32>(scene));
+  if (!map && GNT_IsReplaying()) map = GM_MP_maps.FindByFile(m.map_name.c_str());
+  const s_GM_MP_MapMode* const mode = !map                  ? nullptr
+                                      : m.mode_name.empty() ? map->FindRecordedMode(m.mode)
+                                                            : map->FindMode(m.mode_name.c_str());
   if (!mode || map->level.empty()) {
     owner->SetNetError(m.is_user_map ? GNT_ERR_NO_USER_MAP : GNT_ERR_NO_MAP, m.user_map);
     return GNT_DropMessage();

@@ -199,30 +199,18 @@ bool s_GM_MP_Map::ReadSceneOf(u32 number) const {
   return !number || GetContentNumber(level) == number;
 }
 
-// ---- modes, as machines tell them each other ----
-
 // One's own file of a map may have other modes: those that ship are counted first.
-static std::vector<std::string> ListSharedModes(const s_GM_MP_Map& map) {
+s_GM_MP_MapMode* s_GM_MP_Map::FindRecordedMode(u32 number) {
   s_GM_MP_Map shipped;
-  if (map.archive.empty()) {
+  if (archive.empty()) {
     FS_ReadShippedFirst(MP_MAPS_FOLDER);
-    shipped.Read(FMT_Text("%s\\%s", MP_MAPS_FOLDER, map.ini_name).c_str());
+    shipped.Read(FMT_Text("%s\\%s", MP_MAPS_FOLDER, ini_name).c_str());
     FS_ReadShippedFirst(nullptr);
   }
   std::vector<std::string> names;
-  for (const s_GM_MP_Map* of : {&std::as_const(shipped), &map})
+  for (const s_GM_MP_Map* const of : {&shipped, this})
     for (const s_GM_MP_MapMode& mode : of->modes)
       if (!std::ranges::count(names, mode.name)) names.push_back(mode.name);
-  return names;
-}
-
-u32 s_GM_MP_Map::GetSharedNumber(const s_GM_MP_MapMode& mode) const {
-  const std::vector<std::string> names = ListSharedModes(*this);
-  return static_cast<u32>(std::ranges::find(names, mode.name) - names.begin());
-}
-
-s_GM_MP_MapMode* s_GM_MP_Map::FindSharedMode(u32 number) {
-  const std::vector<std::string> names = ListSharedModes(*this);
   return number < names.size() ? FindMode(names[number].c_str()) : nullptr;
 }
 
@@ -269,6 +257,8 @@ static bool HasSafePaths(const s_GM_MP_Map& map) {
          });
 }
 
+static bool IsFromServer(const std::string& archive) { return TXT_Lower(archive).starts_with(MP_DOWNLOADS_FOLDER); }
+
 // Who has packed his level means that one: his friends can't get the other.
 void c_GM_MP_MapList::ReplaceUnpacked(const std::string& name) {
   const auto unpacked = std::ranges::find_if(maps, [&](const auto& map) {
@@ -295,7 +285,7 @@ void c_GM_MP_MapList::AddUserMap(const char* archive) {
   if (map.modes.size() > MOST_MODES) return say("Error: more than %d modes: %s", MOST_MODES);
   if (!map.user_map_id) return say("Error: incorrect jt2m format [C]: %s");
   if (FindByUserMapId(map.user_map_id)) return say("Error: usermapID already in the list [%d]: %s", map.user_map_id);
-  if (!TXT_Lower(archive).starts_with(MP_DOWNLOADS_FOLDER)) ReplaceUnpacked(map.name);
+  if (!IsFromServer(archive)) ReplaceUnpacked(map.name);
   if (const s_GM_MP_Map* const other = FindByName(map.name.c_str())) {
     say("Error: map name already in the list [%s]: %s", map.name.c_str());
     return COM_AddToLogFile(MP_MAPS_LOG, "It is the name of: %s",
@@ -325,9 +315,23 @@ s_GM_MP_Map* c_GM_MP_MapList::FindByIniName(const char* ini_name) {
   return nullptr;
 }
 
-s_GM_MP_Map* c_GM_MP_MapList::FindByFile(const char* text) {
+s_GM_MP_Map* c_GM_MP_MapList::FindOwn(std::string name) {
+  constexpr std::string_view EXTENSION = ".ini";
+  for (const auto& unpacked : replaced)
+    if (SameText(unpacked->ini_name.c_str(), name.c_str())) return FindByName(unpacked->name.c_str());
+  name = TXT_Lower(name);
+  if (name.ends_with(EXTENSION)) name.resize(name.size() - EXTENSION.size());
+  s_GM_MP_Map* const map = FindByName(name.c_str());
+  return map && !IsFromServer(map->archive) ? map : nullptr;
+}
+
+s_GM_MP_Map* c_GM_MP_MapList::FindByFile(const char* text, const std::string& name) {
   i32 id = 0;
-  return FMT_ReadInt(text, &id) && id > 0 ? FindByUserMapId(static_cast<u32>(id)) : FindByIniName(text);
+  const bool is_number = FMT_ReadInt(text, &id) && id > 0;
+  s_GM_MP_Map* const map = is_number ? FindByUserMapId(static_cast<u32>(id)) : FindByIniName(text);
+  if (map && (name.empty() || map->name == name)) return map;
+  s_GM_MP_Map* const today = FindOwn(name.empty() ? text : name);
+  return !today && map && !IsFromServer(map->archive) ? map : today;
 }
 
 bool c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index) {
@@ -339,6 +343,18 @@ bool c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map
     return true;
   }
   return false;
+}
+
+s_GM_MP_Map* c_GM_MP_MapList::FindPlayed(const char* file, u32 scene) {
+  s_GM_MP_Map* const map = FindByFile(file);
+  if (!map || map->archive.empty()) return map;
+  for (auto& unpacked : replaced) {
+    if (unpacked->name != map->name || (scene && unpacked->GetSceneNumber() != scene)) continue;
+    std::ranges::find(maps, map, &std::unique_ptr<s_GM_MP_Map>::get)->swap(unpacked);
+    follows_server = true;
+    return FindByName(map->name.c_str());
+  }
+  return scene ? map : nullptr;
 }
 
 static std::u16string TitleOr(const char16_t* title, const std::string& name) {
@@ -362,6 +378,7 @@ std::u16string c_GM_MP_MapList::GetModeTitle(const std::string& name) const {
 void GAM_BuildMpLists(const std::string& first) {
   GAM_ReleaseMpLists();
   FS_Delete(MP_MAPS_LOG);
+  GM_MP_maps.follows_server = !first.empty();
   if (!first.empty()) GM_MP_maps.AddUserMap(first.c_str());
   GM_MP_maps.Build("ini\\mp\\maps\\*.ini", "maps\\*.jt2m");
   GM_MP_maps.AddUserMaps(FMT_Text("%s*.jt2m", MP_DOWNLOADS_FOLDER).c_str());
