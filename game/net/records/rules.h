@@ -10,10 +10,9 @@
 #include "game/net/rules/respawn_groups.h"
 
 struct s_MSG_LoadMap {
-  u32 is_user_map = 0, user_map = 0;
-  std::string path{};  // of another map's file; behind a ? the number of a scene that was changed on the server
-  u32 mode = 0;        // its number, where its name is missing
-  std::string map_name{}, mode_name{};
+  u32 is_user_map = 0, user_map = 0;  // in older recordings, with the number of the mode; now all stands in the path
+  std::string path{};                 // see s_GM_MP_PlayedMap
+  u32 mode = 0;
 };
 template <class IO>
 void Layout(IO& io, s_MSG_LoadMap& m) {
@@ -23,9 +22,6 @@ void Layout(IO& io, s_MSG_LoadMap& m) {
   else
     LayoutText<256>(io, m.path);
   io.Bits(m.mode, 8);
-  if (IO::reading && io.stream.BitsLeft() < 8) return;  // an older recording
-  LayoutBytes(io, m.map_name, 8);
-  LayoutBytes(io, m.mode_name, 8);
 }
 
 // Only the values travel: they are read into a copy of the receiver's settings.

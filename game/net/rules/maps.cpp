@@ -1,7 +1,9 @@
 #include "game/net/rules/maps.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
+#include <sstream>
 #include <utility>
 
 #include "base/codepage.h"
@@ -392,6 +394,38 @@ void GAM_ReleaseMpLists() {
 }
 
 // ---- which map runs ----
+
+// Texts of messages have seven bits a letter.
+static std::string EscapeAccents(const std::string& text) {
+  std::string escaped;
+  for (const char c : text)
+    escaped += c & 0x80 || c == '%' ? FMT_Text("%%%02X", static_cast<u8>(c)) : std::string(1, c);
+  return escaped;
+}
+
+static std::string UnescapeAccents(std::string text) {
+  for (size_t at = 0; (at = text.find('%', at)) != text.npos; at++) {
+    const u32 letter = static_cast<u32>(strtoul(text.substr(at + 1, 2).c_str(), nullptr, 16));
+    if (letter) text.replace(at, 3, 1, static_cast<char>(letter));
+  }
+  return text;
+}
+
+std::string s_GM_MP_PlayedMap::Write() const { return EscapeAccents(FMT_Text("%s?%d?%s?%s", file, scene, mode, name)); }
+
+s_GM_MP_PlayedMap s_GM_MP_PlayedMap::Read(const std::string& line) {
+  std::string parts[4];
+  std::istringstream in(UnescapeAccents(line));
+  for (std::string& part : parts) std::getline(in, part, '?');
+  i32 scene = 0;
+  FMT_ReadInt(parts[1].c_str(), &scene);
+  return {parts[0], static_cast<u32>(scene), parts[2], parts[3]};
+}
+
+u32 s_GM_MP_PlayedMap::GetUserMapId() const {
+  i32 id = 0;
+  return FMT_ReadInt(file.c_str(), &id) && id > 0 ? static_cast<u32>(id) : 0;
+}
 
 void c_GM_MP_RunningMap::Set(const s_GM_MP_Map* map, u32 mode_index, u32 scene) {
   scene_number = scene;

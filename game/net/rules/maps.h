@@ -94,6 +94,17 @@ class c_GM_MP_MapList {
 };
 extern c_GM_MP_MapList GM_MP_maps;
 
+// What a server tells of its map, in one line with ? between the parts.
+struct s_GM_MP_PlayedMap {
+  std::string file;  // as settings name it: ford.ini, or a user map's number
+  u32 scene = 0;     // see GetSceneNumber
+  std::string mode{}, name{};
+
+  std::string Write() const;
+  static s_GM_MP_PlayedMap Read(const std::string& line);
+  u32 GetUserMapId() const;  // 0: it is none
+};
+
 // The map that a server or client plays, looked up by name: the list may be rebuilt meanwhile.
 class c_GM_MP_RunningMap {
  public:

@@ -92,7 +92,7 @@ TEST_F(Module, MistakesInAServerFileAreNamed) {
       {map + "[Mutator 1]\ndeffile = fast\n", 1, "no such mutator: fast"},
       {"[Map 1]\nmap = hill.ini, dm\n", 0, "own.srv, [Map 1]: no such map: hill.ini"},
       {"[Map 2]\nmap = hill.ini, dm\n" + map, 1, "own.srv, [Map 2]: no such map: hill.ini"},
-      {"[Map 1]\nmap = ford.ini, race\n", 1, "ford.ini has no mode race: it is played as flag"},
+      {"[Map 1]\nmap = ford.ini, race\n", 1, "ford.ini has no mode race: it is played as dm"},
       {"[ServerSettings]\n", 0, "at least one map"},
   };
   ASSERT_TRUE(Start());

@@ -1,3 +1,4 @@
+#include "base/random.h"
 #include "engine/physics/materials.h"
 #include "engine/render/scene_draw.h"
 #include "game/frame/level_start.h"

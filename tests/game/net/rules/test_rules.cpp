@@ -259,9 +259,12 @@ TEST_F(NetworkGame, AMapThatHasLostItsModeIsPlayedAsAnother) {
   });
   Serve("flag", "srv.respinvulner = 0", "hill");
   ASSERT_EQ(server.Do(mode), "flag");
-  server.Do([] { TST_InstallUserMap(); });  // packed, with another mode
-  Type(server, "mrot.next");
-  Await(server, "the other mode", [mode] { return mode() == "dm"; });
+  server.Do([] {
+    TST_InstallUserMap();  // packed, with another mode
+    GM_manager.MpSrv_NextMap(1);
+  });
+  EXPECT_EQ(server.Do([] { return GM_MP_running.GetMap()->user_map_id; }), TST_USER_MAP_ID);
+  EXPECT_EQ(server.Do(mode), "dm");
   EXPECT_TRUE(server.Do([] { return HasPrinted("hill has no mode flag any more: it is played as dm"); }));
   Join(ann);
   EXPECT_EQ(ann.Do(mode), "dm");
