@@ -110,8 +110,8 @@ TEST_F(SharedNumber, CountsEachLineOfTheGameThatWritesToAStream) {
     std::ifstream lines(file.path());
     for (std::string line; std::getline(lines, line);) {
       line = line.substr(0, line.find("//"));
-      if (std::regex_search(line, writes))
-        EXPECT_NE(counted.find(without_blanks(line)), counted.npos) << file.path() << ": " << line;
+      const bool is_counted = counted.find(without_blanks(line)) != counted.npos;
+      EXPECT_TRUE(is_counted || !std::regex_search(line, writes)) << file.path() << ": " << line;
     }
   }
 }
