@@ -3,6 +3,7 @@
 #include "engine/desktop/controls.h"
 #include "engine/net/winsock.h"
 #include "engine/scene/scene_events.h"
+#include "game/characters/camera/camera.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/running_game.h"
@@ -15,6 +16,7 @@
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
+#include "tests/drive/machine.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/game/editor/designer.h"
 
@@ -71,6 +73,7 @@ TEST_F(BorrowedScenes, ComeBackAsTheyWere) {
   const std::string before = SceneBytes();
   MakeSaves();
   ASSERT_TRUE(SceneIs(before));
+  const c_Vector3 eye = GAM_free_camera.position = {1, -9, 3};
 
   const s_Way starts[] = {
       {"F8", [&] { Press("F8"); }},
@@ -113,9 +116,33 @@ TEST_F(BorrowedScenes, ComeBackAsTheyWere) {
       Frames(2);
       EXPECT_FALSE(GM_menus.IsAnyOpen());
       EXPECT_TRUE(SceneIs(before));
+      EXPECT_TRUE(IsNear(GAM_free_camera.position, eye));
       EXPECT_TRUE(ED_SCN_ChangedFromSave());
       EXPECT_EQ(GAM_loaded_file, YARD);
     }
   Press("Ctrl+Z");
   EXPECT_FALSE(SceneIs(before)) << "what was done before can still be taken back";
+}
+
+static c_TST_Program served;  // on the other machine
+
+class LeftForAServer : public BorrowedScenes {
+ protected:
+  c_TST_Machine server;
+};
+
+TEST_F(LeftForAServer, ComeBackWithTheirView) {
+  ASSERT_TRUE(server.Do([ip = TST_OwnAddress()] { return served.Serve(ip, "dm", "", 50); }));
+  const c_Vector3 eye = GAM_free_camera.position = {1, -9, 3};
+  GAM_CmdLineJoin(TST_OwnAddress(), TST_GAME_PORT, "");
+  EXPECT_TRUE(Until(
+      [&] {
+        server.Do([] { served.session->Frame(); });
+        return GAM_loaded_file != YARD && Plays();
+      },
+      60));
+  Press("F8");
+  EXPECT_EQ(GAM_loaded_file, YARD);
+  EXPECT_TRUE(IsNear(GAM_free_camera.position, eye));
+  EXPECT_TRUE(server.Do([] { return served.Stop(); }));
 }
