@@ -306,7 +306,7 @@ bool FS_List(const char* folder, std::vector<s_FS_Entry>* out) {
   std::map<std::string, s_FS_Entry> merged;
   bool exists = path.empty() || MNT_HasFolder(path);
   for (const std::string* root : {&g_roots.write, &g_roots.data}) {
-    if (!IsFolder(*root, path)) continue;
+    if (!IsFolder(*root, path) || (root == &g_roots.write && MNT_IsOfPlayedMap(path))) continue;
     exists = true;
     const s_Place place = Walk(*root, path);
     s_HostFolder* const inside = place.entry ? g_cache.Enter(place.folder, place.entry) : place.folder;

@@ -244,7 +244,7 @@ class c_Builder {
     return files;
   }
 
-  // The game makes them from scene and models, and never looks whether those changed since.
+  // The game makes them from scene and models, and looks only whether the level's faces are still the same.
   void RemoveCaches() {
     static const std::set<std::string> names = {"col.oct", "wat.oct", "tesmor.mss", "hos.dat", "grow.dat"};
     std::error_code error;

@@ -83,7 +83,7 @@ char16_t* Widen(const char* text, char16_t* out) {
   }
   return out;
 }
-void Fill(void* out, u32 bytes) {
+void FillBytes(void* out, u32 bytes) {
   if (out) memset(out, 0x41, std::min(SCR_Room(out), bytes));
 }
 void Turn(c_Vector3* v, const float* q) {
@@ -105,7 +105,7 @@ const s_SCR_Row MUTATED_ROWS[] = {
     SCR_ROW("SendAll(*s_SC_Parcel,unsignedlong)int", SendAll),
     SCR_ROW("Write(*char,*constchar,...)int", Write),
     SCR_ROW("Widen(*char,*unsignedshort)*unsignedshort", Widen),
-    SCR_ROW("Fill(*void,unsignedlong)void", Fill),
+    SCR_ROW("Fill(*void,unsignedlong)void", FillBytes),
     SCR_ROW("Turn(*c_Vector3,[4]float)void", Turn),
     SCR_ROW("Raise(*char,unsignedlong)int", RaiseFrom),
     SCR_ROW("Leave(unsignedlong)int", Leave),
