@@ -471,6 +471,7 @@ static const s_DialogRows rows{
      +button 1048 edit
      +button 1047 delete
      +button 1055 take back; all changes since the animation was chosen
+     +button 1060 the game's own; also in place of what was changed before
       check  1051 the event moves with the time
       group     0 who moves; closed
       combo  1122 material of the ground

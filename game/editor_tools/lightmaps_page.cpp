@@ -27,7 +27,7 @@
 c_ED_LevelFaces::c_ED_LevelFaces() : built(GAM_state != GAM_STATE_GAME) {
   if (!built) return;
   COL_BuildOCT_from_NOD_1(ED_ent_list.root_nod);
-  COL_BuildOCT_from_NOD_2(nullptr, COL_FILES_TRUSTED, nullptr);
+  COL_BuildOCT_from_NOD_2(nullptr, COL_FILES_TRUSTED);
 }
 
 c_ED_LevelFaces::~c_ED_LevelFaces() {
