@@ -151,7 +151,10 @@ void ED_LM_Compute(bool all, bool shadow_maps) {
   const std::string folder = Folder();
   FMT_8(run.calc.folder, sizeof run.calc.folder, "%s", folder);
   COM_CreateDirectory(folder.c_str());
-  if (!LMG_ComputeLightData(&run.calc, shadow_maps)) COM_message("Cannot save: %s", folder);
+  if (LMG_ComputeLightData(&run.calc, shadow_maps))
+    OSI_Set("Computed: %s of %d objects", shadow_maps ? "shadow maps" : "lightmaps", run.calc.nobject);
+  else
+    COM_message("Cannot save: %s", folder);
   if (shadow_maps) {
     COM_SHM_Load(folder.c_str());
     return;

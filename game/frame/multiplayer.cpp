@@ -189,7 +189,7 @@ bool c_GM_Manager::StartLevelOfMap() {
   const std::string level = map.level;
   GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
   const bool has_own_changes = GNT_game.IsMpServer() && map.archive.empty();
-  if (!has_own_changes && !map.ReadSceneOf(GM_MP_running.GetSceneNumber())) {
+  if (!has_own_changes && !map.ReadSceneOf(GM_MP_running.GetSceneNumber()) && !GNT_IsReplaying()) {
     GNT_main.SetNetError(GNT_ERR_OTHER_SCENE, 0);
     return false;
   }

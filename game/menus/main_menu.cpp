@@ -147,8 +147,11 @@ class c_MainPage : public c_GMENU_Page {
       AddEntry("restart", TXT_RESTART, TXT_RESTART_HINT, [this] {
         Ask(TXT_RESTART, TXT_RESTART_MISSION_QUESTION, [this] { screen.Finish(GMENU_RESTART); });
       })->Enable(start.can_restart);
-    AddEntry("leave", leave, start.ends_in_editor ? TXT_LEAVE_TO_EDITOR_HINT : TXT_LEAVE_HINT,
-             [=, this] { Ask(leave, question, [this] { screen.Finish(GMENU_DISCONNECT); }); });
+    const auto go = [this] { screen.Finish(GMENU_DISCONNECT); };
+    if (start.ends_in_editor)  // whose scene comes back as it was
+      AddEntry("leave", leave, TXT_LEAVE_TO_EDITOR_HINT, go);
+    else
+      AddEntry("leave", leave, TXT_LEAVE_HINT, [=, this] { Ask(leave, question, go); });
   }
 
   // Also going back can have changed the profile: the current one may be deleted there.

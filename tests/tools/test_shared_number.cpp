@@ -80,17 +80,12 @@ TEST_F(SharedNumber, CountsWhateverAMessageCarriesAndNothingElse) {
     const char *from, *to;
     bool counts;
   } changes[] = {
-      {"PLAYER_BITS = 12", "PLAYER_BITS = 11", true},
-      {"SHOT_HIT = 1", "SHOT_HIT = 2", true},
-      {"u32 shooter = 0;", "u16 shooter = 0;", true},
-      {"float x = 0;", "float x = 0, y = 0;", true},
-      {"STEPS = 8", "STEPS = 9", true},
-      {"return x * STEPS", "return 1 + x * STEPS", true},
-      {"out.Value(", "out.Packed(", true},
-      {"(Pack(point.x), 16)", "(Pack(point.x), 17)", true},
+      {"PLAYER_BITS = 12", "PLAYER_BITS = 11", true}, {"SHOT_HIT = 1", "SHOT_HIT = 2", true},
+      {"u32 shooter = 0;", "u16 shooter = 0;", true}, {"float x = 0;", "float x = 0, y = 0;", true},
+      {"STEPS = 8", "STEPS = 9", true},               {"return x * STEPS", "return 1 + x * STEPS", true},
+      {"out.Value(", "out.Packed(", true},            {"(Pack(point.x), 16)", "(Pack(point.x), 17)", true},
       {"hello.WriteBits(5, 3)", "hello.WriteBits(5, 4)", true},
-      {"// who", "// who fired", false},
-      {"int size = 0;", "i64 size = 0;", false},
+      {"// who", "// who fired", false},              {"int size = 0;", "i64 size = 0;", false},
       {"return world.size;", "return 2 * world.size;", false},
   };
   for (const auto& change : changes) {
@@ -115,8 +110,8 @@ TEST_F(SharedNumber, CountsEachLineOfTheGameThatWritesToAStream) {
     std::ifstream lines(file.path());
     for (std::string line; std::getline(lines, line);) {
       line = line.substr(0, line.find("//"));
-      const bool is_counted = !std::regex_search(line, writes) || counted.find(without_blanks(line)) != counted.npos;
-      EXPECT_TRUE(is_counted) << file.path() << ": " << line;
+      const bool is_counted = counted.find(without_blanks(line)) != counted.npos;
+      EXPECT_TRUE(is_counted || !std::regex_search(line, writes)) << file.path() << ": " << line;
     }
   }
 }

@@ -192,6 +192,7 @@ static bool IsOwnFile(const std::string& file) {
 }
 
 u32 s_GM_MP_Map::GetSceneNumber() const { return archive.empty() && IsOwnFile(level) ? GetContentNumber(level) : 0; }
+u32 s_GM_MP_Map::GetLevelNumber() const { return GetContentNumber(level); }
 
 bool s_GM_MP_Map::ReadSceneOf(u32 number) const {
   FS_ReadShippedFirst(nullptr);

@@ -53,6 +53,7 @@ struct s_GM_MP_Map {
   const std::string& GetSettingsFile(s_GM_MP_MapMode* mode) const;
   // Tells a scene that was made or changed on this machine from all others. 0: it came with the game or its archive.
   u32 GetSceneNumber() const;
+  u32 GetLevelNumber() const;  // tells any scene that this machine reads now from others; 0: there is none
   // From now on the level is read as the one with that number has it. False: this machine lacks that scene.
   bool ReadSceneOf(u32 number) const;
 

@@ -215,14 +215,18 @@ static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Ta
   if (lines == ini->groups.end()) return;
   const auto say = [&](const std::string& what) { CNS_AddTxt("%s, [%s]: %s", ini->path, group, what); };
   for (auto key = lines->keys.begin(); key != lines->keys.end(); key++) {
-    const auto is_key = [&](auto& named) { return COM_TXT_strings_same(named.name.c_str(), key->name.c_str()); };
-    const auto setting = std::ranges::find_if(table.settings, is_key);
-    if (std::any_of(lines->keys.begin(), key, is_key))
+    const auto is_key = [&](const std::string& name) { return COM_TXT_strings_same(name.c_str(), key->name.c_str()); };
+    const auto setting = std::ranges::find_if(table.settings, [&](const s_OPT_Setting& s) {
+      return is_key(s.name) || std::ranges::any_of(s.former_names, is_key);
+    });
+    if (std::any_of(lines->keys.begin(), key, [&](const s_COM_IFB_Key& other) { return is_key(other.name); }))
       say("the second " + key->name + " is ignored");
     else if (std::ranges::any_of(own_keys, [&](auto own) { return COM_TXT_strings_same(own, key->name.c_str()); }))
       continue;
     else if (setting == table.settings.end())
       say("no such setting: " + key->name);
+    else if (!is_key(*setting->FindNameIn(ini, group)))
+      say(FMT_Text("%s is ignored, it is called %s now", key->name, setting->name));
     else if (key->values.size() != setting->params.size())
       say(key->name + " is ignored; write a comma as \\,");
     else if (const std::string change = setting->ExplainChange(key->values.data()); !change.empty())

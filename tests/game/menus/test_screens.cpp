@@ -308,6 +308,24 @@ TEST_F(Menus, AKeyIsBoundWithoutWorkingTheMenuAndLeavesItsOldAction) {
   EXPECT_EQ(GAM_controls.ctl[CTL_KEY_PITCH_PLUS].device, INP_DEV_NONE);
 }
 
+// The profile was stored before the last action came to the game.
+TEST_F(Menus, ANewActionGetsItsKeyBesidesOnesOwn) {
+  const s_OPT_Action& newest = std::ranges::max(GAM_OPT_GetActions(), {}, &s_OPT_Action::item);
+  const s_INP_UniControl its_key = s_OPT_Controls()[newest.item].control;
+  for (const bool is_taken : {false, true}) {
+    s_OPT_Controls own;
+    own.Bind(GAM_OPT_GetActions()[0].item, is_taken ? its_key : s_INP_UniControl{INP_DEV_KEYBOARD, 0, KEY_ENTER, 0});
+    own.Store();
+    std::vector<u32> words = GMENU_SaveDir_ReadWords("options", "controls");
+    words.resize(newest.item);
+    GMENU_SaveDir_WriteWords("options", "controls", words);
+    s_OPT_Controls loaded;
+    loaded.Load();
+    EXPECT_EQ(loaded[newest.item].control.code, is_taken ? u8{0} : its_key.code);
+    EXPECT_EQ(loaded[GAM_OPT_GetActions()[0].item].control.code, is_taken ? its_key.code : u8{KEY_ENTER});
+  }
+}
+
 TEST(ControlSchemes, GiveEachActionAKeyOfItsOwn) {
   for (u32 scheme = 0; scheme < OPT_SCHEME_CUSTOM; scheme++) {
     s_OPT_Controls controls;
