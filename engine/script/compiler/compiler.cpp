@@ -112,6 +112,21 @@ const char* Compile(const std::string& name, const std::string& text, const char
 
 }  // namespace
 
+bool SCR_ReadDeclarations(const char* text, s_SCR_Program* out) {
+  c_Report report;
+  c_Tokens tokens(report, ReadSource, "");
+  report.sources = &tokens.sources;
+  c_Listing listing(*out);
+  try {
+    tokens.Add("<types>", SCR_OWN_TYPES);
+    tokens.Add("declarations", text);
+    c_Parser parser(report, tokens, *out, listing, [](const std::string&) { return std::string(); });
+    parser.Declarations();
+  } catch (const s_CompileError&) {}
+  listing.EndOfGlobals();
+  return !report.count;
+}
+
 void SCR_SetApi(const s_SCR_Row* rows, u32 count, const char* records) {
   api_rows = rows;
   api_count = rows ? count : 0;
