@@ -191,6 +191,8 @@ static constexpr s_TXT_Row ROWS[] = {
 
     {1189, "d", u"The server sends its map (number %u)"},
     {1190, "", u"OK"},
+    {1191, "s", u"Your server is set up as last time, but this is no longer there:\n%s"},
+    {1192, "s", u"The settings of your server can't be read, and start anew. The old ones are kept as %s."},
     {1193, "", u"Cancel"},
     {1194, "", u"Address"},
     {1195, "", u"A server's address, such as 203.0.113.5 or 203.0.113.5:19910."},

@@ -41,7 +41,7 @@ class c_MainPage : public c_GMENU_Page {
   }
 
   void OnUncovered() override {
-    if (continue_button) continue_button->Enable(campaigns.FindWayOn().campaign != nullptr);
+    if (continue_button) ShowWayOn();
     if (single_button) single_button->Enable(!campaigns.all.empty());
     if (new_button) new_button->Enable(!campaigns.all.empty());
     if (load_button) load_button->Enable(!campaigns.all.empty());
@@ -104,6 +104,15 @@ class c_MainPage : public c_GMENU_Page {
     })->Enable(GAM_PROFILES_CurrentProfile() != nullptr);
   }
 
+  void ShowWayOn() {
+    const s_GMENU_WayOn way = campaigns.FindWayOn();
+    const bool is_new = way.kind == s_GMENU_WayOn::NEW_CAMPAIGN, is_list = way.kind == s_GMENU_WayOn::MISSIONS;
+    continue_button->Enable(way.campaign != nullptr);
+    continue_button->SetHint(WTXT_Get(is_new    ? TXT_NEW_CAMPAIGN_HINT
+                                      : is_list ? TXT_SINGLE_MISSION_HINT
+                                                : TXT_CONTINUE_HINT));
+  }
+
   void Continue() {
     const s_GMENU_WayOn way = campaigns.FindWayOn();
     switch (way.kind) {
@@ -138,8 +147,11 @@ class c_MainPage : public c_GMENU_Page {
       AddEntry("restart", TXT_RESTART, TXT_RESTART_HINT, [this] {
         Ask(TXT_RESTART, TXT_RESTART_MISSION_QUESTION, [this] { screen.Finish(GMENU_RESTART); });
       })->Enable(start.can_restart);
-    AddEntry("leave", leave, start.ends_in_editor ? TXT_LEAVE_TO_EDITOR_HINT : TXT_LEAVE_HINT,
-             [=, this] { Ask(leave, question, [this] { screen.Finish(GMENU_DISCONNECT); }); });
+    const auto go = [this] { screen.Finish(GMENU_DISCONNECT); };
+    if (start.ends_in_editor)  // whose scene comes back as it was
+      AddEntry("leave", leave, TXT_LEAVE_TO_EDITOR_HINT, go);
+    else
+      AddEntry("leave", leave, TXT_LEAVE_HINT, [=, this] { Ask(leave, question, go); });
   }
 
   // Also going back can have changed the profile: the current one may be deleted there.

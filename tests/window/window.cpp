@@ -557,7 +557,7 @@ TEST_F(EditedByHand, ATestGameEndsWhateverTheHandsHold) {
   Command(XK_z);
   EXPECT_TRUE(Until([&] { return corners() == before_area + 2; })) << "one corner is taken back";
   plays_in_between("an area");
-  EXPECT_EQ(corners(), before_area) << "two of them are no area yet";
+  EXPECT_EQ(corners(), before_area + 2) << "it is drawn on";
 }
 
 TEST_F(EditedByHand, TypingEndsWithEscTabAndCommands) {

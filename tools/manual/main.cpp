@@ -176,7 +176,8 @@ them. What a renamed variable held is lost: the player is told that the mission 
 a script of the level, a person or an area finds less than half of its variables.
 
 `./play` compiles the scripts with all other data and tells mistakes with file, line and column;
-`build/play/bin/scrc FILE.c` does it for one alone, wherever you stand.
+`build/play/bin/scrc FILE.c` does it for one alone, wherever you stand. The game itself compiles a script that has changed
+since when it is loaded.
 
 An event may work for about half a second and make some thousand things; then it ends with "ran too long". A level holds
 2000 models that scripts have inserted, 2000 items, 500 people and 200 vehicles; the log names the line that wants more.

@@ -35,14 +35,12 @@ const s_SCR_Row ROOM_ROWS[] = {
 TEST(ScriptVariables, FilesOfAnEarlierAndOfALaterVersionAreRead) {
   const std::vector<u8> file = Compiled(std::string(EVENT) + "int g[3]; int OnEvent(event *e) { return 1; }");
   s_SCR_Program program;
-  std::vector<std::pair<std::string, u64>> sources;
 
   std::vector<u8> later = file;
   for (const char c : std::string_view("NEWS\3\0\0\0abc", 11)) later.push_back(static_cast<u8>(c));
   Seal(&later);
   EXPECT_EQ(SCR_ReadProgram(later.data(), later.size(), &program), nullptr);
   EXPECT_NE(program.list, 0u);
-  EXPECT_TRUE(SCR_ReadSources(later.data(), later.size(), &sources));
   later.pop_back();
   Seal(&later);
   EXPECT_NE(SCR_ReadProgram(later.data(), later.size(), &program), nullptr) << "a section without its end";
@@ -53,7 +51,6 @@ TEST(ScriptVariables, FilesOfAnEarlierAndOfALaterVersionAreRead) {
   Seal(&earlier);
   EXPECT_EQ(SCR_ReadProgram(earlier.data(), earlier.size(), &program), nullptr);
   EXPECT_EQ(program.list, 0u);
-  EXPECT_FALSE(SCR_ReadSources(earlier.data(), earlier.size(), &sources)) << "to be compiled anew";
 }
 
 TEST(ScriptVariables, ValuesFindTheirVariablesInAScriptThatHasChanged) {

@@ -137,7 +137,7 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
     ASSERT_TRUE(Until([] { return Find("sp_continue"); }));
   };
   leave();
-  Use({"sp_new"});
+  Use({"sp_training"});
   GoTo("sp_difficulty");
   Press(GUI_KEY_RIGHT, 2);
   Use({"sp_start", "box_yes"});
@@ -156,9 +156,12 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
 TEST_F(Menus, TheStoryFollowsTheTraining) {
   s_GMENU_Campaigns campaigns;
   campaigns.Load();
-  campaigns.FindTraining()->WriteProgress(c_GM_Campaign::ALL_LEVELS, 1);
-  Use({"sp_new"});
-  EXPECT_EQ(Find<c_GUI_ComboBox>("sp_campaign")->GetSelected(), 0u);
+  for (const u32 progress : {1u, c_GM_Campaign::ALL_LEVELS}) {
+    campaigns.FindTraining()->WriteProgress(progress, 1);
+    Use({"sp_new"});
+    EXPECT_EQ(Find<c_GUI_ComboBox>("sp_campaign")->GetSelected(), 0u) << progress;
+    Press(GUI_KEY_ESCAPE);
+  }
 }
 
 TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
@@ -303,6 +306,24 @@ TEST_F(Menus, AKeyIsBoundWithoutWorkingTheMenuAndLeavesItsOldAction) {
   Use({"box_ok", "opt_ok"});  // the first tells which action has lost its key
   EXPECT_EQ(GAM_controls.ctl[CTL_FORWARD].code, KEY_DOWN);
   EXPECT_EQ(GAM_controls.ctl[CTL_KEY_PITCH_PLUS].device, INP_DEV_NONE);
+}
+
+// The profile was stored before the last action came to the game.
+TEST_F(Menus, ANewActionGetsItsKeyBesidesOnesOwn) {
+  const s_OPT_Action& newest = std::ranges::max(GAM_OPT_GetActions(), {}, &s_OPT_Action::item);
+  const s_INP_UniControl its_key = s_OPT_Controls()[newest.item].control;
+  for (const bool is_taken : {false, true}) {
+    s_OPT_Controls own;
+    own.Bind(GAM_OPT_GetActions()[0].item, is_taken ? its_key : s_INP_UniControl{INP_DEV_KEYBOARD, 0, KEY_ENTER, 0});
+    own.Store();
+    std::vector<u32> words = GMENU_SaveDir_ReadWords("options", "controls");
+    words.resize(newest.item);
+    GMENU_SaveDir_WriteWords("options", "controls", words);
+    s_OPT_Controls loaded;
+    loaded.Load();
+    EXPECT_EQ(loaded[newest.item].control.code, is_taken ? u8{0} : its_key.code);
+    EXPECT_EQ(loaded[GAM_OPT_GetActions()[0].item].control.code, is_taken ? its_key.code : u8{KEY_ENTER});
+  }
 }
 
 TEST(ControlSchemes, GiveEachActionAKeyOfItsOwn) {
