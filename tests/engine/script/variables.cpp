@@ -87,7 +87,7 @@ TEST(ScriptVariables, ValuesFindTheirVariablesInAScriptThatHasChanged) {
 }
 
 TEST(ScriptVariables, RoomEndsWithTheVariable) {
-  SCR_SetApi(ROOM_ROWS, std::size(ROOM_ROWS), "");
+  SCR_SetApi({.rows = ROOM_ROWS});
   const std::string script = Script(
       "struct man { char name[8]; unsigned short wide[6]; int money; }; char name[8]; int money; man men[3]; int kept;"
       "char *outer;"
@@ -111,5 +111,5 @@ TEST(ScriptVariables, RoomEndsWithTheVariable) {
   event.a = h;
   EXPECT_EQ(SCR_ExecScript(h, &event), 7) << "of a run around this one";
   SCR_DeleteScript(h);
-  SCR_SetApi(nullptr, 0, nullptr);
+  SCR_SetApi({});
 }
