@@ -53,5 +53,6 @@ enum e_GAM_SAV_Block : u32 {
   SAV_GIVEN_SCRIPTS = 54,
   SAV_LADDERS = 55,
   SAV_SCRIPT_NUMBERS = 56,
-  SAV_NAMES = 57,  // empty and first: the fields of all that follow have names
+  SAV_SCRIPT_VARIABLES = 57,
+  SAV_NAMES = 58,  // empty and first: the fields of all that follow have names
 };

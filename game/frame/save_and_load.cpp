@@ -196,6 +196,8 @@ static bool Load(const char* file_name) {
     COM_message("GAM_SAV_Load(), %s is damaged", file_name);
     return false;
   }
+  if (std::ranges::find(blocks, SAV_SCRIPT_VARIABLES, &s_GAM_SAV_Block::id) == blocks.end())
+    GAM_SAV_KnowEarlierScripts();
   for (const s_GAM_SAV_Block& block : blocks)
     if (!ReadBlock(file_name, block)) {
       GM_manager.OnLoadBrokenOff();

@@ -126,12 +126,6 @@ void c_GM_LevelScript::Save(const s_SAV_Writer& out) {
 void c_GM_LevelScript::LoadSave(const s_SAV_Reader& in) {
   in(NAMED(elapsed, interval));
   in.Each(NAMED(messages), [&](s_Message& m) { in(NAMED(m.p1, m.p2, m.p3, m.vector)); });
-  u32 size = 0;
-  int taken = 0;
-  in.Field("script", [&] { taken = GAM_SAV_GetScript(script, in, &size); });
-  if (taken < 0) {
-    LG(LOG_WARNING, "GAM_SAV_Load: GAM_SAV_BL_LEVELSCRIPT : failed");
-    COM_message("The script of this level has changed since the game was saved: its story begins anew");
-  }
+  in.Field("script", [&] { GAM_SAV_GetScript(script, in, SAV_SCRIPT_OF_STORY); });
   Raise(LEV_RESTORED);
 }

@@ -275,16 +275,12 @@ void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in) {
     s_GAM_ObjScript nobody, *const link = nod ? nod->obj_script : nullptr;
     s_GAM_ObjScript& saved = link ? *link : nobody;
     in(NAMED(saved.elapsed, saved.interval));
-    u32 size = 0;
-    int taken = 0;
-    in.Field("script", [&] { taken = GAM_SAV_GetScript(saved.script, in, &size); });
+    in.Field("script", [&] { GAM_SAV_GetScript(saved.script, in, SAV_SCRIPT_OF_THING); });
     if (!nod)
       return COM_message("GAM_SAV_EntScriptsLoad()\nSubentity not found: %d / %d / %d", name.entity, name.id >> 32,
                          name.id & 0xFFFFFFFF);
     LG(LOG_INFO, "load script for: %s", nod->dev_name);
     if (!link) return COM_message("GAM_SAV_EntScriptsLoad()\nEntity without script: %s", nod->dev_name);
-    if (taken != static_cast<int>(size))
-      COM_message("GAM_SAV_EntScriptsLoad()\nSCR_LoadScriptGlobals() failed [ %d / %d ]", taken, size);
     GM_level.ObjScr_Restored(nod);
   });
 }

@@ -117,8 +117,8 @@ void c_GAM_ScriptHelpers::LoadSave(const s_SAV_Reader& in) {
     c_GAM_ScriptHelper unknown, *const known = name.empty() ? nullptr : Find(name.c_str());
     c_GAM_ScriptHelper& helper = known ? *known : unknown;
     in(NAMED(helper.elapsed, helper.interval));
-    u32 size = 0;
-    in.Field("script", [&] { GAM_SAV_GetScript(helper.script, in, &size); });
+    in.Field("script",
+             [&] { GAM_SAV_GetScript(helper.script, in, known ? SAV_SCRIPT_OF_STORY : SAV_SCRIPT_OF_THING); });
     helper.Raise(HEV_RESTORED);
   });
 }

@@ -177,9 +177,8 @@ void c_weap::Load(const s_SAV_Reader& in) {
     thrust_time = 0;
     bayonet = 0;
   }
-  u32 size = 0;
-  in.Field("weap_script", [&] { GAM_SAV_GetScript(weap_script, in, &size); });
+  in.Field("weap_script", [&] { GAM_SAV_GetScript(weap_script, in, SAV_SCRIPT_OF_THING); });
   in(NAMED(stroke_time));
   if (!type->butt_hit) stroke_time = 0;
-  in.Field("mwp_script", [&] { GAM_SAV_GetScript(mwp_script, in, &size); });
+  in.Field("mwp_script", [&] { GAM_SAV_GetScript(mwp_script, in, SAV_SCRIPT_OF_THING); });
 }
