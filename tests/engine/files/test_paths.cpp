@@ -232,4 +232,24 @@ TEST_F(SafeFile, AFullDiskIsToldAndLeavesTheOldFile) {
   EXPECT_EQ(Read("a.sav"), "old save");
 }
 
+TEST_F(SafeFile, WrittenInTheBackgroundIsThereForWhoeverLooksForIt) {
+  FS_PlaceInBackground(true);
+  for (const char* const text : {"one", "another", "the last"}) {
+    EXPECT_TRUE(fwriteall_safe("saves\\a.sav", text, strlen(text)));
+    EXPECT_EQ(Read("saves\\A.SAV"), text);
+  }
+  for (const char* const name : {"saves\\b.sav", "saves\\c.sav"}) EXPECT_TRUE(fwriteall_safe(name, "new", 3));
+  std::vector<s_FS_Entry> found;
+  EXPECT_TRUE(FS_List("saves", &found));
+  EXPECT_EQ(found.size(), 3u);
+
+  Put(Written("gone/d.sav"), "old");
+  FILE* const file = fopen_safe("gone\\d.sav", "wb");
+  fs::remove_all(Written("gone"));
+  fclose_safe(file);
+  FS_PlaceInBackground(false);
+  EXPECT_EQ(FS_TakeLost(), std::vector<std::string>{"gone\\d.sav"});
+  EXPECT_TRUE(FS_TakeLost().empty());
+}
+
 }  // namespace
