@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 #include <map>
+#include <set>
 
 #include "base/bytes.h"
 #include "engine/core/log.h"
@@ -61,14 +62,16 @@ bool ReadHead(const void* data, u32 size, s_Saved* out) {
 
 }  // namespace
 
+// Each list once and in a fixed order: whatever ran before, the same game saves the same.
 void SCR_SaveLists(const s_SAV_Writer& out) {
-  std::vector<const s_SCR_Program*> programs;
-  for (s_SCR_Loaded* const loaded : SCR_GetPrograms())
-    if (loaded->program.list && loaded->program.variables) programs.push_back(&loaded->program);
-  out.Size(programs, 0);
-  for (const s_SCR_Program* const p : programs) {
-    out(p->fingerprint);
-    out.Bytes(ListOf(*p));
+  std::set<std::pair<u32, std::vector<u8>>> met;  // fingerprint and list
+  for (const s_SCR_Loaded* const loaded : SCR_GetPrograms())
+    if (const s_SCR_Program& p = loaded->program; p.list && p.variables) met.emplace(p.fingerprint, ListOf(p));
+  const std::vector lists(met.begin(), met.end());
+  out.Size(lists, 0);
+  for (const auto& [fingerprint, list] : lists) {
+    out(fingerprint);
+    out.Bytes(list);
   }
 }
 
