@@ -170,6 +170,10 @@ static constexpr s_TXT_Row ROWS[] = {
     {1163, "", u"Begins the mission anew."},
     {1164, "", u"Begin the mission anew? What is not saved will be lost."},
     {1165, "", u"Returns to the editor."},
+    {1166, "s",
+     u"You have saved this in the editor, and your own copy is played: %s.\nDo you want the game's own in its place? "
+     u"Yours "
+     u"gets a name of its own."},
     {1170, "", u"Rules"},
     {1171, "", u"This server does not tell its rules."},
     {1172, "", u"No online service is named: it belongs into cfg/online.ini."},
@@ -186,6 +190,8 @@ static constexpr s_TXT_Row ROWS[] = {
     {1184, "", u"This saved game can't be loaded: it is damaged, or its level is gone."},
     {1185, "", u"The options hold until you quit, but can't be kept: the disk is full or can't be written."},
     {1186, "", u"Your game is saved as soon as this film is over. If you leave before, it is not saved."},
+    {1187, "", u"This mission has changed too much since your game was saved: it has to begin anew."},
+    {1188, "", u"This mission has changed since your game was saved. If it doesn't go on, restart it from the menu."},
 
     {1189, "d", u"The server sends its map (number %u)"},
     {1190, "", u"OK"},
