@@ -214,24 +214,12 @@ bool FS_FileExists(const char* game_path) {
   return Clean(game_path, FS_READ, &path) && (FindLooseFile(path, nullptr) || MNT_Find(path, &packed));
 }
 
-static bool HasFile(const std::string& root, const std::string& path) {
-  const s_Place place = Walk(root, path);
-  return place.entry && g_cache.Kind(place.folder, place.entry) == e_kind::file;
-}
-
 e_FS_Place FS_Find(const char* game_path) {
   std::string path, host;
   s_PackedFile packed;
   if (!Clean(game_path, FS_READ, &path)) return FS_NOWHERE;
   if (!FindLooseFile(path, &host)) return MNT_Find(path, &packed) ? FS_PACKED : FS_NOWHERE;
   return !g_roots.data.empty() && host.starts_with(g_roots.write + "/") ? FS_OWN : FS_SHIPPED;
-}
-
-bool FS_IsShipped(const char* game_path) {
-  std::string path;
-  s_PackedFile packed;
-  if (!Clean(game_path, FS_READ, &path)) return false;
-  return HasFile(g_roots.data.empty() ? g_roots.write : g_roots.data, path) || MNT_Find(path, &packed);
 }
 
 FILE* FS_fopen(const char* game_path, const char* mode) {

@@ -43,7 +43,6 @@ bool FS_FileExists(const char* path);  // a file, loose or packed; not a folder
 // Where reading finds a file. In a program without a data folder the write folder's files are the shipped ones.
 enum e_FS_Place : u32 { FS_NOWHERE, FS_OWN, FS_SHIPPED, FS_PACKED };
 e_FS_Place FS_Find(const char* path);
-bool FS_IsShipped(const char* path);  // the game has one, also where the player's own takes its place
 // Whole file, loose or packed; false when it cannot be read.
 bool FS_ReadAll(const char* path, std::vector<u8>* out);
 

@@ -6,6 +6,7 @@
 #include "game/menus/options/options_page.h"
 #include "game/menus/profiles_page.h"
 #include "game/menus/single/campaign_pages.h"
+#include "game/menus/single/own_copies.h"
 #include "game/net/core/network_errors.h"
 
 namespace {
@@ -119,7 +120,7 @@ class c_MainPage : public c_GMENU_Page {
       case s_GMENU_WayOn::NOWHERE:
         return;
       case s_GMENU_WayOn::CAMPAIGN:
-        return screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{way.campaign});
+        return ContinueCampaign(way.campaign);
       case s_GMENU_WayOn::SAVE:
         return screen.Finish(GMENU_LOADSAVE, s_GMENU_ResLoad{way.campaign, way.save});
       case s_GMENU_WayOn::NEW_CAMPAIGN:
@@ -127,6 +128,15 @@ class c_MainPage : public c_GMENU_Page {
       case s_GMENU_WayOn::MISSIONS:
         return void(screen.Push<c_SingleMenu>(campaigns));
     }
+  }
+
+  // His newest save is of the level as it is.
+  void ContinueCampaign(c_GM_Campaign* campaign) {
+    std::vector<s_GM_CampaignLevel> levels = campaign->levels;
+    if (const s_GM_CampaignSave* const save = campaign->GetNewestOfRun())
+      std::erase_if(levels, [=](const s_GM_CampaignLevel& level) { return level.file == save->level; });
+    GMENU_StartAfterOwnCopies(this, levels,
+                              [=, this] { screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{campaign}); });
   }
 
   void AddGameEntries(const s_GMENU_MainStart& start) {

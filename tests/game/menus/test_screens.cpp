@@ -1,5 +1,6 @@
 #include <set>
 
+#include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/heard.h"
@@ -18,6 +19,7 @@
 #include "game/frame/manager.h"
 #include "game/menus/options/stored.h"
 #include "game/menus/single/campaigns.h"
+#include "game/menus/single/own_copies.h"
 #include "game/net/core/network_errors.h"
 #include "game/net/rules/server_settings.h"
 #include "game/players/player_props.h"
@@ -186,6 +188,30 @@ TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
   ASSERT_TRUE(Until([] { return GNT_players->local_character != nullptr; }));
   EXPECT_EQ(GM_run.kind, GM_RUN_MISSION);
   EXPECT_FALSE(GM_menus.IsAnyOpen());
+}
+
+TEST_F(Menus, ALevelThatWasSavedInTheEditorGivesWayToTheGamesOwnWhenThatChanges) {
+  c_GM_Campaign campaign;
+  campaign.Load("ini\\sp\\campaign1.txt");
+  const char* const scene = campaign.levels[0].file.c_str();
+  const auto starts = [&](const char* answer) {
+    bool started = false;
+    GMENU_StartAfterOwnCopies(Find<c_GMENU_Page>("main"), campaign.levels, [&] { started = true; });
+    EXPECT_EQ(started, !answer);
+    Frames(1);
+    if (answer) Use({answer});
+    return started;
+  };
+  EXPECT_TRUE(starts(nullptr));
+  std::vector<u8> bytes;
+  ASSERT_TRUE(FS_ReadAll(scene, &bytes) && fwriteall_safe(scene, bytes.data(), bytes.size()));
+  EXPECT_TRUE(starts("box_no"));
+  EXPECT_TRUE(starts(nullptr)) << "he has said what he wants";
+  EXPECT_EQ(FS_Find(scene), FS_OWN);
+  GMENU_SaveDir_WriteInt("own_copies", scene, 1);  // the game's own was another one then
+  EXPECT_TRUE(starts("box_yes"));
+  EXPECT_EQ(FS_Find(scene), FS_SHIPPED);
+  EXPECT_TRUE(FS_FileExists("levels\\camp\\camp_mine.sco"));
 }
 
 TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
