@@ -323,9 +323,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {2468, "", u"Lieutenant General"},
 
     {2901, "", u"online"},
-    {2903, "", u"Signed in: your points count when the map ends."},
+    {2903, "", u"Signed in: rank +1 for 2 points in 5 minutes."},
     {2904, "", u"This server keeps no online ranks."},
-    {2905, "", u"No points count: sign in under Options, Online account."},
+    {2905, "", u"For a rank: Options, Online account."},
     {2910, "ss", u"%s was moved to %s by the administrator"},
     {2911, "s", u"%s is locked"},
     {2912, "s", u"%s is open again"},
