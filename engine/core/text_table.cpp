@@ -170,6 +170,10 @@ static constexpr s_TXT_Row ROWS[] = {
     {1163, "", u"Begins the mission anew."},
     {1164, "", u"Begin the mission anew? What is not saved will be lost."},
     {1165, "", u"Returns to the editor."},
+    {1166, "s",
+     u"You have saved this in the editor, and your own copy is played: %s.\nDo you want the game's own in its place? "
+     u"Yours "
+     u"gets a name of its own."},
     {1170, "", u"Rules"},
     {1171, "", u"This server does not tell its rules."},
     {1172, "", u"No online service is named: it belongs into cfg/online.ini."},
@@ -189,6 +193,8 @@ static constexpr s_TXT_Row ROWS[] = {
 
     {1189, "d", u"The server sends its map (number %u)"},
     {1190, "", u"OK"},
+    {1191, "s", u"Your server is set up as last time, but this is no longer there:\n%s"},
+    {1192, "s", u"The settings of your server can't be read, and start anew. The old ones are kept as %s."},
     {1193, "", u"Cancel"},
     {1194, "", u"Address"},
     {1195, "", u"A server's address, such as 203.0.113.5 or 203.0.113.5:19910."},

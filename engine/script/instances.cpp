@@ -6,9 +6,9 @@
 
 #include "base/bytes.h"
 #include "engine/core/log.h"
-#include "engine/files/paths.h"
+#include "engine/script/api.h"
 #include "engine/script/machine.h"
-#include "engine/script/script.h"
+#include "engine/script/program_file.h"
 
 namespace {
 
@@ -81,6 +81,11 @@ void Finish(s_SCR_Instance* s) {
   if (--s->runs == 0 && s->deleted) delete s;
 }
 
+void Tell(const std::string& fault) {
+  LG(LOG_WARNING, "%s", fault);
+  if (SCR_GetApi().tell) SCR_GetApi().tell(fault);
+}
+
 std::string Label(const s_SCR_Instance& s) { return s.label.empty() ? s.name : s.label; }
 
 constexpr u32 SAVED = 0x31564753;  // "SGV1"
@@ -106,21 +111,30 @@ u32 SCR_LoadMem(const void* data, u32 size, const char* name) {
   }
   auto loaded = std::make_shared<s_SCR_Loaded>();
   if (const char* wrong = SCR_ReadProgram(data, size, &loaded->program)) {
-    LG(LOG_WARNING, "Script '%s' refused: %s", key, wrong);
+    Tell(FMT_Text("%s cannot be used: %s", key, wrong));
     return 0;
   }
+  loaded->views = SCR_FindChangedRecords(loaded->program);
+  const std::string missing = SCR_FindMissingFunctions(loaded->program);
+  if (!missing.empty()) Tell(FMT_Text("%s wants what this version of the game lacks: %s", key, missing));
   loaded->file.assign(bytes, bytes + size);
   known = loaded;
   return NewInstance(loaded, key);
 }
 
 u32 SCR_LoadScript(const char* path) {
-  std::vector<u8> file;
-  if (!path || !FS_ReadAll(path, &file)) {
-    LG(LOG_WARNING, "Script '%s' not found", path);
-    return 0;
-  }
-  return SCR_LoadMem(file.data(), static_cast<u32>(file.size()), path);
+  const s_SCR_ProgramFile file = path ? SCR_ReadProgramFile(path) : s_SCR_ProgramFile();
+  if (!file.errors.empty()) Tell(file.errors);
+  if (const char* const warnings = file.is_new ? SCR_ReturnWarnings() : nullptr) LG(LOG_WARNING, "%s", warnings);
+  if (!file.bytes.empty()) return SCR_LoadMem(file.bytes.data(), static_cast<u32>(file.bytes.size()), path);
+  if (file.errors.empty()) LG(LOG_WARNING, "Script '%s' not found", path);
+  return 0;
+}
+
+bool SCR_HasChanged(u32 h) {
+  const s_SCR_Instance* const s = SCR_Find(h);
+  const std::vector<u8> now = s ? SCR_ReadProgramFile(s->name).bytes : std::vector<u8>();
+  return !now.empty() && now != s->loaded->file;
 }
 
 u32 SCR_LoadScript2(u32 h) {
@@ -165,7 +179,7 @@ bool SCR_EnableRows(u32 h, const s_SCR_Row* rows, u32 count) {
   return true;
 }
 
-int SCR_ExecScriptN(u32 h, void* record, u32 bytes) {
+int SCR_ExecScriptN(u32 h, void* record, u32 bytes, const s_SCR_Record* layout) {
   s_Scripts& all = Scripts();
   s_SCR_Instance* s = SCR_Find(h);
   if (!s || !record) {
@@ -176,7 +190,7 @@ int SCR_ExecScriptN(u32 h, void* record, u32 bytes) {
   }
   s->runs++;
   u32 answer = 0;
-  const char* failure = SCR_Machine().Run(*s, record, bytes, &answer);
+  const char* failure = SCR_Machine().Run(*s, layout, record, bytes, &answer);
   s->error = failure ? failure + (", " + Label(*s)) : "";
   if (s->deleted) {
     all.last_run = h;

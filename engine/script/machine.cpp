@@ -11,7 +11,9 @@ c_SCR_Machine& SCR_Machine() {
   return *machine;
 }
 
-const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* answer) {
+const char* c_SCR_Machine::Run(s_SCR_Instance& s, const s_SCR_Record* layout, void* record, u32 bytes, u32* answer) {
+  const s_SCR_View* const view = layout ? s.loaded->ViewOf(*layout) : nullptr;
+  if (view) bytes = view->script_size;
   if (depth >= NESTED) {
     NotRun();
     return Fail("%s: nested too deep", Place());
@@ -31,7 +33,13 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* 
   depth++;
   current = &s;
   COM_EXCP_SetTxtProc(CRUMB_SCRIPT, s.name.c_str());
-  memcpy(s.memory.get() + place, record, bytes);
+  u8* const seen = s.memory.get() + place;
+  if (view) {
+    memset(seen, 0, bytes);
+    view->ToScript(static_cast<const u8*>(record), seen);
+  } else {
+    memcpy(seen, record, bytes);
+  }
 
   clean = first_register;
   const char* failure = "stack full";
@@ -41,7 +49,10 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* 
     *answer = failure ? 0 : first_register[0];
   }
 
-  memcpy(record, s.memory.get() + place, bytes);
+  if (view)
+    view->ToGame(seen, static_cast<u8*>(record));
+  else
+    memcpy(record, seen, bytes);
   TakeBack(depth);
   register_top = first_register;
   clean = first_register;

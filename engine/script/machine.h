@@ -19,6 +19,13 @@ struct s_SCR_Loaded {
   const s_SCR_Row* rows = nullptr;
   u32 row_count = 0;
   std::shared_ptr<const t_SCR_Bindings> bindings;
+  std::vector<s_SCR_View> views;  // of records that the game has in another form by now
+
+  const s_SCR_View* ViewOf(const s_SCR_Record& record) const {
+    for (const s_SCR_View& view : views)
+      if (view.name == record.name) return &view;
+    return nullptr;
+  }
 };
 
 struct s_SCR_Instance {
@@ -48,7 +55,7 @@ class c_SCR_Machine {
   static constexpr u32 BUDGET = 50'000'000;
 
   // The result is in *answer. Null = ended normally, else what went wrong and where.
-  const char* Run(s_SCR_Instance& s, void* record, u32 bytes, u32* answer);
+  const char* Run(s_SCR_Instance& s, const s_SCR_Record* layout, void* record, u32 bytes, u32* answer);
 
   s_SCR_Piece Memory(const s_SCR_Instance& s, u32 adr);
   s_SCR_Piece Memory(u32 adr) { return current ? Memory(*current, adr) : s_SCR_Piece{}; }
@@ -61,6 +68,11 @@ class c_SCR_Machine {
   void NotRun() { TakeBack(depth + 1); }  // the run that something was lent to does not take place
   void* Temporary(size_t bytes);          // zeroed, freed when the native function has returned
   void Spend(u32 bytes) { steps -= bytes / 16; }
+
+  // How the running script knows a record; null: as the game has it.
+  const s_SCR_View* ViewOf(const s_SCR_Record& record) const {
+    return current ? current->loaded->ViewOf(record) : nullptr;
+  }
 
   s_SCR_Instance* current = nullptr;
   std::string Place() const;  // "FILE(LINE)" where it calls the game

@@ -2,6 +2,8 @@
 // Game thread only. A script is named by its handle: 0 = none, and a stale one never reaches a newer script.
 #pragma once
 
+#include <span>
+#include <string>
 #include <type_traits>
 #include <vector>
 
@@ -11,18 +13,22 @@
 
 // ---- loading, running, deleting ----
 
-u32 SCR_LoadScript(const char* path);  // compiled script with its extension; 0 = missing or refused, the log says why
-u32 SCR_LoadScript2(u32 h);            // another instance of the same program: own variables, same bindings; 0 for 0
+// Compiled script with its extension. It is compiled first where its source has changed since, or what the game offers.
+// 0 = missing or refused, the log says why.
+u32 SCR_LoadScript(const char* path);
+bool SCR_HasChanged(u32 h);               // loading it again would give another program
+bool SCR_ScriptExists(const char* path);  // compiled, or its source
+u32 SCR_LoadScript2(u32 h);               // another instance of the same program: own variables, same bindings; 0 for 0
 u32 SCR_LoadMem(const void* data, u32 size, const char* name);
 
 // Runs the script's entry with a copy of the record, which is copied back also after a failure.
 // Answers the word that the script returns, 1 when it returns none, 0 after a failure: then
-// SCR_GetExecError has a text.
-int SCR_ExecScriptN(u32 h, void* record, u32 bytes);
+// SCR_GetExecError has a text. `layout`: of a record that scripts may know in an earlier form.
+int SCR_ExecScriptN(u32 h, void* record, u32 bytes, const s_SCR_Record* layout = nullptr);
 template <class T>
 int SCR_ExecScript(u32 h, T* record) {
   static_assert(std::is_trivially_copyable_v<T> && sizeof(T) % 4 == 0, "event records are plain 32-bit words");
-  return SCR_ExecScriptN(h, record, sizeof(T));
+  return SCR_ExecScriptN(h, record, sizeof(T), t_SCR_Data<T>::record);
 }
 
 const char* SCR_GetExecError(u32 h);  // never null; "" = the last run ended normally; valid until the next run
@@ -49,8 +55,15 @@ bool SCR_EnableFnToScript(u32 h, const char* sig, F fn) {
   const s_SCR_Row row = SCR_MakeRow(sig, fn);
   return row.call && SCR_EnableRows(h, &row, 1);
 }
-// Declares functions and records (struct declarations as text) to the script compiler. Both are kept by pointer.
-void SCR_SetApi(const s_SCR_Row* rows, u32 count, const char* records);
+// What the game offers to all scripts. It is kept by pointer.
+struct s_SCR_Api {
+  std::span<const s_SCR_Row> rows;
+  const char* records = "";         // struct declarations
+  const char* first_records = "";   // as they were when compiled scripts didn't say yet which ones they know
+  const char* include_folder = "";  // for all sources
+  void (*tell)(const std::string& fault) = nullptr;  // about scripts that cannot do what their author wanted
+};
+void SCR_SetApi(const s_SCR_Api& api);
 
 // ---- compiling ----
 

@@ -55,7 +55,6 @@ bool IsLetter(const SDL_Keysym& key) {
 
 // Draws into the menu that is open now.
 void DrawMenu(const s_MENU& menu, t_Actions* actions) {
-  if (WasPressed(ImGuiKey_Escape, false)) ImGui::CloseCurrentPopup();
   for (const s_MENUITEM& item : menu.items) {
     std::string text = ToShow(item.text);
     if (text.starts_with('&')) text.erase(0, 1);  // the letter of a keyboard's own way through menus
@@ -74,6 +73,8 @@ void DrawMenu(const s_MENU& menu, t_Actions* actions) {
       ImGui::PopID();
     }
   }
+  // Last: a submenu drawn in a menu that is closed already would stay open by itself, unseen, and keep all keys.
+  if (WasPressed(ImGuiKey_Escape, false)) ImGui::CloseCurrentPopup();
 }
 
 }  // namespace

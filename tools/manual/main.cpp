@@ -170,7 +170,8 @@ the record. `e->interval` is the time in seconds until the next tick. Objects, p
 `unsigned long`, 0 when there is none. Global variables are saved with the game unless they are `const`, and the numbers
 of objects, people, items, emitters and marks in them stay good.
 `./play` compiles the scripts with all other data and tells mistakes with file, line and column;
-`build/play/bin/scrc FILE.c` does it for one alone, wherever you stand.
+`build/play/bin/scrc FILE.c` does it for one alone, wherever you stand. The game itself compiles a script that has changed
+since when it is loaded.
 
 An event may work for about half a second and make some thousand things; then it ends with "ran too long". A level holds
 2000 models that scripts have inserted, 2000 items, 500 people and 200 vehicles; the log names the line that wants more.

@@ -8,6 +8,7 @@
 #include "game/menus/multiplayer/filters.h"
 #include "game/menus/multiplayer/join_page.h"
 #include "game/menus/score_window.h"
+#include "game/net/core/join.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/server_settings.h"
@@ -42,6 +43,7 @@ c_GUIM_EnumFilter* MakeFilter(c_GMENU_Screen& screen, const char* list, const ch
 }
 
 TEST_F(Menus, FiltersTestTheKeysOfServers) {
+  const std::string own_version = std::to_string(GNT_shared_number);
   const struct {
     const char* definition;
     t_Keys keys;
@@ -62,7 +64,8 @@ TEST_F(Menus, FiltersTestTheKeysOfServers) {
       {"server_not_full 1", {{"numplayers", "3"}, {"maxplayers", "4"}}, 1},
       {"server_not_full", {}, 1},
       {"compatible_server 1", {{"uver", "101"}}, 0},
-      {"compatible_server 1\nvietnam_mode 1", {{"uver", "100"}}, 0},
+      {"compatible_server 1", {{"uver", own_version}}, 1},
+      {"compatible_server 1\nvietnam_mode 1", {{"uver", own_version}}, 0},
       {"dedicated_server 1\nvietnam_mode 1", {{"dedic", "2"}, {"vietnam", "1"}}, 1},
       {"opened_server 1", {}, 1},
       {"opened_server 1", {{"password", "1"}}, 0},
@@ -117,7 +120,7 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
                    {"ping", port == 5 ? "?" : "40"},
                    {"password", port == 3 ? "1" : "0"},
                    {"extinfo", rules},
-                   {"uver", "100"}}));
+                   {"uver", std::to_string(GNT_shared_number)}}));
   Frames(1);
   Press(GUI_KEY_DOWN, 2);
   Picture("servers");
@@ -249,6 +252,26 @@ TEST_F(Menus, TheDedicatedHostMenuKeepsItsSettingsInTheProfile) {
             "2 maps, 1 mutators");
   EXPECT_EQ(run({"host_start"}), "2 maps, 1 mutators");
   EXPECT_FALSE(std::filesystem::exists(written + "/ini"));
+}
+
+// What he has set up stays his, whatever has become of his maps or the file.
+TEST_F(Menus, AHostReadsWhatIsGoneBeforeHisSettingsAreWrittenAnew) {
+  const std::string path = GM_flow->GetProfileFolder() + "cfg\\host.srv";
+  const auto host = [&](const std::string& file) {
+    COM_CreateDirForFile(path.c_str());
+    fwriteall_safe(path.c_str(), file.data(), file.size());
+    Use({"mp_host"});
+    const bool told = Find("box_ok");
+    if (told) Use({"box_ok"});
+    const std::u16string password = Find("srv.password")->GetText();
+    Press(GUI_KEY_ESCAPE);
+    return std::pair(told, password);
+  };
+  const std::string own = "[ServerSettings]\nsrv.password = river\n[Map 1]\nmap = ";
+  EXPECT_EQ(host(own + "ford.ini, dm\n"), std::pair(false, std::u16string(u"river")));
+  EXPECT_EQ(host(own + "gone.ini, dm\n"), std::pair(true, std::u16string(u"river")));
+  EXPECT_EQ(host("[ServerSettings\nsrv.password = river\n"), std::pair(true, std::u16string()));
+  EXPECT_TRUE(FS_FileExists((GM_flow->GetProfileFolder() + "cfg\\host.old.srv").c_str()));
 }
 
 TEST_F(Menus, AHostAddsAMapOfHisOwn) {
