@@ -375,6 +375,16 @@ TEST_F(EditedByHand, MenusAreWorkedByKeys) {
   Command(XK_z);
   display.Key(XK_Shift_L, false);
   EXPECT_TRUE(Until([&] { return ED_ent_list.GetNod(before) != nullptr; }));
+
+  display.MoveTo(22, 10);
+  display.Click();
+  Frames(3);
+  display.MoveTo(60, 97);  // File, Last scenes
+  Frames(5);
+  display.Press(XK_Escape);
+  Frames(3);
+  display.Press(XK_m);
+  EXPECT_TRUE(Until([] { return ED_mode.mode == MODE_MOVE; })) << "Esc leaves no submenu that keeps the keys";
 }
 
 TEST_F(EditedByHand, WhatIsDraggedMovesAtOnceAndGoesBackInOneStep) {

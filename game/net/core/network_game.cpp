@@ -110,6 +110,7 @@ void c_GNT_main::DoTick(float dt, u32 flags) {
     client->connection->DoTick();
     PROF3_End(PROF_CLIENT_FRAME);
   }
+  if (server) server->BeginNextLives();  // this machine, too, has read of their deaths
   GAM_dedicated_window.Tick(dt);
   GM_MP_voting.Tick(dt);
   if (client && !client->results.on && !(flags & GNT_TICK_NO_PLAYERS) && dt != 0) client->TickPlayers(dt, flags);

@@ -78,7 +78,8 @@ void c_GNT_clnmain::Msg_RespawnVehicle(const s_MSG_RespawnVehicle& m) {
   c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   if (!player || !vehicle || !GNT_Named(vehicle->GetSeat(m.seat))) return;
   player->Respawn({GNT_FAR_AWAY}, true);
-  if (player->character) player->character->link.EnterVehicle(vehicle, m.seat, false);
+  if (player->IsInPlay() && vehicle == GM_vehicles.FindByNetId(m.vehicle))  // scripts have heard of him
+    player->character->link.EnterVehicle(vehicle, m.seat, false);
 }
 
 void c_GNT_clnmain::Msg_Derespawn(const s_MSG_Player& m) {

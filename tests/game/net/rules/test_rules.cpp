@@ -199,7 +199,7 @@ TEST_F(NetworkGame, AnAirStrikeKillsAndRankPointsOutlastTheVisit) {
   Await(ann, "Ben leaving", [b = ben.id] { return !GNT_players->FindPlayer(b); });
   Join(ben);
   Await(
-      ben, "his old point", [] { return Own()->score.rank_points == 1 && !Own()->score.score; }, 20);
+      ben, "his old point", [] { return Own()->score.rank_points == 1 && Own()->score.score == 1; }, 20);
 
   EXPECT_EQ(server.Do([] {
     GM_manager.MpSrv_NextMap(0);
