@@ -171,9 +171,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {1164, "", u"Begin the mission anew? What is not saved will be lost."},
     {1165, "", u"Returns to the editor."},
     {1166, "s",
-     u"You have saved this in the editor, and your own copy is played: %s.\nDo you want the game's own in its place? "
-     u"Yours "
-     u"gets a name of its own."},
+     u"You have saved this in the editor, and your own copy is played: %s.\nPlay the game's own instead? Yours stays "
+     u"for the "
+     u"editor, under another name."},
     {1170, "", u"Rules"},
     {1171, "", u"This server does not tell its rules."},
     {1172, "", u"No online service is named: it belongs into cfg/online.ini."},
@@ -323,9 +323,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {2468, "", u"Lieutenant General"},
 
     {2901, "", u"online"},
-    {2903, "", u"Signed in: your points count when the map ends."},
+    {2903, "", u"Signed in: rank +1 for 2 points in 5 minutes."},
     {2904, "", u"This server keeps no online ranks."},
-    {2905, "", u"No points count: sign in under Options, Online account."},
+    {2905, "", u"For a rank: Options, Online account."},
     {2910, "ss", u"%s was moved to %s by the administrator"},
     {2911, "s", u"%s is locked"},
     {2912, "s", u"%s is open again"},

@@ -373,8 +373,10 @@ std::u16string c_GM_MP_MapList::GetMapTitle(const std::string& name) {
 }
 
 std::u16string c_GM_MP_MapList::GetModeTitle(const std::string& name) const {
-  for (const auto& map : maps)
-    if (const s_GM_MP_MapMode* const mode = map->FindMode(name.c_str())) return TitleOr(mode->GetDescription(), name);
+  for (const auto& map : maps) {
+    const s_GM_MP_MapMode* const mode = map->FindMode(name.c_str());
+    if (mode && mode->GetDescription() && *mode->GetDescription()) return mode->GetDescription();
+  }
   return TitleOr(nullptr, name);
 }
 
