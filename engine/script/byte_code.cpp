@@ -343,6 +343,20 @@ const s_SCR_Line* s_SCR_Program::LineAt(u32 instruction) const {
   return next == lines.begin() ? nullptr : &next[-1];
 }
 
+// Of those that had the place one after the other, it is the last one that the instruction has behind it.
+bool s_SCR_Program::FindLocal(u32 instruction, u32 at, u32* type, u32* offset) const {
+  const u32 begin = functions[FunctionAt(instruction)].first;
+  auto local = std::upper_bound(locals.begin(), locals.end(), instruction,
+                                [](u32 now, const s_SCR_Local& l) { return now < l.first; });
+  while (local != locals.begin() && (--local)->first >= begin) {
+    if (at < local->place || at - local->place >= types.all[local->type].size) continue;
+    *type = local->type;
+    *offset = at - local->place;
+    return true;
+  }
+  return false;
+}
+
 u64 SCR_ContentHash(const void* data, size_t size) { return SipHash(data, size, {}); }
 
 u32 SCR_FileChecksum(const void* file, size_t size) {

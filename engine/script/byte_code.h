@@ -192,6 +192,8 @@ struct s_SCR_Program {
   u32 EndOf(u32 function) const;  // the instruction behind its last
   u32 FunctionAt(u32 instruction) const;
   const s_SCR_Line* LineAt(u32 instruction) const;
+  // What lies so many bytes into the frame of the function that is at an instruction.
+  bool FindLocal(u32 instruction, u32 at, u32* type, u32* offset) const;
 };
 
 u64 SCR_ContentHash(const void* data, size_t size);

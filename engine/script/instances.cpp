@@ -1,10 +1,10 @@
-// Scripts by their handles: loading, binding, running, deleting, and their variables in saved games.
+// Scripts by their handles: loading, binding, running, deleting.
 #include <algorithm>
 #include <cstring>
 #include <deque>
+#include <set>
 #include <unordered_map>
 
-#include "base/bytes.h"
 #include "engine/core/log.h"
 #include "engine/script/api.h"
 #include "engine/script/machine.h"
@@ -88,9 +88,6 @@ void Tell(const std::string& fault) {
 
 std::string Label(const s_SCR_Instance& s) { return s.label.empty() ? s.name : s.label; }
 
-constexpr u32 SAVED = 0x31564753;  // "SGV1"
-constexpr u32 SAVED_HEAD = 12;
-
 }  // namespace
 
 s_SCR_Instance* SCR_Find(u32 h) {
@@ -99,6 +96,14 @@ s_SCR_Instance* SCR_Find(u32 h) {
   if (index >= all.slots.size()) return nullptr;
   s_SCR_Instance* script = all.slots[index].script.get();
   return script && script->handle == h ? script : nullptr;
+}
+
+std::vector<s_SCR_Loaded*> SCR_GetPrograms() {
+  std::set<s_SCR_Loaded*> met;
+  std::vector<s_SCR_Loaded*> programs;
+  for (const s_InstanceSlot& slot : Scripts().slots)
+    if (slot.script && met.insert(slot.script->loaded.get()).second) programs.push_back(slot.script->loaded.get());
+  return programs;
 }
 
 u32 SCR_LoadMem(const void* data, u32 size, const char* name) {
@@ -215,37 +220,3 @@ bool SCR_MakeException(u32 code, u32 h, const char* text) {
 u32 SCR_Current() { return SCR_Machine().current ? SCR_Machine().current->handle : 0; }
 
 void SCR_SetBudget(u32 steps) { SCR_Machine().budget = steps ? steps : c_SCR_Machine::BUDGET; }
-
-bool SCR_SaveScriptGlobals(u32 h, void* buf, u32* size) {
-  if (!size) return false;
-  const u32 room = *size;
-  *size = 0;
-  const s_SCR_Instance* s = SCR_Find(h);
-  if (!s) return false;
-  const s_SCR_Program& p = s->loaded->program;
-  if (!p.variables) return true;
-  if (!buf || room < SAVED_HEAD + p.variables) return false;
-  s_ByteWriter w;
-  w.U32(SAVED);
-  w.U32(p.fingerprint);
-  w.U32(p.variables);
-  w.Block(s->memory.get(), p.variables);
-  memcpy(buf, w.bytes.data(), w.bytes.size());
-  *size = static_cast<u32>(w.bytes.size());
-  return true;
-}
-
-int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size) {
-  s_SCR_Instance* s = SCR_Find(h);
-  if (!s || !data) return -1;
-  const s_SCR_Program& p = s->loaded->program;
-  if (!size) return p.variables ? -1 : 0;
-  s_ByteReader in(data, size);
-  const u32 magic = in.U32();
-  const u32 fingerprint = in.U32();
-  const u32 bytes = in.U32();
-  if (in.failed || magic != SAVED || fingerprint != p.fingerprint || bytes != p.variables || bytes > in.Left())
-    return -1;
-  in.Block(s->memory.get(), bytes);
-  return static_cast<int>(SAVED_HEAD + bytes);
-}

@@ -25,10 +25,9 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, const s_SCR_Record* layout, vo
   }
 
   s_SCR_Instance* const outer = current;
-  const u32 outer_top = s.top;
-  u32* const first_register = register_top;
   s_Frame* const first_frame = frame_top;
-  const s_SCR_Op* const outer_call = calling;
+  const s_Run now{run, &s, place, place + bytes, register_top, frame_top, calling, s.top};
+  run = &now;
   if (!depth) steps = budget;
   depth++;
   current = &s;
@@ -41,12 +40,12 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, const s_SCR_Record* layout, vo
     memcpy(seen, record, bytes);
   }
 
-  clean = first_register;
+  clean = now.registers;
   const char* failure = "stack full";
-  if (Clean(first_register + SCR_MAX_REGISTERS)) {
-    first_register[0] = SCR_ADR_OWN + place;
-    failure = Execute(s, first_register, place + bytes);
-    *answer = failure ? 0 : first_register[0];
+  if (Clean(now.registers + SCR_MAX_REGISTERS)) {
+    now.registers[0] = SCR_ADR_OWN + place;
+    failure = Execute(s, now.registers, place + bytes);
+    *answer = failure ? 0 : now.registers[0];
   }
 
   if (view)
@@ -54,11 +53,12 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, const s_SCR_Record* layout, vo
   else
     memcpy(record, seen, bytes);
   TakeBack(depth);
-  register_top = first_register;
-  clean = first_register;
+  register_top = now.registers;
+  clean = now.registers;
   frame_top = first_frame;
-  calling = outer_call;
-  s.top = outer_top;
+  calling = now.calling;
+  run = now.outer;
+  s.top = now.top;
   current = outer;
   COM_EXCP_SetTxtProc(CRUMB_SCRIPT, outer ? outer->name.c_str() : nullptr);
   depth--;

@@ -15,6 +15,8 @@ using t_SCR_Bindings = std::vector<s_SCR_Row>;  // one per import; without `call
 struct s_SCR_Loaded {
   s_SCR_Program program;
   std::vector<u8> file;  // tells whether another load of the same path finds the same program
+  u64 list = 0;          // fingerprints for saved games, made when one is written: of the list of variables
+  u64 literals = 0;      // and of the texts that they may point to
   // The last set of rows and what came of it: instances of one program are bound alike.
   const s_SCR_Row* rows = nullptr;
   u32 row_count = 0;
@@ -62,6 +64,9 @@ class c_SCR_Machine {
   const char* Text8(const s_SCR_Piece& piece);  // null when it does not end inside
   const char16_t* Text16(const s_SCR_Piece& piece);
   bool AddressOf(const void* p, u32* adr, u32* left) const;  // false for native memory
+  // Bytes from an address of the running script to the end of the variable there; `left` when the program doesn't tell
+  // it. With the size of a character: to the end of the text there, if it is one.
+  u32 Room(u32 adr, u32 left, u32 char_size) const;
   u32 StoreText(const void* text, u32 bytes);
   u32 Lend(void* p, u32 bytes, bool writable);
   void TakeBack(u32 from);                // what was lent to runs of this depth and deeper
@@ -84,6 +89,16 @@ class c_SCR_Machine {
     u32 stack;   // bytes that the called function took
     u32 window;  // registers before its first
   };
+  struct s_Run {
+    const s_Run* outer = nullptr;
+    const s_SCR_Instance* script = nullptr;
+    u32 record = 0, end = 0;  // of the event, in the script's memory
+    // What ends with the run: first register and frame, and what the outer one and this script had before.
+    u32* registers = nullptr;
+    const s_Frame* frames = nullptr;
+    const s_SCR_Op* calling = nullptr;
+    u32 top = 0;
+  };
   struct s_Lent {
     u8* start = nullptr;
     u32 bytes = 0;
@@ -98,6 +113,7 @@ class c_SCR_Machine {
   static constexpr u32 TEXTS = 16 << 20;
 
   const char* Execute(s_SCR_Instance& s, u32* r, u32 sp);
+  u32 StackRoom(u32 at, u32 char_size) const;
   const char* Native(s_SCR_Instance& s, u32 import, u32 tags);
   const char* FurtherArguments(const u32* words, u32 tags, s_FMT_Arg* out, u32* count, u32* bad);
   const char* Fail(const char* format, const s_FMT_Arg& a = 0, const s_FMT_Arg& b = 0);
@@ -113,6 +129,7 @@ class c_SCR_Machine {
   u32* clean = registers.get();  // registers before it hold nothing of other runs
   s_Frame* frame_top = frames.get();
   const s_SCR_Op* calling = nullptr;
+  const s_Run* run = nullptr;
   i64 steps = 0;
   u32 depth = 0;
   std::string error;
@@ -128,3 +145,6 @@ class c_SCR_Machine {
 
 c_SCR_Machine& SCR_Machine();
 s_SCR_Instance* SCR_Find(u32 h);
+std::vector<s_SCR_Loaded*> SCR_GetPrograms();  // of all scripts that are there
+// A program that has nothing but variables, whose records stand in the text too.
+bool SCR_ReadDeclarations(const char* text, s_SCR_Program* out);

@@ -11,6 +11,9 @@
 #include "engine/script/binding.h"
 #include "engine/script/handles.h"
 
+struct s_SAV_Reader;
+struct s_SAV_Writer;
+
 // ---- loading, running, deleting ----
 
 // Compiled script with its extension. It is compiled first where its source has changed since, or what the game offers.
@@ -42,10 +45,21 @@ void SCR_SetBudget(u32 steps);  // backward jumps and calls allowed in one outer
 
 // ---- variables of a script in a saved game ----
 
+// What variables are called and made of stands once for each script; whoever loads a game reads it before their values.
+void SCR_SaveLists(const s_SAV_Writer& out);
+void SCR_LoadLists(const s_SAV_Reader& in);
+// For games that were saved without them: the variables of an earlier script as it declared them, with their records.
+bool SCR_KnowVariables(const char* declarations);
+
 // `size`: room in, bytes out. False with size 0 when they don't fit.
 bool SCR_SaveScriptGlobals(u32 h, void* buf, u32* size);
-// Answers the bytes taken; -1 = the data are not this script's, and nothing has changed.
-int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size = ~0u);
+// Variables that the script still has get their values back, also in other places; the others begin anew. So do, in a
+// script that has changed, addresses of texts and variables. Answers the bytes taken; -1 = damaged or of a script whose
+// list nobody knows, and nothing has changed.
+struct s_SCR_Found {
+  u32 saved = 0, found = 0;  // variables
+};
+int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size = ~0u, s_SCR_Found* count = nullptr);
 
 // ---- functions that scripts may call ----
 
@@ -80,7 +94,11 @@ u32 SCR_Share(void* p, u32 bytes, bool writable);  // lends native memory to the
 void* SCR_Ptr(u32 h, u32 adr, u32 bytes);  // script address to memory; null unless all bytes are inside; h 0 = running
 const char* SCR_Text8(u32 h, u32 adr);     // "" for a bad address
 const char16_t* SCR_Text16(u32 h, u32 adr);
-u32 SCR_Address(const void* p);                // where scripts see it; 0 for native memory
-u32 SCR_Room(const void* p);                   // bytes from p to the end of its piece of memory; ~0u for native memory
+u32 SCR_Address(const void* p);  // where scripts see it; 0 for native memory
+// Bytes from p to the end of its variable, or of its text within one; in lent and other memory to the end of that
+// piece; ~0u for native memory.
+u32 SCR_Room(const void* p);
+u32 SCR_Room(const char* text);
+u32 SCR_Room(const char16_t* text);
 void SCR_Spend(u32 bytes);                     // a handler's long work on memory counts against the run's budget
 bool SCR_IsLasting(const void* p, u32 bytes);  // lies in the running script's variables, so it outlives the call

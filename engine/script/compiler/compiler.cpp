@@ -109,17 +109,25 @@ const char* Compile(const std::string& name, const std::string& text, const char
 
 }  // namespace
 
-s_SCR_Records SCR_ReadRecords(const char* declarations) {
+bool SCR_ReadDeclarations(const char* text, s_SCR_Program* out) {
   c_Report report;
   c_Tokens tokens(report, ReadSource, "");
   report.sources = &tokens.sources;
-  s_SCR_Program program;
-  tokens.Add("<types>", SCR_OWN_TYPES);
-  tokens.Add("<records>", declarations);
-  c_Listing listing(program);
-  c_Parser parser(report, tokens, program, listing, [](const std::string&) { return std::string(); });
-  parser.Declarations();
+  c_Listing listing(*out);
+  c_Parser parser(report, tokens, *out, listing, [](const std::string&) { return std::string(); });
+  try {
+    tokens.Add("<types>", SCR_OWN_TYPES);
+    tokens.Add("<declarations>", text);
+    parser.Declarations();
+  } catch (const s_CompileError&) {}
+  listing.EndOfGlobals();
   parser.ListRecords();
+  return !report.count;
+}
+
+s_SCR_Records SCR_ReadRecords(const char* declarations) {
+  s_SCR_Program program;
+  SCR_ReadDeclarations(declarations, &program);
   return {std::move(program.types), std::move(program.records)};
 }
 

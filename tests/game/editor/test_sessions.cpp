@@ -142,6 +142,7 @@ TEST_F(Sessions, ATestGamePlaysTheSceneAsItIsNowAndLeavesItSo) {
     EXPECT_STREQ(OSI_Get(), "") << "the editor's words are not the game's";
     Seconds(3);
     ASSERT_TRUE(GAM_IsGameMode());
+    EXPECT_FALSE(desk::SeesCursor()) << "the mouse turns the player";
     EXPECT_NEAR(ED_NOD_WorldPos(Root("crate")->children.at(0)).z, atof(height) + 0.4, 0.1);
     Root("bed")->pos->SetPos(1, 2, 3);  // as a script may
     const c_Vector3 eye = std::exchange(GAM_free_camera.position, {1, 2, 3});
