@@ -171,9 +171,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {1164, "", u"Begin the mission anew? What is not saved will be lost."},
     {1165, "", u"Returns to the editor."},
     {1166, "s",
-     u"You have saved this in the editor, and your own copy is played: %s.\nDo you want the game's own in its place? "
-     u"Yours "
-     u"gets a name of its own."},
+     u"You have saved this in the editor, and your own copy is played: %s.\nPlay the game's own instead? Yours stays "
+     u"for the "
+     u"editor, under another name."},
     {1170, "", u"Rules"},
     {1171, "", u"This server does not tell its rules."},
     {1172, "", u"No online service is named: it belongs into cfg/online.ini."},
