@@ -186,7 +186,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1184, "", u"This saved game can't be loaded: it is damaged, or its level is gone."},
     {1185, "", u"The options hold until you quit, but can't be kept: the disk is full or can't be written."},
     {1186, "", u"Your game is saved as soon as this film is over. If you leave before, it is not saved."},
-
+    {1188, "s", u"This level has ended: its script never came to an end at %s."},
     {1189, "d", u"The server sends its map (number %u)"},
     {1190, "", u"OK"},
     {1193, "", u"Cancel"},

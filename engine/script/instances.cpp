@@ -83,6 +83,8 @@ void Finish(s_SCR_Instance* s) {
 
 std::string Label(const s_SCR_Instance& s) { return s.label.empty() ? s.name : s.label; }
 
+bool IsStopped(const s_SCR_Instance& s) { return SCR_Machine().account.IsStopped(s.loaded->share); }
+
 constexpr u32 SAVED = 0x31564753;  // "SGV1"
 constexpr u32 SAVED_HEAD = 12;
 
@@ -174,10 +176,15 @@ int SCR_ExecScriptN(u32 h, void* record, u32 bytes) {
     all.last_error = "no script";
     return 0;
   }
+  if (IsStopped(*s)) {
+    SCR_Machine().NotRun();
+    s->error.clear();
+    return 0;
+  }
   s->runs++;
   u32 answer = 0;
   const char* failure = SCR_Machine().Run(*s, record, bytes, &answer);
-  s->error = failure ? failure + (", " + Label(*s)) : "";
+  s->error = failure && !IsStopped(*s) ? failure + (", " + Label(*s)) : "";  // SCR_TakeStopped tells of those
   if (s->deleted) {
     all.last_run = h;
     all.last_error = s->error;
@@ -199,6 +206,15 @@ bool SCR_MakeException(u32 code, u32 h, const char* text) {
 }
 
 u32 SCR_Current() { return SCR_Machine().current ? SCR_Machine().current->handle : 0; }
+
+void SCR_BeginFrame() { SCR_Machine().account.BeginFrame(); }
+void SCR_BeginLevel() { SCR_Machine().account.BeginLevel(); }
+std::string SCR_StoppedAt(u32 h) {
+  const s_SCR_Instance* const s = SCR_Find(h);
+  return s && IsStopped(*s) ? s->loaded->share.stopped_at : "";
+}
+std::string SCR_AllStoppedAt() { return SCR_Machine().account.AllStoppedAt(); }
+std::string SCR_TakeStopped() { return SCR_Machine().account.TakeStopped(); }
 
 void SCR_SetBudget(u32 steps) { SCR_Machine().budget = steps ? steps : c_SCR_Machine::BUDGET; }
 

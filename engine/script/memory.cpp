@@ -136,7 +136,7 @@ u32 SCR_Room(const void* p) {
   return SCR_Machine().AddressOf(p, &adr, &left) ? left : ~0u;
 }
 
-void SCR_Spend(u32 bytes) { SCR_Machine().Spend(bytes); }
+void SCR_Spend(u32 bytes) { SCR_Machine().SpendFromOutside(bytes); }
 
 bool SCR_IsLasting(const void* p, u32 bytes) {
   u32 adr = 0, left = 0;

@@ -19,6 +19,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/scene_events.h"
 #include "engine/scene/waypoints.h"
+#include "engine/script/script.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
@@ -309,6 +310,7 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save) {
 
 bool GAM_StartGame(bool level_start, bool single, bool from_save) {
   if (!ED_ent_list.root_nod) return false;
+  SCR_BeginLevel();
   GAM_KeepScene();
   SilenceScene(single);
   ResetForLevel(from_save);

@@ -1,4 +1,5 @@
 // The game manager's multiplayer half: one map after the other on a server, and what a client hears of it.
+#include <algorithm>
 #include <utility>
 
 #include "engine/console/console.h"
@@ -97,6 +98,7 @@ void ReleaseForRestart() {
 
 // Builds what the level needs to begin again.
 void BuildAfterRestart() {
+  SCR_BeginLevel();
   GM_items.RemoveTemporary();
   GAM_OBJSCR_BindScene(false);
   GAM_script_helpers.Init(ED_ent_list.root_nod);
@@ -149,8 +151,9 @@ bool c_GM_Manager::StartMapOfRotation() {
   for (u32 tried = 0; tried < entries; tried++, rotation = (rotation + 1) % entries) {
     s_GM_MP_Map* map = nullptr;
     u32 mode_index = 0;
+    const s_GM_MP_RotationEntry& entry = server_settings->rotation[rotation];
+    if (entry.hangs) continue;
     if (!server_settings->GetRotationMap(rotation, &map, &mode_index)) {
-      const s_GM_MP_RotationEntry& entry = server_settings->rotation[rotation];
       LeaveOut(entry.map_name, FMT_Text("it can't be read any more, or has lost its mode %s", entry.mode_name));
       continue;
     }
@@ -213,6 +216,7 @@ void c_GM_Manager::ChangeMap() {
     const s_GM_MP_RotationEntry& entry = server_settings->rotation[i];
     if (entry.map_name != request.map || (!request.mode.empty() && entry.mode_name != request.mode)) continue;
     rotation = i;
+    server_settings->rotation[i].hangs = false;  // whoever wants it may have mended it
     return MpSrv_NextMap(true);
   }
   if (server_settings->SetRotationEntry(rotation, request.map.c_str(), request.mode.c_str())) MpSrv_NextMap(true);
@@ -240,6 +244,15 @@ void c_GM_Manager::MpSrv_NextMap(bool keep_index) {
   GNT_main.server->map_is_changing = false;
   GM_hud.ReleasePlayerListPanel();
   if (started) GNT_main.PreloadClasses();
+}
+
+bool c_GM_Manager::MpSrv_LeaveHangingMap(const std::string& place) {
+  std::vector<s_GM_MP_RotationEntry>& entries = server_settings->rotation;
+  LeaveOut(entries[rotation].map_name, FMT_Text("its script never comes to an end at %s", place));
+  entries[rotation].hangs = true;
+  const bool goes_on = !std::ranges::all_of(entries, &s_GM_MP_RotationEntry::hangs);
+  if (goes_on || dedicated) MpSrv_NextMap(false);
+  return goes_on || dedicated;
 }
 
 void c_GM_Manager::MpSrv_InitModeSettings() {
