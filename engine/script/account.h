@@ -1,5 +1,5 @@
-// How much all scripts together work. Each frame gives them new steps, a level that loads many more. When these are used
-// up, the program that has used most of them is stopped, whoever runs just then.
+// How much all scripts together work. Each frame gives them new steps, a level that loads many more. When these are
+// used up, the program that has used most of them is stopped, whoever runs just then.
 #pragma once
 
 #include <memory>
@@ -34,7 +34,7 @@ class c_SCR_Account {
   i64 let_off = 0;                 // what those that were stopped had used of it
   u32 number = 1;                  // of the account; a share of another one is void
   u32 level = 1;
-  std::string all_stopped_at;  // empty: they run
+  std::string all_stopped_at;                           // empty: they run
   std::vector<std::shared_ptr<s_SCR_Loaded>> programs;  // that have a share
   std::vector<std::string> stopped;                     // since somebody asked
 };

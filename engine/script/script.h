@@ -40,10 +40,10 @@ void SCR_SetBudget(u32 steps);  // backward jumps and calls allowed in one outer
 // nothing and answer 0.
 
 void SCR_BeginFrame();
-void SCR_BeginLevel();              // much more until the next frame: all that the level has begins now
-std::string SCR_StoppedAt(u32 h);   // "FILE(LINE)" where its program was at work; empty: it was not stopped
-std::string SCR_TakeStopped();      // the same of the next one since this was asked last
-std::string SCR_AllStoppedAt();     // one program after the other had taken all, so all are stopped; empty: they run
+void SCR_BeginLevel();             // much more until the next frame: all that the level has begins now
+std::string SCR_StoppedAt(u32 h);  // "FILE(LINE)" where its program was at work; empty: it was not stopped
+std::string SCR_TakeStopped();     // the same of the next one since this was asked last
+std::string SCR_AllStoppedAt();    // one program after the other had taken all, so all are stopped; empty: they run
 
 // ---- variables of a script in a saved game ----
 

@@ -4,6 +4,7 @@
 
 #include "base/codepage.h"
 #include "engine/core/breadcrumbs.h"
+#include "engine/core/calling_off.h"
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
@@ -290,6 +291,7 @@ void GAM_LeaveGame() {
 // ---- the road into a level ----
 
 bool ED_SCN_Init(const char* path, bool single, bool from_save) {
+  const c_COM_Leavable leavable;
   EndWhatRuns(single);
   if (!ED_TESTGAME_SetAside()) {
     COM_LDR_Kill();
@@ -308,27 +310,38 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save) {
   return runs;
 }
 
+// Between two steps somebody may call it off.
+static bool GoesOn() {
+  COM_LDR_Update();
+  return !COM_IsCalledOff();
+}
+
+static bool BuildGame(bool level_start, bool single, bool from_save) {
+  LoadLevelData();
+  // A network game without a level may be at work on the message that names it. Its manager ends it.
+  if (!GoesOn() || !BuildAiGround()) return false;
+  GM_manager.OnGroundBuilt();
+  StartPhysics(BuildCollisions());
+  if (!GoesOn()) return false;
+  StartGameplay(level_start, single, from_save);
+  if (!GoesOn()) return false;
+  DressLevel();
+  if (!GoesOn()) return false;
+  StartObjects(from_save);
+  return GoesOn();
+}
+
 bool GAM_StartGame(bool level_start, bool single, bool from_save) {
   if (!ED_ent_list.root_nod) return false;
+  const c_COM_Leavable leavable;
   SCR_BeginLevel();
   GAM_KeepScene();
   SilenceScene(single);
   ResetForLevel(from_save);
-  LoadLevelData();
-  COM_LDR_Update();
-  // A network game without a level may be at work on the message that names it. Its manager ends it.
-  if (!BuildAiGround()) {
+  if (!BuildGame(level_start, single, from_save)) {
     ReturnToScene(!single);
     return false;
   }
-  GM_manager.OnGroundBuilt();
-  StartPhysics(BuildCollisions());
-  StartGameplay(level_start, single, from_save);
-  COM_LDR_Update();
-  DressLevel();
-  COM_LDR_Update();
-  StartObjects(from_save);
-  COM_LDR_Update();
   ApplyWaterTypes();
   ShowGame();
   if (!from_save) StartPlayerScripts();

@@ -123,8 +123,8 @@ bool c_GM_Manager::ReportNetError() {
   return true;
 }
 
-// Scripts that never come to an end are stopped. Nobody can win a level that has lost its own one: true, and it is over.
-// A client stays: the server's next map may be better.
+// Scripts that never come to an end are stopped. Nobody can win a level that has lost its own one: true, and it is
+// over. A client stays: the server's next map may be better.
 bool c_GM_Manager::EndHangingLevel() {
   std::string lost = SCR_AllStoppedAt();
   for (const u32 own : {GM_level_script.script, GM_MP_main.mode_script.script})

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/console/console.h"
+#include "engine/core/calling_off.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
@@ -165,6 +166,7 @@ bool c_GM_Manager::StartMapOfRotation() {
         CNS_AddTxt("Only who has the same %s can join; --pack makes a map that all get", map->level);
       return true;
     }
+    if (GNT_main.GetNetError()) return false;
     LeaveOut(map->name, FMT_Text("its scene %s does not start", map->level));
   }
   GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
@@ -186,6 +188,7 @@ void c_GM_Manager::OnGroundBuilt() const {
 // Servers and clients start the level alike, but for one's own changes to it: those of the server count, and none where
 // a user map is played.
 bool c_GM_Manager::StartLevelOfMap() {
+  const c_COM_Leavable leavable;
   const s_GM_MP_Map& map = *GM_MP_running.GetMap();
   const std::string level = map.level;
   GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
@@ -194,7 +197,10 @@ bool c_GM_Manager::StartLevelOfMap() {
     GNT_main.SetNetError(GNT_ERR_OTHER_SCENE, 0);
     return false;
   }
-  if (!ED_SCN_Init(level.c_str(), false, false)) return false;
+  if (!ED_SCN_Init(level.c_str(), false, false)) {
+    if (COM_IsCalledOff()) GNT_main.SetNetError(GNT_ERR_LEFT, 0);
+    return false;
+  }
   I3D_driver->SetCaption(GAM_GetAppWindowName());
   MpSrv_InitModeSettings();
   return true;

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "base/numbers.h"
+#include "engine/core/calling_off.h"
 #include "engine/core/loader.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
@@ -77,6 +78,7 @@ bool ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
       return false;
     }
     COM_LDR_Update();
+    if (COM_IsCalledOff()) return false;
   }
 
   const u32 entities = in.Count(2 * sizeof(u32));
@@ -656,7 +658,7 @@ struct s_Place {              // where a record hangs
 
 s_NOD* ReadNode(const s_Place& place, s_NodeLoad& load) {
   s_ByteReader& in = load.in;
-  if (place.depth > MAX_DEPTH) in.failed = true;
+  if (place.depth > MAX_DEPTH || COM_IsCalledOff()) in.failed = true;
   const size_t start = in.position;
   s_SCO_NodeHead head = ReadHead(in);
   if (in.failed) return nullptr;
