@@ -320,7 +320,7 @@ constexpr bool SCR_ResultFits(std::string_view word) {
 template <class R, class... A>
 constexpr bool SCR_SigFits(std::string_view sig) {
   if (SCR_SigCount(sig) != sizeof...(A) || !SCR_ResultFits<R>(SCR_SigResult(sig))) return false;
-  u32 i = 0;
+  [[maybe_unused]] u32 i = 0;
   return (t_Arg<A>::fits(SCR_SigWord(sig, i++)) && ...);
 }
 

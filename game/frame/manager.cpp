@@ -207,8 +207,6 @@ void c_GM_Manager::RestartSound() const {
 
 // ---- starts of single-player games ----
 
-bool GAM_PlaysScene() { return GM_run.kind == GM_RUN_LEVEL || GM_run.kind == GM_RUN_TEST; }
-
 void c_GM_Manager::BeginMission() {
   constexpr i32 QUICK_SAVES[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
   static_cast<s_GM_Mission&>(*this) = {};

@@ -178,6 +178,7 @@ class c_GM_Manager : public c_GM_GameFlow,
   bool EndHangingLevel();
   void DoTick_SP(float dt);
   void RestartTestGame();
+  void SupplyPlayer() const;
   void StartLevel();
   void EndTick(float dt);
   void FailedTick(float before);

@@ -41,7 +41,7 @@ class c_MainPage : public c_GMENU_Page {
   }
 
   void OnUncovered() override {
-    if (continue_button) continue_button->Enable(campaigns.FindWayOn().campaign != nullptr);
+    if (continue_button) ShowWayOn();
     if (single_button) single_button->Enable(!campaigns.all.empty());
     if (new_button) new_button->Enable(!campaigns.all.empty());
     if (load_button) load_button->Enable(!campaigns.all.empty());
@@ -102,6 +102,15 @@ class c_MainPage : public c_GMENU_Page {
     AddEntry("profiles", TXT_PROFILES, TXT_PROFILES_HINT, [this] {
       OpenProfiles();
     })->Enable(GAM_PROFILES_CurrentProfile() != nullptr);
+  }
+
+  void ShowWayOn() {
+    const s_GMENU_WayOn way = campaigns.FindWayOn();
+    const bool is_new = way.kind == s_GMENU_WayOn::NEW_CAMPAIGN, is_list = way.kind == s_GMENU_WayOn::MISSIONS;
+    continue_button->Enable(way.campaign != nullptr);
+    continue_button->SetHint(WTXT_Get(is_new    ? TXT_NEW_CAMPAIGN_HINT
+                                      : is_list ? TXT_SINGLE_MISSION_HINT
+                                                : TXT_CONTINUE_HINT));
   }
 
   void Continue() {

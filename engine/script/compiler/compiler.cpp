@@ -37,10 +37,10 @@ void CheckLimits(c_Report& report, const s_SCR_Program& p, const s_Token& at) {
     report.Error(at, FMT_Text("#pragma stack takes %u to %u bytes", SCR_MIN_STACK, SCR_MAX_STACK));
 }
 
-void Generate(c_Report& report, c_Parser& parser, s_SCR_Program* p) {
+void Generate(c_Report& report, c_Parser& parser, c_Listing& listing, s_SCR_Program* p) {
   const s_Callable* entry = parser.Entry();
   p->functions.resize(parser.functions.size());
-  c_Generator generator(report, *p);
+  c_Generator generator(report, *p, listing);
   for (s_Callable* f : parser.functions) {
     if (report.IsFull()) return;
     if (!f->has_body && !report.count) report.Error(f->token, "'" + f->name + "' has no body");
@@ -85,11 +85,14 @@ const char* Compile(const std::string& name, const std::string& text, const char
     tokens.Add("<records>", api_records);
     tokens.Add(name, text);
     tokens.names_lost |= SCR_MendBrackets(report, &tokens.list);
-    c_Parser parser(report, tokens, program, [&](const std::string& word) { return FileWith(word, name, folder); });
+    c_Listing listing(program);
+    c_Parser parser(report, tokens, program, listing,
+                    [&](const std::string& word) { return FileWith(word, name, folder); });
     for (u32 i = 0; i < api_count; i++) parser.AddNative(api_rows[i].sig);
     parser.Declarations();
+    listing.EndOfGlobals();
     if (tokens.stack) program.stack = tokens.stack;
-    Generate(report, parser, &program);
+    Generate(report, parser, listing, &program);
     CheckLimits(report, program, tokens.list.back());
   } catch (const s_CompileError&) {}
   warnings += report.warnings;

@@ -58,6 +58,7 @@ u32 c_Generator::Frame(const s_Type* type) {
   frame_most = std::max(frame_most, frame);
   if (frame > SCR_MAX_STACK)
     report.Stop(here ? *here : function->token, "the variables of '" + function->name + "' take too much of the stack");
+  listing.Local(type, place);
   return place;
 }
 

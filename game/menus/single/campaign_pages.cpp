@@ -42,9 +42,9 @@ void c_CampaignMenu::ShowMission(u32 visible_index) {
 
 c_NewCampaignMenu::c_NewCampaignMenu(c_GMENU_Screen& owner, s_GMENU_Campaigns& offered, const c_GM_Campaign* first)
     : c_CampaignMenu(owner, "new_page", first && first->is_training ? TXT_TRAINING : TXT_NEW_CAMPAIGN, offered, first) {
-  const c_GM_Campaign* const story = offered.FindStory();
-  const bool is_trained = GetCampaign().is_training && GetCampaign().IsWon();
-  if (!first && story && is_trained) campaign_choice->Select(static_cast<u32>(story - offered.all.data()));
+  const c_GM_Campaign* const story = offered.FindStory();  // the training has an entry of its own
+  if (!first && story && GetCampaign().is_training)
+    campaign_choice->Select(static_cast<u32>(story - offered.all.data()));
   difficulty = AddDifficulty(TOP + STEP);
   missions = Add<GMenuGui::c_TextView>("sp_missions", Between(TOP + 2 * STEP, GMENU_CONTENT.Bottom()));
   AddBack();

@@ -9,6 +9,7 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/menus/options/applied.h"
+#include "game/menus/options/stored.h"
 #include "tests/game/frame/game_files.h"
 
 using Settings = c_GameWithFiles;
@@ -74,6 +75,9 @@ TEST_F(Settings, TypedCommandsAct) {
       {"no.such.thing 1", "no.such.thing"},     {std::string(5000, 'x'), ""},
       {"cln.list", "valid on server only"},     {"dbg.statelog", "saved to: dev\\logs\\statelog-"}};
   for (const auto& [line, answer] : answers) EXPECT_PRED2(Holds, TST_Command(line.c_str()), answer);
+  s_OPT_Controls kept;
+  kept.Load();
+  EXPECT_FLOAT_EQ(kept[OPT_ITEM_SENSITIVITY].amount, 0.29f);
 }
 
 TEST_F(Settings, AClientReachesNothingThatBelongsToThisMachine) {

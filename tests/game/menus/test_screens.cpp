@@ -137,7 +137,7 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
     ASSERT_TRUE(Until([] { return Find("sp_continue"); }));
   };
   leave();
-  Use({"sp_new"});
+  Use({"sp_training"});
   GoTo("sp_difficulty");
   Press(GUI_KEY_RIGHT, 2);
   Use({"sp_start", "box_yes"});
@@ -156,9 +156,12 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
 TEST_F(Menus, TheStoryFollowsTheTraining) {
   s_GMENU_Campaigns campaigns;
   campaigns.Load();
-  campaigns.FindTraining()->WriteProgress(c_GM_Campaign::ALL_LEVELS, 1);
-  Use({"sp_new"});
-  EXPECT_EQ(Find<c_GUI_ComboBox>("sp_campaign")->GetSelected(), 0u);
+  for (const u32 progress : {1u, c_GM_Campaign::ALL_LEVELS}) {
+    campaigns.FindTraining()->WriteProgress(progress, 1);
+    Use({"sp_new"});
+    EXPECT_EQ(Find<c_GUI_ComboBox>("sp_campaign")->GetSelected(), 0u) << progress;
+    Press(GUI_KEY_ESCAPE);
+  }
 }
 
 TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
