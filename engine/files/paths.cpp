@@ -219,6 +219,13 @@ bool FS_FileExists(const char* game_path) {
   return Clean(game_path, FS_READ, &path) && (FindLooseFile(path, nullptr) || MNT_Find(path, &packed));
 }
 
+bool FS_IsForeign(const char* game_path) {
+  std::string path;
+  s_PackedFile packed;
+  return Clean(game_path, FS_READ, &path) && !FindLooseFile(path, nullptr) && MNT_Find(path, &packed) &&
+         packed.is_foreign;
+}
+
 FILE* FS_fopen(const char* game_path, const char* mode) {
   std::string path, host;
   if (!mode || !strchr("rwa", *mode) || !*mode) {

@@ -40,6 +40,7 @@ bool FS_SetWritable(const char* path);
 // False when it is refused.
 bool FS_Normalize(const char* path, u32 how, std::string* out);
 bool FS_FileExists(const char* path);  // a file, loose or packed; not a folder
+bool FS_IsForeign(const char* path);   // it comes from a user map: a stranger may have made it
 // Whole file, loose or packed; false when it cannot be read.
 bool FS_ReadAll(const char* path, std::vector<u8>* out);
 

@@ -57,6 +57,10 @@ u32 NewInstance(const std::shared_ptr<s_SCR_Loaded>& loaded, const std::string& 
   script->name = name;
   script->top = p.variables;
   script->bytes = p.variables + p.stack;
+  if (loaded->is_foreign && !script->room.Take(script->bytes)) {
+    LG(LOG_ERROR, "Script '%s' is not loaded: the user map's scripts want too much memory", name);
+    return 0;
+  }
   // Four zeros behind it end every text, also one whose end a run inside of a native call has written over.
   script->memory = std::make_unique<u8[]>(script->bytes + 4);
   if (!p.start.empty()) memcpy(script->memory.get(), p.start.data(), p.start.size());
@@ -112,6 +116,7 @@ u32 SCR_LoadMem(const void* data, u32 size, const char* name) {
     return 0;
   }
   loaded->file.assign(bytes, bytes + size);
+  loaded->is_foreign = FS_IsForeign(key.c_str());
   known = loaded;
   return NewInstance(loaded, key);
 }

@@ -8,6 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/files/foreign_room.h"
 #include "engine/script/account.h"
 #include "engine/script/binding.h"
 #include "engine/script/byte_code.h"
@@ -22,6 +23,7 @@ struct s_SCR_Loaded {
   u32 row_count = 0;
   std::shared_ptr<const t_SCR_Bindings> bindings;
   s_SCR_Share share;
+  bool is_foreign = false;  // a user map's
 };
 
 struct s_SCR_Instance {
@@ -33,6 +35,7 @@ struct s_SCR_Instance {
   u32 handle = 0;
   u32 runs = 0;
   bool deleted = false;  // while it runs: freed by the last run
+  c_FS_ForeignRoom room;
   std::string name;
   std::string label;
   std::string error;

@@ -124,22 +124,26 @@ void LoadLevelData() {
   COM_EVENTS_Tree_Build();
 }
 
+// Between two steps somebody may call it off.
+bool GoesOn() {
+  COM_LDR_Update();
+  return !COM_IsCalledOff();
+}
+
 // False: the ground of the AI is impossible.
 bool BuildAiGround() {
   Step("Init AIGA_Manager");
   return GM_AIGA_Init();
 }
 
-// True: the level's faces are others than last time, so whatever was computed from them is out of date.
-bool BuildCollisions() {
-  bool rebuilt = false;
+// `rebuilt`: the level's faces are others than last time, so whatever was computed from them is out of date.
+bool BuildCollisions(bool* rebuilt) {
   GAM_PREP_BuildCollisionTree1();
-  COM_LDR_Update();
+  if (!GoesOn()) return false;
   Step("Create collisions");
-  GAM_PREP_BuildCollisionTree2(static_cast<e_COL_Files>(GAM_start_options.collision_option), &rebuilt);
-  COM_LDR_Update();
-  if (rebuilt) TesmorStartState::DeleteFile();
-  return rebuilt;
+  GAM_PREP_BuildCollisionTree2(static_cast<e_COL_Files>(GAM_start_options.collision_option), rebuilt);
+  if (*rebuilt) TesmorStartState::DeleteFile();
+  return GoesOn();
 }
 
 void StartPhysics(bool rebuilt) {
@@ -310,18 +314,14 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save) {
   return runs;
 }
 
-// Between two steps somebody may call it off.
-static bool GoesOn() {
-  COM_LDR_Update();
-  return !COM_IsCalledOff();
-}
-
 static bool BuildGame(bool level_start, bool single, bool from_save) {
   LoadLevelData();
   // A network game without a level may be at work on the message that names it. Its manager ends it.
   if (!GoesOn() || !BuildAiGround()) return false;
   GM_manager.OnGroundBuilt();
-  StartPhysics(BuildCollisions());
+  bool rebuilt = false;
+  if (!BuildCollisions(&rebuilt)) return false;
+  StartPhysics(rebuilt);
   if (!GoesOn()) return false;
   StartGameplay(level_start, single, from_save);
   if (!GoesOn()) return false;

@@ -89,7 +89,7 @@ void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info) {
 }
 
 void SC_Geff_Make(u32 kind, const c_Vector3* pos, const c_Vector3* rotation, const c_Vector3* scale) {
-  if (kind < GEFF_TYPES && pos && SC_MayMake("ground effects", GAM_geff[kind].instances.size(), 500))
+  if (kind < GEFF_TYPES && pos && SC_MayMake("ground effects", GAM_geff[kind].Count(), 500))
     GAM_geff[kind].Make(*pos, rotation, scale);
 }
 
