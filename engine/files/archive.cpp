@@ -79,6 +79,22 @@ class c_Archive {
   const std::map<std::string, s_Range, std::less<>>& Files() const { return files_; }
   bool HasFolder(const std::string& path) const { return folders_.contains(path); }
 
+  // The owner of this machine decides who may join his server, which maps it has, what it keeps: no user map does.
+  void LeaveOutWhatIsTheOwners() {
+    constexpr std::string_view FOLDERS[] = {"cfg\\",
+                                            "profiles\\",
+                                            "save\\",
+                                            "saves\\",
+                                            "replay\\",
+                                            "ini\\mp\\maps\\",
+                                            "ini\\mp\\mutators\\",
+                                            "ini\\mp\\settings\\"};
+    std::erase_if(files_, [&](const auto& file) {
+      return file.first == "ini\\mp\\vip.txt" ||
+             std::ranges::any_of(FOLDERS, [&](std::string_view folder) { return file.first.starts_with(folder); });
+    });
+  }
+
  private:
   // The table is read in growing pieces: its length is only known at its end.
   int ReadTable(u64 file_size) {
@@ -146,7 +162,7 @@ std::string LowerPath(const char* path) {
   return TXT_Lower(clean);
 }
 
-int OpenArchive(const char* path, std::shared_ptr<const c_Archive>* out) {
+int OpenArchive(const char* path, std::shared_ptr<c_Archive>* out) {
   std::string host(4096, '\0');
   if (!FS_Resolve(path, FS_READ, host.data(), static_cast<u32>(host.size()))) return BF_NO_FILE;
   const auto archive = std::make_shared<c_Archive>();
@@ -184,7 +200,7 @@ int StreamClose(void* cookie) {
 }
 
 bool FindInside(const char* archive_path, const char* inner, s_PackedFile* out) {
-  std::shared_ptr<const c_Archive> archive;
+  std::shared_ptr<c_Archive> archive;
   const int result = OpenArchive(archive_path, &archive);
   if (result != BF_DONE) {
     LG(LOG_ERROR, "Archive '%s' cannot be read: %s", archive_path, Reason(result));
@@ -227,15 +243,20 @@ bool BF_IsReplaced(const char* archive) {
   return mounted && mounted->IsReplaced();
 }
 
+// Each machine computes these anew when they don't fit the level, and keeps them.
+static bool IsComputed(std::string_view name) {
+  constexpr std::string_view NAMES[] = {"col.oct", "wat.oct", "tesmor.mss", "hos.dat", "grow.dat"};
+  return std::ranges::count(NAMES, name) || (name.starts_with("rain") && name.ends_with(".dat"));
+}
+
 bool MNT_IsOfPlayedMap(const std::string& path) {
-  // Each machine computes these anew when they don't fit the level, and keeps them.
-  static constexpr std::string_view COMPUTED[] = {"\\col.oct", "\\wat.oct", "\\tesmor.mss", "\\hos.dat"};
+  constexpr std::string_view LEVELS = "levels\\";
   if (!g_user_maps) return false;
   const std::string lower = TXT_Lower(path);
-  if (!lower.starts_with("levels\\") || std::ranges::any_of(COMPUTED, [&](auto end) { return lower.ends_with(end); }))
-    return false;
+  if (!lower.starts_with(LEVELS) || IsComputed(lower.substr(lower.rfind('\\') + 1))) return false;
+  const std::string level = lower.substr(0, lower.find('\\', LEVELS.size()));
   return std::any_of(g_mounts.end() - static_cast<ptrdiff_t>(g_user_maps), g_mounts.end(),
-                     [&](const s_Mount& mount) { return mount.archive->Files().contains(lower); });
+                     [&](const s_Mount& mount) { return mount.archive->HasFolder(level); });
 }
 
 bool MNT_HasFolder(const std::string& path) {
@@ -277,14 +298,15 @@ bool MNT_Read(const s_PackedFile& file, void* out) { return file.archive->ReadAt
 int BF_LoadBF(const char* archive, u32 mode) {
   const std::string path = LowerPath(archive);
   if (FindMounted(path)) return BF_DONE;
-  s_Mount mount{path, nullptr};
-  const int result = OpenArchive(archive, &mount.archive);
+  std::shared_ptr<c_Archive> opened;
+  const int result = OpenArchive(archive, &opened);
   if (result != BF_DONE) {
     LG(LOG_ERROR, "Archive '%s' cannot be mounted: %s", archive, Reason(result));
     return result;
   }
   const bool user_map = mode == BF_MOUNT_USER_MAP;
-  g_mounts.insert(user_map ? g_mounts.end() - static_cast<ptrdiff_t>(g_user_maps) : g_mounts.begin(), std::move(mount));
+  if (user_map) opened->LeaveOutWhatIsTheOwners();
+  g_mounts.insert(user_map ? g_mounts.end() - static_cast<ptrdiff_t>(g_user_maps) : g_mounts.begin(), {path, opened});
   g_user_maps += user_map;
   return BF_DONE;
 }

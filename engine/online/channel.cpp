@@ -2,6 +2,7 @@
 
 #include <array>
 #include <charconv>
+#include <utility>
 
 #include "base/bytes.h"
 #include "base/hash.h"
@@ -41,6 +42,7 @@ void c_GSU_Channel::Close() {
   connecting = false;
   outgoing.clear();
   incoming.clear();
+  taken = 0;
 }
 
 void c_GSU_Channel::Send(const t_GSU_Frame& frame) {
@@ -80,6 +82,7 @@ void c_GSU_Channel::Write() {
 }
 
 void c_GSU_Channel::Read() {
+  incoming.erase(0, std::exchange(taken, 0));  // once for all frames: there may be thousands
   char buf[16384];
   for (int i = 0; i < READS_OF_THINK && incoming.size() <= 2 * GSU_FRAME_MOST; i++) {
     const int got = ws::recv(socket, buf, sizeof(buf), 0);
@@ -96,17 +99,17 @@ void c_GSU_Channel::Read() {
 }
 
 bool c_GSU_Channel::Next(t_GSU_Frame* out) {
-  s_ByteReader head(incoming.data(), incoming.size());
+  s_ByteReader head(incoming.data() + taken, incoming.size() - taken);
   const u32 size = head.U32();
   if (!head.failed && size > GSU_FRAME_MOST) {
     Close();
     return false;
   }
   if (head.failed || size > head.Left()) return false;
-  s_ByteReader texts(incoming.data() + sizeof(size), size);
+  s_ByteReader texts(incoming.data() + taken + sizeof(size), size);
   out->clear();
   while (texts.Left() && !texts.failed) out->push_back(texts.TextZ());
-  incoming.erase(0, sizeof(size) + size);
+  taken += sizeof(size) + size;
   if (texts.failed || out->empty()) out->assign(1, "");
   return true;
 }

@@ -36,6 +36,7 @@ class c_GSU_Channel {
   int socket = -1;
   bool connecting = false, loopback = false;
   std::string outgoing, incoming;
+  size_t taken = 0;  // of what came in
 };
 
 std::string GSU_MD5Text(const std::string& text);

@@ -14,7 +14,7 @@ constexpr size_t SERVERS_MOST = 4096, SERVERS_OF_ADDRESS_MOST = 64;
 constexpr u16 DEFAULT_PORT = 19967;
 constexpr size_t ANSWER_MOST = 1400;
 
-enum : u8 { CHALLENGE_ANSWER = 1, HEARTBEAT = 3, KEEP_ALIVE = 8, AVAILABILITY = 9 };
+enum : u8 { CHALLENGE = 1, HEARTBEAT = 3, MESSAGE = 6, MESSAGE_ACK = 7, KEEP_ALIVE = 8, AVAILABILITY = 9 };
 enum : u8 { ALL_KEYS = 255 };
 
 // Names behind the numbers of a direct query.
@@ -46,6 +46,15 @@ void BigEndian32(s_ByteWriter* w, u32 v) {
   BigEndian16(w, (u16)v);
 }
 
+s_ByteWriter Question(u8 kind, u32 instance) {
+  s_ByteWriter w;
+  w.U8(0xFE);
+  w.U8(0xFD);
+  w.U8(kind);
+  w.U32(instance);
+  return w;
+}
+
 std::string Challenge() {
   std::string text(10, '\0');
   GetSystemRandom(text.data(), text.size());
@@ -55,9 +64,11 @@ std::string Challenge() {
 
 }  // namespace
 
-c_GSL_Master::s_Server* c_GSL_Master::Find(const s_NET_Peer& address) {
+// Anybody can announce another server in the name of an address: the one that is listed there stays until the other has
+// proved itself. A server answers every challenge, but messages only to its own instance, so that comes first.
+c_GSL_Master::s_Server* c_GSL_Master::Find(const s_NET_Peer& address, u32 instance) {
   const auto found =
-      std::find_if(servers.begin(), servers.end(), [&](const s_Server& s) { return s.address == address; });
+      std::ranges::find_if(servers, [&](const s_Server& s) { return s.address == address && s.instance == instance; });
   return found == servers.end() ? nullptr : &*found;
 }
 
@@ -82,11 +93,11 @@ std::string c_GSL_Master::TakeDatagram(const s_NET_Peer& from, const std::string
   Forget(now);
   if (data.size() < 5) return "";
   if (data[0] == HEARTBEAT) return TakeHeartbeat(from, data, now);
-  if (data[0] == CHALLENGE_ANSWER) return TakeResponse(from, data, now);
+  if (data[0] == CHALLENGE) return TakeResponse(from, data, now);
+  if (data[0] == MESSAGE_ACK) return TakeAcknowledgement(from, data);
   if (data[0] == KEEP_ALIVE) {
     s_ByteReader r(data.data() + 1, data.size() - 1);
-    s_Server* s = Find(from);
-    if (s && s->instance == r.U32()) s->heard = now;
+    if (s_Server* const s = Find(from, r.U32())) s->heard = now;
   }
   if (data[0] == AVAILABILITY && data.substr(5, sizeof(GS_GAME_NAME)) == std::string(GS_GAME_NAME) + '\0') {
     return std::string("\xFE\xFD\x09\0\0\0", 6) + (char)availability;
@@ -102,36 +113,53 @@ std::string c_GSL_Master::TakeHeartbeat(const s_NET_Peer& from, const std::strin
   if (Value(keys, "gamename") != GS_GAME_NAME) return "";
 
   const std::string change = Value(keys, "statechanged");
-  s_Server* s = Find(from);
+  s_Server* s = Find(from, instance);
   if (change == "2") {
-    if (s && s->instance == instance) servers.erase(servers.begin() + (s - servers.data()));
+    if (s) servers.erase(servers.begin() + (s - servers.data()));
     return "";
   }
-  if (s && s->instance != instance) *s = {.address = from, .challenge = Challenge()};
   if (!s) {
     if (!MakeRoom(from.ip)) return "";
-    s = &servers.emplace_back(s_Server{.address = from, .challenge = Challenge()});
+    s = &servers.emplace_back(s_Server{.address = from, .instance = instance, .challenge = Challenge()});
   }
-  s->instance = instance;
   s->keys = std::move(keys);
   s->heard = now;
   if (s->listed && change != "3") return "";  // 3: it has not heard from us yet
-  s_ByteWriter w;
-  w.Block("\xFE\xFD\x01", 3);
-  w.U32(instance);
-  w.TextZ(s->challenge);
+  const bool is_taken = !s->listed && std::ranges::any_of(servers, [&](const s_Server& other) {
+    return other.listed && other.address == from;
+  });
+  return is_taken ? AskForInstance(s) : AskForKey(*s);
+}
+
+std::string c_GSL_Master::AskForKey(const s_Server& server) {
+  s_ByteWriter w = Question(CHALLENGE, server.instance);
+  w.TextZ(server.challenge);
   return Text(w);
+}
+
+std::string c_GSL_Master::AskForInstance(s_Server* server) {
+  while (!server->question) GetSystemRandom(&server->question, sizeof(server->question));
+  s_ByteWriter w = Question(MESSAGE, server->instance);
+  w.U32(server->question);
+  return Text(w);
+}
+
+std::string c_GSL_Master::TakeAcknowledgement(const s_NET_Peer& from, const std::string& data) {
+  s_ByteReader r(data.data() + 1, data.size() - 1);
+  const s_Server* const s = Find(from, r.U32());
+  const u32 question = r.U32();
+  return s && question && question == s->question ? AskForKey(*s) : "";
 }
 
 std::string c_GSL_Master::TakeResponse(const s_NET_Peer& from, const std::string& data, u64 now) {
   s_ByteReader r(data.data() + 1, data.size() - 1);
   const u32 instance = r.U32();
   const std::string response = r.TextZ();
-  s_Server* s = Find(from);
-  if (!s || r.failed || s->instance != instance) return "";
-  if (response != GSU_ChallengeResponse(s->challenge, GSU_ServiceKey())) return "";
+  s_Server* const s = Find(from, instance);
+  if (!s || r.failed || response != GSU_ChallengeResponse(s->challenge, GSU_ServiceKey())) return "";
   s->listed = true;
   s->heard = now;
+  std::erase_if(servers, [&](const s_Server& other) { return other.address == from && other.instance != instance; });
   return "";
 }
 

@@ -32,14 +32,18 @@ class c_GSL_Master {
     u32 instance = 0;
     t_GSL_Keys keys{};
     std::string challenge{};
+    u32 question = 0;  // whoever sits there is asked whether he knows the instance, 0 = not yet
     bool listed = false, fake = false;
     u64 heard = 0;
   };
 
-  s_Server* Find(const s_NET_Peer& address);
+  s_Server* Find(const s_NET_Peer& address, u32 instance);
   void Forget(u64 now);
   bool MakeRoom(u32 ip);
+  static std::string AskForKey(const s_Server& server);
+  static std::string AskForInstance(s_Server* server);
   std::string TakeHeartbeat(const s_NET_Peer& from, const std::string& data, u64 now);
+  std::string TakeAcknowledgement(const s_NET_Peer& from, const std::string& data);
   std::string TakeResponse(const s_NET_Peer& from, const std::string& data, u64 now);
   std::string List(const s_NET_Peer& asker, const std::string& game, const std::string& keys);
 

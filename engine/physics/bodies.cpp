@@ -161,19 +161,6 @@ void CarryLoad(TesmorBody& lift, c_Vector3 way) {
   }
 }
 
-// Reads a door's value from a pose that somebody else gave its leaf.
-void DoorFromPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
-  s_DoorWay& d = *b.door;
-  if (d.slides) {
-    d.value = (pos - d.closed_pos).Dot(d.axis);
-  } else {
-    s_Quat turn = rot * d.closed_rot.Back();
-    const float along = turn.x * d.axis.x + turn.y * d.axis.y + turn.z * d.axis.z;
-    d.value = 2 * AngleOf(turn.w < 0 ? -along : along, std::fabs(turn.w));
-  }
-  d.value = std::clamp(d.value, 0.0f, d.open);
-  PoseDoor(b);
-}
 }  // namespace
 
 TesmorBody* BodyOf(const s_NOD* nod) {
@@ -523,6 +510,19 @@ bool COM_Tesmor_ConvertNodPosIntoPQ(s_NOD* nod, c_Vector3* pos, float rot[4], co
   if (!nod || !PoseOf(*nod, phs ? phs->com : c_Vector3(), pos, &q, &scale)) return false;
   q.Store(rot);
   return true;
+}
+
+bool COM_Tesmor_FollowNode(s_NOD* nod, bool move_node) {
+  s_Tesmor_obj_state state;
+  if (!COM_Tesmor_GetState(nod, &state) || !COM_Tesmor_ConvertNodPosIntoPQ(nod, &state.pos, state.rot, nod->phs))
+    return false;
+  TesmorBody* b = BodyOf(nod);
+  if (b->door) MoveDoorWay(*b, state.pos, {state.rot[0], state.rot[1], state.rot[2], state.rot[3]});
+  return COM_Tesmor_SetState(nod, &state, move_node);
+}
+
+void COM_Tesmor_MoveNode(s_NOD* nod) {
+  if (TesmorBody* b = BodyOf(nod)) ShowPose(*b, b->pos, b->rot);
 }
 
 bool COM_Tesmor_GoSleep(s_NOD* nod) {

@@ -77,6 +77,8 @@ bool COM_Tesmor_Del(s_NOD*);
 bool COM_Tesmor_GetState(s_NOD*, s_Tesmor_obj_state*);  // false = no body, record untouched
 bool COM_Tesmor_SetState(s_NOD*, const s_Tesmor_obj_state*, bool move_node);
 bool COM_Tesmor_ConvertNodPosIntoPQ(s_NOD*, c_Vector3* pos, float rot[4], const s_BES_PHS_init*);
+bool COM_Tesmor_FollowNode(s_NOD*, bool move_node);  // the node was moved: the body too, a door with its hinge
+void COM_Tesmor_MoveNode(s_NOD*);                    // what it hangs on was moved: the node goes back to its body
 bool COM_Tesmor_GoSleep(s_NOD*);
 bool COM_Tesmor_WakeUp(s_NOD*);
 bool COM_Tesmor_IsSleeping(s_NOD*);

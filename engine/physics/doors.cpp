@@ -55,6 +55,44 @@ void PoseDoor(TesmorBody& b) {
   SetPose(b, d.hinge + s_Axes(turn).ToWorld(d.closed_pos - d.hinge), rot);
 }
 
+void DoorFromPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
+  s_DoorWay& d = *b.door;
+  if (d.slides) {
+    d.value = (pos - d.closed_pos).Dot(d.axis);
+  } else {
+    s_Quat turn = rot * d.closed_rot.Back();
+    const float along = turn.x * d.axis.x + turn.y * d.axis.y + turn.z * d.axis.z;
+    d.value = 2 * AngleOf(turn.w < 0 ? -along : along, std::fabs(turn.w));
+  }
+  d.value = std::clamp(d.value, 0.0f, d.open);
+  PoseDoor(b);
+}
+
+void MoveDoorWay(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
+  constexpr float NEARBY = 0.01f, ALIKE = 0.9999f;
+  s_DoorWay& d = *b.door;
+  const c_Vector3 from = b.pos;
+  const float value = d.value;
+  s_Quat turn = rot * b.rot.Back();
+  turn.Normalize();
+  DoorFromPose(b, pos, rot);
+  if (b.pos.Dist(pos) < NEARBY && Likeness(b.rot, rot) > ALIKE) return;  // it has only opened or shut
+  const s_Axes axes(turn);
+  const auto move = [&](const c_Vector3& point) { return pos + axes.ToWorld(point - from); };
+  d.hinge = move(d.hinge);
+  d.closed_pos = move(d.closed_pos);
+  d.closed_rot = turn * d.closed_rot;
+  d.closed_rot.Normalize();
+  d.axis = axes.ToWorld(d.axis);
+  d.value = value;
+  d.moved = true;
+  s_Tesmor_door& door = *b.nod->phs->door;
+  door.hinge = d.hinge;
+  door.axis = d.axis;
+  door.leaf = axes.ToWorld(door.leaf);
+  PoseDoor(b);
+}
+
 void DoorFromMotion(TesmorBody& b) {
   s_DoorWay& d = *b.door;
   d.speed = d.slides ? b.motion.lin.Dot(d.axis) : b.motion.ang.Dot(d.axis);
@@ -111,6 +149,11 @@ bool COM_Tesmor_SetDoorsOpenState(s_NOD* nod, float amount) {
 }
 
 bool COM_Tesmor_MakeDoorsClosed(s_NOD* nod) { return COM_Tesmor_SetDoorsOpenState(nod, 0); }
+
+bool COM_Tesmor_IsDoorMoved(s_NOD* nod) {
+  const TesmorBody* b = DoorOf(nod);
+  return b && b->door->moved;
+}
 
 bool COM_Tesmor_GetDoorsOpenningDirection(s_NOD* nod, c_Vector3* dir) {
   const TesmorBody* b = DoorOf(nod);

@@ -6,6 +6,7 @@
 float COM_Tesmor_GetDoorsOpenState(s_NOD*);
 bool COM_Tesmor_SetDoorsOpenState(s_NOD*, float amount);
 bool COM_Tesmor_MakeDoorsClosed(s_NOD*);  // exact closed pose, no motion
+bool COM_Tesmor_IsDoorMoved(s_NOD*);      // from where it was built in
 // Unit and horizontal: where the handle moves as the door opens.
 bool COM_Tesmor_GetDoorsOpenningDirection(s_NOD*, c_Vector3* dir);
 // Corners of the leaf's floor area, widened by `margin`, at its lowest z.

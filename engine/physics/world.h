@@ -28,6 +28,7 @@ struct s_DoorWay {
   float inertia = 1;  // kg m2 about the hinge, or kg
   c_Vector3 closed_pos;
   s_Quat closed_rot;
+  bool moved = false;  // from where it was built in
 };
 
 // The node that a body moves: its own, or for a stage the object that it stands for, so that all stages stay together.
@@ -157,8 +158,10 @@ void BodiesOnLine(c_Vector3 start, c_Vector3 seg, float grow, Found&& found) {
 
 // Doors
 void MakeDoor(TesmorBody&, s_Tesmor_door&);
-void PoseDoor(TesmorBody&);        // from the door's value
-void DoorFromMotion(TesmorBody&);  // keeps only the motion that the door can make
+void PoseDoor(TesmorBody&);                                        // from the door's value
+void DoorFromPose(TesmorBody&, c_Vector3 pos, const s_Quat& rot);  // its value from a pose that somebody gave the leaf
+void MoveDoorWay(TesmorBody&, c_Vector3 pos, const s_Quat& rot);   // so that the leaf can be there
+void DoorFromMotion(TesmorBody&);                                  // keeps only the motion that the door can make
 void MoveDoor(TesmorBody&, float dt);
 // What an impulse changes on a body; nothing on a fixed one.
 s_Motion Response(const TesmorBody&, c_Vector3 impulse, c_Vector3 torque_impulse);

@@ -274,7 +274,26 @@ bool ReadVariables(s_ByteReader* in, s_SCR_Program* p) {
   return !in->failed;
 }
 
-constexpr s_Section SECTIONS[] = {{Tag("VARS"), WriteVariables, ReadVariables}};
+void WriteRecords(s_ByteWriter* w, const s_SCR_Program& p) {
+  w->U32(static_cast<u32>(p.records.size()));
+  for (const s_SCR_Exchanged& r : p.records) {
+    w->TextZ(r.name);
+    w->U32(r.type);
+  }
+}
+
+bool ReadRecords(s_ByteReader* in, s_SCR_Program* p) {
+  constexpr u32 SMALLEST = 5;
+  p->records.resize(in->Count(SMALLEST));
+  for (s_SCR_Exchanged& r : p->records) {
+    r = {in->TextZ(), in->U32()};
+    if (r.type < VALUES || r.type >= p->types.all.size()) return false;
+  }
+  return !in->failed;
+}
+
+constexpr s_Section SECTIONS[] = {{Tag("VARS"), WriteVariables, ReadVariables},  // with the types of the next one
+                                  {Tag("RECS"), WriteRecords, ReadRecords}};
 
 void WriteSections(s_ByteWriter* w, const s_SCR_Program& p) {
   for (const s_Section& section : SECTIONS) {
@@ -324,6 +343,20 @@ const s_SCR_Line* s_SCR_Program::LineAt(u32 instruction) const {
   return next == lines.begin() ? nullptr : &next[-1];
 }
 
+// Of those that had the place one after the other, it is the last one that the instruction has behind it.
+bool s_SCR_Program::FindLocal(u32 instruction, u32 at, u32* type, u32* offset) const {
+  const u32 begin = functions[FunctionAt(instruction)].first;
+  auto local = std::upper_bound(locals.begin(), locals.end(), instruction,
+                                [](u32 now, const s_SCR_Local& l) { return now < l.first; });
+  while (local != locals.begin() && (--local)->first >= begin) {
+    if (at < local->place || at - local->place >= types.all[local->type].size) continue;
+    *type = local->type;
+    *offset = at - local->place;
+    return true;
+  }
+  return false;
+}
+
 u64 SCR_ContentHash(const void* data, size_t size) { return SipHash(data, size, {}); }
 
 u32 SCR_FileChecksum(const void* file, size_t size) {
@@ -362,11 +395,4 @@ const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out) {
     p.functions[i].steps = 1 + ((p.EndOf(i) - p.functions[i].first) >> SCR_STEP_SHIFT);
   *out = std::move(p);
   return nullptr;
-}
-
-bool SCR_ReadSources(const void* data, size_t size, std::vector<std::pair<std::string, u64>>* out) {
-  s_SCR_Program p;
-  if (SCR_ReadProgram(data, size, &p) || !p.list) return false;
-  for (const s_SCR_Source& s : p.sources) out->emplace_back(p.Name(s.name), s.hash);
-  return true;
 }

@@ -154,6 +154,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 
   u32 pl_flags = 0;
   u32 state_flags = 0;
+  u32 life = 0;    // another number with each life and each time between two, see record/one_life.h
+  u32 struck = 0;  // blows that are being dealt to it at this very moment
 
   // --- where it is and how it moves ---
   c_Vector3 pos;  // of the feet; a climber's stays where he got on
@@ -288,7 +290,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 
   // --- its life, which its network player leads ---
   bool Init(const s_GM_pl_init* record);
-  void Respawn(const s_GM_pl_spawn* request);
+  bool Respawn(const s_GM_pl_spawn* request);  // false: a script has ended this life already
   void ReleaseAlive(bool keep_body, bool in_coma);
   void AddRef() { ref_count++; }
   void Release();

@@ -136,19 +136,17 @@ bool BuildAiGround() {
   return GM_AIGA_Init();
 }
 
-// `rebuilt`: the level's faces are others than last time, so whatever was computed from them is out of date.
-bool BuildCollisions(bool* rebuilt) {
+bool BuildCollisions() {
   GAM_PREP_BuildCollisionTree1();
   if (!GoesOn()) return false;
   Step("Create collisions");
-  GAM_PREP_BuildCollisionTree2(static_cast<e_COL_Files>(GAM_start_options.collision_option), rebuilt);
-  if (*rebuilt) TesmorStartState::DeleteFile();
+  GAM_PREP_BuildCollisionTree2(static_cast<e_COL_Files>(GAM_start_options.collision_option));
   return GoesOn();
 }
 
-void StartPhysics(bool rebuilt) {
+void StartPhysics() {
   GAM_PHS_Start(GAM_PhysicsTickCallback);
-  GM_entities.InitForGame(ED_ent_list.root_nod, rebuilt);
+  GM_entities.InitForGame(ED_ent_list.root_nod);
   Step("Init effsph");
   GAM_PREP_InitEffectSpheres();
 }
@@ -319,9 +317,8 @@ static bool BuildGame(bool level_start, bool single, bool from_save) {
   // A network game without a level may be at work on the message that names it. Its manager ends it.
   if (!GoesOn() || !BuildAiGround()) return false;
   GM_manager.OnGroundBuilt();
-  bool rebuilt = false;
-  if (!BuildCollisions(&rebuilt)) return false;
-  StartPhysics(rebuilt);
+  if (!BuildCollisions()) return false;
+  StartPhysics();
   if (!GoesOn()) return false;
   StartGameplay(level_start, single, from_save);
   if (!GoesOn()) return false;

@@ -39,6 +39,7 @@
 #include "game/net/rules/upload.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"
+#include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 
 c_GM_Manager GM_manager;
@@ -255,6 +256,8 @@ void c_GM_Manager::PlayScene() {
   GAM_ShowLoadedLevel(GAM_loaded_file);
   COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());
   GAM_SetCursor();
+  GM_weapons.ReloadChangedScripts();  // those of the level are loaded with it
+  GM_items.ReloadChangedScripts();
   GM_run = s_GM_Run{GM_RUN_TEST, "", {}};
   campaign.BeOfScene(GAM_loaded_file);
   BeginMission();

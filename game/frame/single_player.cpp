@@ -58,6 +58,7 @@ void c_GM_Manager::DoTick_SP(float dt) {
       SupplyPlayer();
       if (GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN && end_type == GM_END_NONE && TakeProgressLost())
         GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(TXT_NOT_SAVED), 8, 0xFFFFFFFF);
+      if (GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN) TellStoryLoss();
       friendly_fire = std::max(friendly_fire - dt / 60, 0.0f);
       return EndTick(dt);
     case GM_SP_AFTER:

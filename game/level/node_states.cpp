@@ -6,6 +6,7 @@
 #include "engine/core/messages.h"
 #include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
+#include "engine/physics/doors.h"
 #include "engine/scene/node.h"
 #include "engine/scene/scene_events.h"
 #include "engine/scene/search.h"
@@ -119,7 +120,8 @@ static s_COM_EventRun* RunOf(const s_NOD* nod) {
 // Physics and doors say themselves where these are.
 static bool IsPlacedByPhysics(s_NOD* nod) {
   s_Tesmor_obj_state state;
-  return nod->phs && (nod->phs->door || (COM_Tesmor_GetState(nod, &state) && state.mass > 0));
+  if (nod->phs && nod->phs->door) return !COM_Tesmor_IsDoorMoved(nod);
+  return nod->phs && COM_Tesmor_GetState(nod, &state) && state.mass > 0;
 }
 
 static u32 ChangesOf(s_NOD* nod) {
@@ -158,13 +160,26 @@ void GAM_SAV_SaveNodeChanges(const s_SAV_Writer& out) {
   out(END);
 }
 
+// The bodies know their places already, but for doors, which know how far they stand open.
+static void JoinBodies(s_NOD* nod) {
+  if (nod->phs && nod->phs->door)
+    COM_Tesmor_FollowNode(nod, true);
+  else
+    COM_Tesmor_MoveNode(nod);
+  for (s_NOD* const child : nod->children) JoinBodies(child);
+}
+
 void GAM_SAV_LoadNodeChanges(const s_SAV_Reader& in) {
+  std::vector<s_NOD*> moved;
   while (!in.Failed()) {
     const u32 entity = in.Word();
-    if (entity == END) return;
+    if (entity == END) break;
     s_NOD nobody, *const nod = GAM_SAV_FindNod(entity, in.Get<u64>());
-    LayoutChanges(in, in.Word(), nod ? nod : &nobody);
+    const u32 changes = in.Word();
+    LayoutChanges(in, changes, nod ? nod : &nobody);
+    if (nod && changes & CHANGED_PLACE) moved.push_back(nod);
   }
+  for (s_NOD* const nod : moved) JoinBodies(nod);
 }
 
 // ---- scripts of objects ----
@@ -206,8 +221,7 @@ void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in) {
     const float elapsed = in.Get<float>(), interval = in.Get<float>();
     s_NOD* nod = GAM_SAV_FindNod(entity, id);
     s_GAM_ObjScript* link = nod ? nod->obj_script : nullptr;
-    u32 size = 0;
-    const int taken = GAM_SAV_GetScript(link ? link->script : 0, in, &size);
+    GAM_SAV_GetScript(link ? link->script : 0, in, SAV_SCRIPT_OF_THING);
     if (!nod) {
       COM_message("GAM_SAV_EntScriptsLoad()\nSubentity not found: %d / %d / %d", entity, id >> 32, id & 0xFFFFFFFF);
       continue;
@@ -219,8 +233,6 @@ void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in) {
     }
     link->elapsed = elapsed;
     link->interval = interval;
-    if (taken != static_cast<int>(size))
-      COM_message("GAM_SAV_EntScriptsLoad()\nSCR_LoadScriptGlobals() failed [ %d / %d ]", taken, size);
     GM_level.ObjScr_Restored(nod);
   }
 }

@@ -1,4 +1,5 @@
 // The first screen, and its short forms over a running game.
+#include "game/core/run.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/profiles.h"
 #include "game/menus/multiplayer/host_page.h"
@@ -6,6 +7,7 @@
 #include "game/menus/options/options_page.h"
 #include "game/menus/profiles_page.h"
 #include "game/menus/single/campaign_pages.h"
+#include "game/menus/single/own_copies.h"
 #include "game/net/core/network_errors.h"
 
 namespace {
@@ -119,7 +121,7 @@ class c_MainPage : public c_GMENU_Page {
       case s_GMENU_WayOn::NOWHERE:
         return;
       case s_GMENU_WayOn::CAMPAIGN:
-        return screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{way.campaign});
+        return ContinueCampaign(way.campaign);
       case s_GMENU_WayOn::SAVE:
         return screen.Finish(GMENU_LOADSAVE, s_GMENU_ResLoad{way.campaign, way.save});
       case s_GMENU_WayOn::NEW_CAMPAIGN:
@@ -127,6 +129,15 @@ class c_MainPage : public c_GMENU_Page {
       case s_GMENU_WayOn::MISSIONS:
         return void(screen.Push<c_SingleMenu>(campaigns));
     }
+  }
+
+  // His newest save is of the level as it is.
+  void ContinueCampaign(c_GM_Campaign* campaign) {
+    std::vector<s_GM_CampaignLevel> levels = campaign->levels;
+    if (const s_GM_CampaignSave* const save = campaign->GetNewestOfRun())
+      std::erase_if(levels, [=](const s_GM_CampaignLevel& level) { return level.file == save->level; });
+    GMENU_StartAfterOwnCopies(this, levels,
+                              [=, this] { screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{campaign}); });
   }
 
   void AddGameEntries(const s_GMENU_MainStart& start) {
@@ -147,8 +158,11 @@ class c_MainPage : public c_GMENU_Page {
       AddEntry("restart", TXT_RESTART, TXT_RESTART_HINT, [this] {
         Ask(TXT_RESTART, TXT_RESTART_MISSION_QUESTION, [this] { screen.Finish(GMENU_RESTART); });
       })->Enable(start.can_restart);
-    AddEntry("leave", leave, start.ends_in_editor ? TXT_LEAVE_TO_EDITOR_HINT : TXT_LEAVE_HINT,
-             [=, this] { Ask(leave, question, [this] { screen.Finish(GMENU_DISCONNECT); }); });
+    const bool loses_nothing = alone && GM_run.kind == GM_RUN_TEST;  // the editor's scene comes back as it was
+    AddEntry("leave", leave, start.ends_in_editor ? TXT_LEAVE_TO_EDITOR_HINT : TXT_LEAVE_HINT, [=, this] {
+      const auto go = [this] { screen.Finish(GMENU_DISCONNECT); };
+      loses_nothing ? go() : Ask(leave, question, go);
+    });
   }
 
   // Also going back can have changed the profile: the current one may be deleted there.

@@ -11,6 +11,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
+#include "game/characters/record/one_life.h"
 #include "game/core/forget.h"
 #include "game/core/retire.h"
 #include "game/core/running_game.h"
@@ -119,14 +120,16 @@ void c_GNT_player::ReleaseCharacter() {
 
 void c_GNT_player::Respawn(const s_GM_MP_RespPoint& point, bool exact) {
   if (IsInPlay()) Derespawn();
-  if (!character) return;  // spectators stay outside
+  if (IsInPlay() || GM_IsRetired(this)) return;  // his script has answered with another place, or taken him away
+  if (!character) return;                        // spectators stay outside
   state = GNT_PL_IN_PLAY;
   s_GM_pl_spawn request;
   request.place = {point.position, point.yaw, point.flags};
   request.exact = exact;
-  character->Respawn(&request);
+  if (!character->Respawn(&request)) return;
+  const c_GM_pl_life begun(character);
   if (info.script) info.script->_Call_PlRespawned();
-  if (!GNT_game.IsMultiplayer() || !IsInPlay()) return;
+  if (!GNT_game.IsMultiplayer() || !begun.GoesOn()) return;
   if (IsLocal()) {
     sender = std::make_unique<s_GNT_LocalStatusSender>(this);
   } else {
@@ -142,8 +145,8 @@ void c_GNT_player::Respawn(const s_GM_MP_RespPoint& point, bool exact) {
 void c_GNT_player::Derespawn() {
   if (!IsInPlay()) return;
   last_remote_time = remote && remote->received ? remote->later.time : -1;
-  sender.reset();
-  remote.reset();
+  GM_Retire(&sender);
+  GM_Retire(&remote);
   state = GNT_PL_CREATED;
   if (!character) return;
   character->ReleaseAlive(false, false);
@@ -179,34 +182,29 @@ void c_GNT_player::DoTick(float dt, u32 flags) {
 
 void c_GNT_player::TickLocal(float dt, u32 flags) {
   if (sender) sender->Tick(dt);
+  const c_GM_pl_life life(character);
   character->SetHealthPending();
-  switch (character->GetPhase()) {
-    case e_GM_pl_phase::alive:
-      return character->DoTick(dt, flags);
-    case e_GM_pl_phase::coma:
-      if (character->DoTick_Coma(dt)) return;  // woke up
-      break;
-    case e_GM_pl_phase::dead:
-      break;
-  }
-  if (character) character->DoTick_Dead(dt, flags);
+  if (!life.GoesOn()) return;
+  if (character->GetPhase() == e_GM_pl_phase::alive) return character->DoTick(dt, flags);
+  TickFallen(dt, flags);
 }
 
 void c_GNT_player::TickRemote(float dt, u32 flags) {
   if (remote) remote->life.Tick(dt);
-  switch (character->GetPhase()) {
-    case e_GM_pl_phase::alive:
-      if (!remote) return;  // read from a saved game
-      remote->elapsed = std::min(remote->elapsed + dt, remote->length);
-      return character->DoTick_Remote(remote.get(), dt);
-    case e_GM_pl_phase::coma:
-      if (remote) character->FollowOwnerInComa(*remote, dt);
-      if (character->DoTick_Coma(dt)) return;  // woke up
-      break;
-    case e_GM_pl_phase::dead:
-      break;
+  if (character->GetPhase() == e_GM_pl_phase::alive) {
+    if (!remote) return;  // read from a saved game
+    remote->elapsed = std::min(remote->elapsed + dt, remote->length);
+    return character->DoTick_Remote(remote.get(), dt);
   }
-  if (character) character->DoTick_Dead(dt, flags);
+  if (remote && character->GetPhase() == e_GM_pl_phase::coma) character->FollowOwnerInComa(*remote, dt);
+  TickFallen(dt, flags);
+}
+
+// In coma he may wake up, which is a new life.
+void c_GNT_player::TickFallen(float dt, u32 flags) {
+  const c_GM_pl_life life(character);
+  if (character->GetPhase() == e_GM_pl_phase::coma) character->DoTick_Coma(dt);
+  if (life.GoesOn()) character->DoTick_Dead(dt, flags);
 }
 
 void c_GNT_player::WriteInfo(s_GNT_BitStream* stream) const { info.Write(stream, local_id); }

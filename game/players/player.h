@@ -71,6 +71,7 @@ class c_GNT_player {
   void ReleaseCharacter();
   void TickLocal(float dt, u32 flags);
   void TickRemote(float dt, u32 flags);
+  void TickFallen(float dt, u32 flags);
   void FollowRemoteWalk(bool may_run);
 
   float last_remote_time = -1;  // of the life before, so that late states of it are known

@@ -25,6 +25,7 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
+#include "game/characters/record/one_life.h"
 #include "game/core/game_flow.h"
 #include "game/core/messages/layouts.h"
 #include "game/level/ground_effects.h"
@@ -281,11 +282,11 @@ void c_GM_WeapSystem::PushPhysicsObjects(const s_GM_explosion& explosion, u32 wh
 void c_GM_WeapSystem::DamagePlayers(const s_GM_explosion& explosion) {
   const s_sphere sphere{explosion.center, explosion.radius};
   c_GM_player* found[PLAYERS];
-  u32 ids[PLAYERS];
+  c_GM_pl_life near[PLAYERS];  // one's death may take another out of the game, or elsewhere
   const u32 count = GNT_players->GetPlayersInSphere(found, PLAYERS, GNT_F_IN_PLAY, &sphere);
-  for (u32 i = 0; i < count; i++) ids[i] = found[i]->GetNetID();
-  for (u32 i = 0; i < count; i++)  // one's death may take another out of the game
-    if (c_GM_player* const character = GNT_players->FindGMPlayer(ids[i])) character->ApplyExplosion(&explosion);
+  std::transform(found, found + count, near, [](c_GM_player* character) { return c_GM_pl_life(character); });
+  for (u32 i = 0; i < count; i++)
+    if (c_GM_player* const character = near[i].Get()) character->ApplyExplosion(&explosion);
 }
 
 // ---- what everybody sees ----

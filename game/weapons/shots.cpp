@@ -14,6 +14,7 @@
 #include "game/ai/groups.h"
 #include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
+#include "game/characters/record/one_life.h"
 #include "game/core/measured.h"
 #include "game/core/messages/layouts.h"
 #include "game/core/messages/sending.h"
@@ -484,10 +485,12 @@ void c_Trace::MakeTracer() const {
 }
 
 void c_Trace::DealDamage() {
+  c_GM_pl_life lives[VICTIMS];  // one's death may take the next one elsewhere
+  for (u32 i = 0; i < victim_count; i++) lives[i] = c_GM_pl_life(GNT_players->FindGMPlayer(victims[i].hit.victim));
   for (u32 i = 0; i < victim_count; i++) {
     const s_Victim& victim = victims[i];
     if (victim.recorded && victim.distance > cut_at + END) continue;
-    c_GM_player* const character = GNT_players->FindGMPlayer(victim.hit.victim);
+    c_GM_player* const character = lives[i].Get();
     if (!character) continue;
     c_GM_player* const attacker = GNT_players->FindGMPlayer(head.shooter);
     s_GM_pl_hit hit;

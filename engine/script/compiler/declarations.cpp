@@ -328,6 +328,10 @@ void c_Parser::Declarations() {
   }
 }
 
+void c_Parser::ListRecords() {
+  for (const auto& [name, type] : record_names) listing.Exchanged(type);
+}
+
 void c_Parser::TopLevel() {
   if (TakeSign(";")) return;
   const bool names_type = TakeWord("typedef");

@@ -8,6 +8,14 @@ void c_Listing::Local(const s_Type* type, u32 place) {
   program.locals.push_back({static_cast<u32>(program.code.size()), place, Type(type)});
 }
 
+void c_Listing::Exchanged(const s_Type* type) {
+  while (type->to) type = type->to;
+  type = type->plain;
+  if (type->kind != e_Kind::record || !type->record->complete || !exchanged.insert(type).second) return;
+  program.records.push_back({type->name, Type(type)});
+  for (const s_Field& field : type->record->fields) Exchanged(field.type);
+}
+
 u32 c_Listing::Type(const s_Type* type) {
   const auto found = known.find(type->plain);
   return found != known.end() ? found->second : known[type->plain] = NewType(type->plain);

@@ -30,6 +30,7 @@ class c_Parser {
 
   void AddNative(const char* sig);
   void Declarations();
+  void ListRecords();   // all that were declared, as if each was used
   s_Callable* Entry();  // null when it is missing, which is noted
 
   struct s_Body {

@@ -16,6 +16,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/input.h"
+#include "game/characters/record/one_life.h"
 #include "game/characters/speech/cries.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
@@ -72,6 +73,17 @@ c_GM_PL_script* GetScript(const c_GM_player& player) {
 }
 c_GNT_player* GetNetPlayer(const c_GM_player* player) { return player ? player->gnt_player : nullptr; }
 
+// Exists while a character is being struck: a mode's script that gives it another life at the news of its death has to
+// wait until everybody has heard of that death.
+struct s_Struck {
+  explicit s_Struck(c_GM_player* victim) : character(victim) { character->struck++; }
+  ~s_Struck() { character->struck--; }
+  s_Struck(const s_Struck&) = delete;
+  s_Struck& operator=(const s_Struck&) = delete;
+
+  c_GM_player* const character;
+};
+
 }  // namespace
 
 // One blow on its way through the rules.
@@ -80,6 +92,7 @@ struct c_GM_player::s_Blow {
   s_GM_pl_hit hit;
   u32 kind = 0;
   bool forced = false;  // a death that has been decided
+  const c_GM_pl_life life{victim};
 
   void Strike();
   float ApplyFactors();
@@ -87,6 +100,7 @@ struct c_GM_player::s_Blow {
   void CryOut() const;
   void Collect(bool was_alive, bool phase_changed) const;
   void ChangePhase();
+  void Fall(bool team_kill);
   bool CreditKill(bool in_coma);
 
   float damage = 0;
@@ -132,9 +146,10 @@ void c_GM_player::s_Blow::Strike() {
     ChangePhase();
   } else {
     if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Hit(GetNetPlayer(hit.attacker));
-    if (victim->ai) victim->ai->OnDamaged(&hit);
+    if (victim->ai && life.GoesOn()) victim->ai->OnDamaged(&hit);
   }
-  if (!hit.silent) GNT_TellHit(*victim, {victim->health.Now(), damage, was_alive, changed, score, hit});
+  if (!hit.silent && life.GoesOn())
+    GNT_TellHit(*victim, {victim->health.Now(), damage, was_alive, changed, score, hit});
 }
 
 // What is left of the damage when it reaches the body; 0: nothing happens.
@@ -199,12 +214,18 @@ void c_GM_player::s_Blow::ChangePhase() {
     victim->Die(&hit, true);
     return GNT_OnDeathInComa(*victim);
   }
-  const bool team_kill = CreditKill(!dead);
-  if (victim->link.type == PL_LINK_NONE && !team_kill) victim->inventory.DropWeaponsOnDeath(!dead);
-  c_Vector3 from;
-  if (attacker && attacker->GetWorldHeadPos(&from)) AlertNearPlayerHit(victim, attacker, &from);
-  victim->Die(&hit, false);
+  Fall(CreditKill(!dead));
   if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Killed(GetNetPlayer(attacker));
+}
+
+// All that belongs to the life that ends: whoever has been given another one by now keeps his weapons and his feet.
+void c_GM_player::s_Blow::Fall(bool team_kill) {
+  if (!life.GoesOn()) return;
+  if (victim->link.type == PL_LINK_NONE && !team_kill)
+    victim->inventory.DropWeaponsOnDeath(victim->GetPhase() == e_GM_pl_phase::coma);
+  c_Vector3 from;
+  if (hit.attacker && hit.attacker->GetWorldHeadPos(&from)) AlertNearPlayerHit(victim, hit.attacker, &from);
+  if (life.GoesOn()) victim->Die(&hit, false);
 }
 
 // Points, statistics and the line that everybody reads. Answers whether it was the kill of a friend.
@@ -225,6 +246,7 @@ bool c_GM_player::s_Blow::CreditKill(bool in_coma) {
 }
 
 void c_GM_player::ApplyDamage(const s_GM_pl_hit* hit, u32 kind) {
+  const s_Struck struck(this);
   last_attacker = hit->attacker;
   s_Blow blow{this, *hit, kind};
   blow.Strike();
@@ -232,10 +254,14 @@ void c_GM_player::ApplyDamage(const s_GM_pl_hit* hit, u32 kind) {
 
 c_GM_pl_hits::c_GM_pl_hits() : hits(std::make_unique<s_GM_pl_hits>()) {}
 c_GM_pl_hits::~c_GM_pl_hits() = default;
-c_GM_pl_hits& c_GM_pl_hits::operator=(c_GM_pl_hits&&) noexcept = default;
+c_GM_pl_hits& c_GM_pl_hits::operator=(c_GM_pl_hits&& fresh) noexcept {
+  *hits = *fresh.hits;  // a new life forgets them, but he may have got it while one of them is being dealt
+  return *this;
+}
 
 void c_GM_player::Kill(c_GM_player* attacker, u32 weapon, float damage) {
   constexpr bool FORCED = true;
+  const s_Struck struck(this);
   s_GM_pl_hit hit;
   hit.attacker = attacker;
   hit.weapon = weapon;
@@ -296,6 +322,8 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
       !model.skel->col)
     return;
   const bool excused = explosion->flags & EXPL_MARKED;
+  const s_Struck being_struck(this);
+  const c_GM_pl_life life(this);
   bool struck = false;
   for (const auto& point : POINTS) {
     c_Vector3 at;
@@ -317,6 +345,7 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
     hit.silent = true;
     struck = true;
     ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+    if (!life.GoesOn()) break;  // the next one stands elsewhere
   }
   if (struck) {
     if (GNT_game.IsMpServer()) {
@@ -375,7 +404,9 @@ bool c_GM_player::Heal(bool from_coma) {
   if (phase == e_GM_pl_phase::coma) {
     AddKeptDamage(this, 0);
     WakeFromComa();
+    const c_GM_pl_life woken(this);
     if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_HealedFromComa();
+    if (!woken.GoesOn()) return true;
   }
   if (!from_coma && GNT_game.IsMultiplayer()) {
     health.Set(std::min(health.Full(), health.Now() + health.Full() * 0.5f));

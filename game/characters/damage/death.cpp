@@ -20,6 +20,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
+#include "game/characters/record/one_life.h"
 #include "game/characters/speech/cries.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
@@ -119,7 +120,9 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, bool from_coma) {
   const bool in_coma = phase == e_GM_pl_phase::coma;
   // What his hand has begun, such as a throw, ends now.
   constexpr float ANY_MOVEMENT = 1;
+  const c_GM_pl_life life(this);
   if (c_weap* const held = IsRemote() ? nullptr : GetCurWeapon()) held->ScrWeap_DoTick(ANY_MOVEMENT, 1, nullptr, 0);
+  if (!life.GoesOn()) return;
   if (model.skel) SKE_LiftLimb(model.skel->skelet, 0, 0);  // a limb may still be raised by a twitch
   const bool swims = state_flags & PL_SWIMMING;
   s_Fall fall;
@@ -183,7 +186,7 @@ void c_GM_player::WakeFromComa() {
   request.exact = !IsLimp();                                // a limp body may lie where nobody can stand
   if (!request.exact) request.place.pos.z += PL_LIMP_HIPS;  // his hips, which are above the ground for certain
   request.keep = true;
-  Respawn(&request);
+  if (!Respawn(&request)) return;
   // Getting up takes time even without its animation: a weapon is taken when the time runs out.
   fallen.stand_up_time = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);
   const s_GM_pl_weapsel empty_hands;

@@ -1,6 +1,7 @@
 // The weapons that a character carries: eight slots, each with room for some.
 #include <algorithm>
 
+#include "engine/script/handles.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/core/retire.h"
@@ -21,10 +22,12 @@ constexpr int PRIORITY[PL_SLOTS] = {0, 9, 10, 8, 7};  // of what is taken into t
 
 c_weap* s_GM_pl_inventory::AddWeapon(u32 type, const s_GM_item_state* state, u32 script_flag) {
   if (!GM_weapons.GetTweap(type)) return nullptr;
+  const u32 before = emptied;
   c_weap* weapon = GM_weapons.NewWeap(type, owner, nullptr, state, script_flag);
   if (!weapon) return nullptr;
   const u32 slot = weapon->type->slot;
-  if (slot >= PL_SLOTS || count[slot] >= std::min(room[slot], PL_SLOT_SIZE)) {
+  // Its script may have given him others in place of all that he had.
+  if (slot >= PL_SLOTS || count[slot] >= std::min(room[slot], PL_SLOT_SIZE) || emptied != before) {
     weapon->Release();
     return nullptr;
   }
@@ -67,6 +70,7 @@ struct s_Carried {
 
 void s_GM_pl_inventory::RemoveAllWeapons() {
   const s_Carried leaving(*this);
+  emptied++;
   std::fill_n(&weapons[0][0], PL_SLOTS * PL_SLOT_SIZE, nullptr);
   std::fill_n(count, PL_SLOTS, 0);
   held.slot = held.index = 0;
@@ -133,14 +137,20 @@ c_weap* s_GM_pl_inventory::GiveWeapon(u32 type, bool take) {
 }
 
 void s_GM_pl_inventory::GiveStartWeapons() {
+  std::vector<u32> chosen, forced;
+  if (const c_GNT_player* const player = owner->gnt_player) {
+    chosen = player->info.weapons;
+    const bool has_class = GNT_game.IsMultiplayer() && player->IsHuman();
+    if (const s_GM_MP_Class* played = has_class ? GM_MP_classes.GetClass(player->info.class_index) : nullptr)
+      forced = played->forced_weapons;
+  }
+  chosen.insert(chosen.begin(), PL_EMPTY_HANDS);
   RemoveAllWeapons();
-  AddWeapon(PL_EMPTY_HANDS);
-  if (!owner->gnt_player) return;
-  for (const u32 type : owner->gnt_player->info.weapons) AddWeapon(type);
-  if (!GNT_game.IsMultiplayer() || !owner->gnt_player->IsHuman()) return;
-  if (const s_GM_MP_Class* played = GM_MP_classes.GetClass(owner->gnt_player->info.class_index))
-    for (const u32 type : played->forced_weapons)
-      if (!HasWeapon(type)) AddWeapon(type);
+  const u32 begun = emptied;  // a weapon's script that arms him anew has the last word
+  for (const u32 type : chosen)
+    if (emptied == begun) AddWeapon(type);
+  for (const u32 type : forced)
+    if (emptied == begun && !HasWeapon(type)) AddWeapon(type);
 }
 
 void s_GM_pl_inventory::StartWeaponTake(s_GM_pl_weapsel place) {
@@ -203,12 +213,15 @@ void s_GM_pl_inventory::GiveRespawnKit() {
   s_GM_item* items[64];
   const u32 found =
       GM_items.FindInSphere({owner->pos, 2}, dropped.data(), u32(dropped.size()), items, std::size(items));
+  std::vector<u32> taken;  // handles: the end of one may be that of another
   for (u32 i = 0; i < found; i++) {
     const auto type = std::find(dropped.begin(), dropped.end(), items[i]->type);
     if (type == dropped.end()) continue;
     dropped.erase(type);
-    GM_items.Remove(items[i], false);
+    taken.push_back(SCR_H(items[i]));
   }
+  for (const u32 handle : taken)
+    if (s_GM_item* const item = SCR_P<s_GM_item>(handle)) GM_items.Remove(item, false);
 }
 
 void s_GM_pl_inventory::DropWeaponsOnDeath(bool in_coma) {

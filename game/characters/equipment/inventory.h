@@ -40,6 +40,7 @@ struct s_GM_pl_inventory {
   u32 count[PL_SLOTS] = {};
   u32 room[PL_SLOTS] = {};
   c_weap* weapons[PL_SLOTS][PL_SLOT_SIZE] = {};  // owned
+  u32 emptied = 0;                               // how often all weapons went
   i32 ammo[PL_AMMO_TYPES] = {};
   s_GM_pl_weapsel held;  // slot PL_NO_SLOT: nothing at all
   u32 held_type = 0, last_type = 0;

@@ -26,6 +26,7 @@
 #include "game/characters/moving/headings.h"
 #include "game/characters/player.h"
 #include "game/characters/record/creation.h"
+#include "game/characters/record/one_life.h"
 #include "game/characters/shadows.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
@@ -171,6 +172,7 @@ void ReleaseFallingBody(c_GM_player* p) {
 }
 
 void BeginLife(c_GM_player* p, const s_GM_pl_spawn& request) {
+  p->life++;
   ReleaseFallingBody(p);
   p->fallen.ReleaseExtraColObject();  // of his coma: the bones would stay on it while he walks away
   const s_GM_pl_place& place = request.place;
@@ -251,7 +253,7 @@ c_Vector3 c_GM_player::FindPlaceBeside(const c_Vector3& place, u32 in_stance) {
   return place;
 }
 
-void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
+bool c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   if (IsLocalHuman()) {
     GNT_players->local_character = this;
     GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
@@ -261,9 +263,11 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   }
   if (model.skel) SKE_ReleaseSIK(model.skel->skelet);
   BeginLife(this, *request);
+  const c_GM_pl_life begun(this);
   if (!request->no_body) MakeBody(this);
   anims.Init(this);
   Arm(this, request->keep);
+  if (!begun.GoesOn()) return false;
   if (!request->no_body) JoinLevel(this);
   ResetHealth(this);
 
@@ -284,11 +288,13 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
   face.Init(this);
   if (!request->no_body) GNT_OnRespawn(*this);
+  if (!begun.GoesOn()) return false;
   net_state = {};
-  if (!IsLocalHuman()) return;
+  if (!IsLocalHuman()) return true;
   GM_fpv.DetachWalkers();
   GM_fpv.DoTick(0.01f);
-  fire_line.Init(this);
+  if (begun.GoesOn()) fire_line.Init(this);
+  return begun.GoesOn();
 }
 
 // --- the end of a life ---
@@ -358,6 +364,7 @@ void c_GM_player::LeaveStance(bool keep_body) {
 
 void c_GM_player::ReleaseAlive(bool keep_body, bool in_coma) {
   health.DropRequest();  // what a script set for this life is not for the dead
+  if (!keep_body) life++;
   if (IsLocalHuman()) LeaveLocalView(this, keep_body, in_coma);
   if (!keep_body) ReleaseLook(this);
   LeaveStance(keep_body);

@@ -1,5 +1,6 @@
 // One frame of a character: what it wants, how it moves, what it shows.
 #include <algorithm>
+#include <utility>
 
 #include "engine/core/profiler.h"
 #include "engine/physics/character_move.h"
@@ -8,6 +9,7 @@
 #include "game/characters/damage/hit.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
+#include "game/characters/record/one_life.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/frame_time.h"
 #include "game/core/measured.h"
@@ -28,24 +30,28 @@ constexpr u32 SPEECH_COMA = 5;
 
 // The steps of its frame.
 struct c_GM_player::s_Tick {
-  static bool IsLiving(const c_GM_player& p) {
-    return p.gnt_player && p.gnt_player->IsInPlay() && p.GetPhase() == e_GM_pl_phase::alive;
+  // The frame of a life ends with it.
+  static bool IsAlive(const c_GM_pl_life& life) {
+    const c_GM_player* const p = life.Get();
+    return p && p->GetPhase() == e_GM_pl_phase::alive;
   }
 
   // What struck it since its last tick; false when it did not survive that.
-  static bool TakeObjectHits(c_GM_player* p, s_GM_pl_hit* blows) {
-    if (!(blows->damage > 0)) return true;
-    blows->damage *= 3;
-    p->ApplyDamage(blows, PL_DAMAGE_WEAPON);
-    *blows = {};
-    return p->health.Now() > 0;
+  static bool TakeObjectHits(c_GM_player* p) {
+    s_GM_pl_hit blows = std::exchange(p->hits->blows, {});
+    if (!(blows.damage > 0)) return true;
+    const c_GM_pl_life life(p);
+    blows.damage *= 3;
+    p->ApplyDamage(&blows, PL_DAMAGE_WEAPON);
+    return IsAlive(life);
   }
 
   // False when its own thinking has ended its life.
   static bool FillInput(c_GM_player* p, float dt, u32 flags, s_GM_pl_input* input) {
     if (p->ai) {
+      const c_GM_pl_life life(p);
       if (p->fallen.stand_up_time <= 0) GAM_Measured(PROF_AI, [&] { p->ai->DoTick(dt); });
-      if (!IsLiving(*p)) return false;
+      if (!IsAlive(life)) return false;
       p->gait.way_blend = std::clamp(p->gait.way_blend + (p->IsAIOnWayObject() ? 4 * dt : -4 * dt), 0.0f, 1.0f);
       if (!p->bar_move.active && !(flags & c_GM_player::NO_AI_INPUT))
         GAM_Measured(PROF_AI_INPUT, [&] { p->ai->Fill_UserInput(input, dt); });
@@ -112,6 +118,7 @@ struct c_GM_player::s_Tick {
   }
 
   static void MoveUpright(c_GM_player* p, float dt, const s_GM_pl_input& input) {
+    const c_GM_pl_life life(p);
     const c_Vector3 before = p->pos;
     const bool swims = p->state_flags & PL_SWIMMING;
     p->TickLook(dt, input);
@@ -123,6 +130,7 @@ struct c_GM_player::s_Tick {
     float contact = 0;
     p->MoveColObject(dt, &contact, swims);
     p->ApplyImpactDamage(contact, wanted - p->vel);
+    if (!life.GoesOn()) return;
     p->DoTick_LadderEnter(input, before);
     if (!p->bar_move.active) p->phys_body.Update(nullptr);
   }
@@ -243,15 +251,17 @@ struct c_GM_player::s_Tick {
 };
 
 void c_GM_player::DoTick(float dt, u32 flags) {
-  if (!s_Tick::TakeObjectHits(this, &hits->blows)) return;
+  if (!s_Tick::TakeObjectHits(this)) return;
   fallen.ReleaseExtraColObject();
   if (!GM_IsLocal(control)) return;
 
+  const c_GM_pl_life life(this);
   s_GM_pl_input input;
   if (!s_Tick::FillInput(this, dt, flags, &input)) return;
   if (IsLocalHuman() && IsLocalPlayer()) s_Tick::TickLocalPlayer(this, dt, &input);
-  const bool weapon_used = s_Tick::TickMovement(this, dt, &input);
-  if (s_Tick::IsLiving(*this)) GAM_Measured(PROF_PLAYER_LIFE, [&] { s_Tick::TickLife(this, dt); });
+  const bool weapon_used = life.GoesOn() && s_Tick::TickMovement(this, dt, &input);
+  if (!life.GoesOn()) return;
+  if (s_Tick::IsAlive(life)) GAM_Measured(PROF_PLAYER_LIFE, [&] { s_Tick::TickLife(this, dt); });
   GAM_Measured(PROF_PLAYER_APPEARANCE, [&] { s_Tick::TickAppearance(this, dt, input); });
   speech.TickDelayedSpeech(this, dt);
   GAM_Measured(PROF_WEAPONS,
@@ -325,8 +335,8 @@ void c_GM_player::DoTick_Dead(float dt, u32) {
 }
 
 void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
-  // Only the server knows of such blows. A mode's script may answer a deadly one with a new life, and a new state.
-  if (!s_Tick::TakeObjectHits(this, &hits->blows) || !gnt_player || gnt_player->remote.get() != state) return;
+  const c_GM_pl_life life(this);
+  if (!s_Tick::TakeObjectHits(this)) return;  // only the server knows of such blows
   speech.Tick(this, dt);
   DoTick_Timers(dt);
   collision.CacheBodySpheres();
@@ -342,6 +352,7 @@ void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   FollowBody();
   if (link.type == PL_LINK_VEHICLE) state->later.position = pos;
   inventory.DoTick_WeaponKeys(dt, nullptr);
+  if (!life.GoesOn()) return;
 
   s_GM_pl_animinput body;
   FillAnimInput(&body, *state, dt);

@@ -10,6 +10,7 @@
 #include "game/core/level_folder.h"
 #include "game/core/running_game.h"
 #include "game/level/object_scripts.h"
+#include "game/level/physics/doors.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/physics/tesmor.h"
 #include "game/scene/entity_list.h"
@@ -157,6 +158,12 @@ void GAM_NOD_DeleteBody(s_NOD* nod) {
   COM_Tesmor_Del(nod->dstr);
   if (nod->dstr->phs->ai_obstacle) GM_ai_dyn_obstacles.RemoveNod(nod->dstr);
 }
+
+static void MoveBodies(s_NOD* nod, bool move_node) {
+  if (nod->phs && nod->phs->design && COM_Tesmor_FollowNode(nod, move_node) && nod->phs->door) GNT_doors.OnPut(nod);
+  for (s_NOD* child : nod->children) MoveBodies(child, true);
+}
+void GAM_NOD_MoveBodies(s_NOD* nod) { MoveBodies(nod, false); }
 
 bool GAM_NOD_UpdateEventFlags(s_NOD* nod) {
   u32 events = 0;

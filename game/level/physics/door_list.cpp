@@ -80,7 +80,7 @@ void c_GNT_Door::FindReach() {
   line_height = least.z;
   const s_Tesmor_door& setup = *nod->phs->door;
   if (setup.kind == DOOR_SLIDING) {
-    sphere.center += setup.axis * (setup.travel / 2);
+    sphere.center += setup.axis * (setup.travel * (0.5f - open));
     sphere.radius += std::abs(setup.travel) / 2;
   } else {
     const c_Vector3 to_hinge = setup.hinge - sphere.center;
@@ -110,6 +110,17 @@ void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, bool restoring) {
   UpdatePortal();
   UpdateSound();
   TellAI(*this);
+}
+
+void c_GNT_Door::OnPut() {
+  const s_Tesmor_door& setup = *nod->phs->door;
+  FindReach();
+  line_start = OnGround(setup.hinge);
+  line_direction = setup.leaf * line_direction.Length();
+  line_end = line_start + line_direction;
+  if (!obstacle) return;
+  RemoveAIObstacle();
+  AddAIObstacle();
 }
 
 void c_GNT_Door::SetState(u32 new_state) {
@@ -188,6 +199,13 @@ void c_GNT_Doors::Tick(float dt) {
     if (event.index < doors.size()) doors[event.index].loop_started = false;
   for (c_GNT_Door& door : doors)
     if (door.nod) door.DoTick(dt);
+}
+
+void c_GNT_Doors::OnPut(const s_NOD* nod) {
+  c_GNT_Door* const door = FindDoor(nod);
+  if (!door || !COM_Tesmor_IsDoorMoved(door->nod)) return;
+  door->OnPut();
+  BuildTree();
 }
 
 void c_GNT_Doors::ResetForRestart() {

@@ -71,6 +71,7 @@ class c_GNT_Door {
   // ---- behaviour ----
   void DoTick(float dt);
   void SetOpenState(float amount);
+  void OnPut();  // somewhere else, with its hinge
   bool Impulse(float strength);
   void PlayHandleSound();
   void PlaySound(u32 event, float volume);
@@ -118,6 +119,7 @@ class c_GNT_Doors {
   void BuildTree();
   c_GNT_Door* FindDoor(const s_NOD*);
   c_GNT_Door* FindDoorOnSegment(const c_Vector3& start, const c_Vector3& end);
+  void OnPut(const s_NOD*);
   void OnMoving(const s_NOD*);
   void OnResting(const s_NOD*);
   void SaveNet(s_MSG_Doors* out) const;

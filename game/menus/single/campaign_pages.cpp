@@ -2,6 +2,7 @@
 
 #include "base/codepage.h"
 #include "engine/core/texts.h"
+#include "game/menus/single/own_copies.h"
 #include "game/weapons/weapon_system.h"
 
 constexpr i32 LEFT = GMENU_CONTENT.x, TOP = GMENU_CONTENT.y, WIDTH = 304, STEP = GMENU_ROW + GMENU_GAP;
@@ -65,7 +66,9 @@ void c_NewCampaignMenu::ShowCampaign() {
 
 void c_NewCampaignMenu::Start() {
   const auto start = [this] {
-    screen.Finish(GMENU_NEWCAMPAIGN, s_GMENU_ResNew{&GetCampaign(), difficulty->GetSelected()});
+    GMENU_StartAfterOwnCopies(this, GetCampaign().levels, [this] {
+      screen.Finish(GMENU_NEWCAMPAIGN, s_GMENU_ResNew{&GetCampaign(), difficulty->GetSelected()});
+    });
   };
   if (GetCampaign().HasProgress()) return Ask(TXT_NEW_CAMPAIGN, TXT_RESTART_QUESTION, start);
   start();
@@ -122,7 +125,8 @@ void c_SingleMenu::Start() {
   s_GMENU_ResSingle chosen{&GetCampaign(), missions->GetItemData(missions->GetSelectedRow()),
                            difficulty->GetSelected()};
   for (u32 i = 0; i < std::size(weapons); i++) chosen.weapon[i] = weapons[i]->GetItemData(weapons[i]->GetSelected());
-  screen.Finish(GMENU_SINGLE, chosen);
+  GMENU_StartAfterOwnCopies(this, {chosen.campaign->levels[chosen.level]},
+                            [=, this] { screen.Finish(GMENU_SINGLE, chosen); });
 }
 
 // ---- a saved game ----

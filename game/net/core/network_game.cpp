@@ -110,6 +110,7 @@ void c_GNT_main::DoTick(float dt, u32 flags) {
     client->connection->DoTick();
     PROF3_End(PROF_CLIENT_FRAME);
   }
+  if (server) server->BeginNextLives();  // this machine, too, has read of their deaths
   GAM_dedicated_window.Tick(dt);
   GM_MP_voting.Tick(dt);
   if (client && !client->results.on && !(flags & GNT_TICK_NO_PLAYERS) && dt != 0) client->TickPlayers(dt, flags);
@@ -129,7 +130,6 @@ bool c_GNT_main::Flush() {
 void c_GNT_main::Release() {
   c_GNT_Delivery::Forget();
   stats->EndGame();
-  const bool had_servers_map = !GNT_uploads[0].received_map.empty();
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.Release();
   GNT_ladders.Release();
   GNT_doors.Release();
@@ -143,7 +143,7 @@ void c_GNT_main::Release() {
   GNT_game = {};
   stats->Release();
   g_OPT_MpSettings.Get(0)->Release();
-  if (had_servers_map) GAM_BuildMpLists();  // one's own maps go first again
+  if (GM_MP_maps.follows_server) GAM_BuildMpLists();  // one's own go first again
 }
 
 void c_GNT_main::ReleaseForNextMap() {

@@ -7,6 +7,7 @@
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/net/winsock.h"
+#include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/measured.h"
 #include "game/core/messages/sending.h"
@@ -25,6 +26,7 @@
 #include "game/net/rules/upload.h"
 #include "game/players/messages.h"
 #include "game/weapons/items.h"
+#include "game/weapons/vehicles/vehicle.h"
 
 constexpr const char* JOIN_LOG = "dev\\logs\\mpjoin.txt";
 constexpr s_NET_Params PARAMS{10000, 10000, 500};
@@ -79,6 +81,7 @@ bool c_GNT_srvmain::Init(c_GNT_main* new_owner, bool local_only) {
   GNT_RegisterStatistics(GNT_STAT_SRV_SENT);
   GNT_RegisterStatistics(GNT_STAT_SRV_RECEIVED);
   ranks.Load(nullptr);
+  if (!local_only) bans.Load(GNT_BAN_FILE);  // also a server that can't start writes them at its end
   connection = NET_NewServer();
   std::vector<s_NET_Address> addresses;
   FindAddresses(local_only, &addresses);
@@ -97,7 +100,6 @@ bool c_GNT_srvmain::Init(c_GNT_main* new_owner, bool local_only) {
     GNT_LogEvent("started: %s, port %d", OPT_GetText("srv.name"), connection->GetPort());
   }
   connection->SetParams(&PARAMS);
-  if (!local_only) bans.Load(GNT_BAN_FILE);
   remote_console = std::make_unique<c_GNT_RemoteConsole>();
   if (!local_only && remote_console->Start()) {
     CNS_AddTxt("Remote console access available");
@@ -149,12 +151,15 @@ void c_GNT_srvmain::DoTick(float dt) {
   GNT_tesmor.ServerTick(dt);
   for (const auto& client : clients) {
     client->UpdateView();
-    if (!client->local) client->line.Tick(connection->GetLostPackets(client->id), dt);
+    if (client->local) continue;
+    client->line.Tick(connection->GetLostPackets(client->id), dt);
+    TickSilence(client.get(), dt);
   }
   for (size_t i = 0; i < clients.size(); i++) TickClient(clients[i].get(), dt);
   if (AcceptsMessages()) ConnectionTick(dt);
   TickWaitingShots(dt);
   ExcludeIdle(dt);
+  TellPresence(dt);
   TickDrops(dt);
   listeners->DoTick();
   for (s_Refused& r : refused) r.lines.Tick(dt / 60);
@@ -205,6 +210,20 @@ void c_GNT_srvmain::TickClient(s_GNT_SrvClient* client, float dt) {
   for (size_t i = 0; i < client->players.size(); i++) client->players[i]->DoTick(dt, client);
   CountRates(client, dt);
   if (!client->local) KickHighPing(client, dt);
+}
+
+// His machine answers the states of the vehicle that he drives many times a second.
+void c_GNT_srvmain::TickSilence(s_GNT_SrvClient* client, float dt) {
+  constexpr float PEDALS_HELD = 1;
+  s_NET_Stats now;
+  if (!GetClientQos(client->id, &now)) return;
+  const bool heard = std::exchange(client->packets, now.recv_packets) != now.recv_packets;
+  client->silence = heard ? 0 : client->silence + dt;
+  const s_GNT_SrvPlayer* const player = client->GetMainPlayer();
+  const c_GM_player* const character = player ? FindCharacter(player->id) : nullptr;
+  c_GM_vehicle* const vehicle =
+      character && character->link.type == PL_LINK_VEHICLE ? character->link.vehicle : nullptr;
+  if (vehicle && vehicle->GetDriver() == character) vehicle->SetDriverSilent(client->silence > PEDALS_HELD);
 }
 
 void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
@@ -332,9 +351,7 @@ void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, bool announce) {
     if (player->replication) player->replication->RemoveObserver(client->id);
   });
   while (!client->players.empty()) RemoveSrvPlayer(client, client->players.front().get(), announce);
-  if (announce)
-    Send(s_GNT_To::AllBut(client->id), SRV_CLN_COMMAND,
-         s_MSG_Command{.kind = s_MSG_Command::LEAVE, .name = client->name + client->mark});
+  if (announce) NotePresence(*client);
   std::erase_if(clients, [&](const auto& c) { return c.get() == client; });
 }
 

@@ -32,6 +32,7 @@ struct s_MSG_ItemScript;
 struct s_MSG_NewPlayer;
 struct s_MSG_OwnStatus;
 struct s_MSG_SoundStats;
+struct s_MSG_SynchroRequest;
 struct s_MSG_TransferAnswer;
 struct s_MSG_VehicleControl;
 struct s_MSG_VehicleTestAnswer;
@@ -68,6 +69,7 @@ class c_GNT_srvmain {
   void DoTick(float dt);
   void ConnectionTick(float dt);  // takes what has arrived
   bool Flush();                   // the same before a save; true when there was something
+  void BeginNextLives();          // of those whose deaths have been told by now
   void Release();
 
   // ---- sending ----
@@ -116,7 +118,7 @@ class c_GNT_srvmain {
   bool IsSideOpen(u32 side, const s_GNT_SrvPlayer* player);   // to one more, who may be on it already
   bool HasSideRoom(u32 side, const s_GNT_SrvPlayer* player);  // the same whether it is locked or not
   bool FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* player);  // false: none that he may take
-  float GetNearestPlayerDistance(const c_Vector3& point);
+  float GetNearestPlayerDistance(const c_Vector3& point, u32 except = 0);             // to one who lives there
   void RenameRespawnGroup(u32 from, u32 to);
   void AskForRespawns();  // after a restart: the mode's script brings everybody in again
 
@@ -216,7 +218,7 @@ class c_GNT_srvmain {
   void Msg_Upload(u32 client, const s_MSG_TransferAnswer& m);
   void Msg_System(u32 client, const s_MSG_ClnSystem& m);
   void Msg_ConsoleCmd(u32 client, const s_MSG_ConsoleCmd& m);
-  void Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m);
+  void Msg_ScriptSynchroInit(u32 client, const s_MSG_SynchroRequest& m);
   void Msg_ScriptMsg(u32 client, const s_MSG_Script& m);
   void Msg_CurCamera(u32 client, const s_GNT_Camera& m);
   void Msg_Ping(u32 client, const s_MSG_Empty& m);
@@ -248,6 +250,7 @@ class c_GNT_srvmain {
   void OnClientGone(const s_NET_SrvEvent& event);
   void TickClient(s_GNT_SrvClient* client, float dt);
   void CountRates(s_GNT_SrvClient* client, float dt);
+  void TickSilence(s_GNT_SrvClient* client, float dt);
   void KickHighPing(s_GNT_SrvClient* client, float dt);
   void SendPings();
   void SendMap(u32 client);
@@ -262,7 +265,9 @@ class c_GNT_srvmain {
   void ExcludeIdle(float dt);
   c_GM_player* FindCharacter(u32 player);
   bool IsLocalClient(u32 client) const;
-  void DieOfLeaving(const s_GNT_SrvClient& client, const s_GNT_SrvPlayer& player);
+  void LeaveFight(s_GNT_SrvPlayer* player);
+  void NotePresence(const s_GNT_SrvClient& client);
+  void TellPresence(float dt);
   bool HasAnotherOnASide(const s_GNT_SrvClient& client, const s_GNT_SrvPlayer& player) const;
   void RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player);
   void ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m, u32 equipment,

@@ -58,6 +58,8 @@ struct s_GNT_SrvClient {
   } net_test;
   i32 profile_id = 0;  // of the online statistics
 
+  u32 packets = 0;    // that have come from him
+  float silence = 0;  // seconds since the last
   s_GNT_Line line;
   s_NET_Stats stats;
   s_GNT_RateWindow windows[3];

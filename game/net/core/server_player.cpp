@@ -1,6 +1,7 @@
 #include "game/net/core/server_player.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/console/console.h"
 #include "engine/core/text_helpers.h"
@@ -38,6 +39,9 @@ bool s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owne
   if (info.name.empty() && !info.wide_name.empty()) info.name = UNI_UniToAnsi(info.wide_name.c_str(), text, MOST);
   state = GNT_PL_CREATED;
   if (info.IsHuman()) {
+    const s_GNT_Deeds& person = GNT_main.server->GetDeeds(*owner);
+    score = stats.reported = person.score;
+    has_died = has_left = person.has_died;
     if (const s_GNT_RankRecord* const known = GNT_main.server->ranks.Find(owner->identity)) {
       score.rank_points = known->points;
       score.rank = known->rank;
@@ -69,7 +73,8 @@ void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient*
   if (replication) last_time = replication->state.time;
   state = GNT_PL_IN_PLAY;
   heal.seconds = 0;
-  has_died = false;
+  has_died = has_left = false;
+  next_life.reset();
   autobalance_delay = 0;
   invulnerable = GetInvulnerableTime();
   replication = std::make_unique<s_GNT_Replication>(this);
@@ -94,7 +99,23 @@ bool s_GNT_SrvPlayer::MustWait(const s_GNT_SrvClient& owner) const {
   });
 }
 
+// He is being struck at this moment: the mode hears of his death first, everybody else after it has answered.
+bool s_GNT_SrvPlayer::IsDying() const {
+  const c_GM_player* const character = GetCharacter(id);
+  return character && character->struck;
+}
+
+void s_GNT_SrvPlayer::BeginNextLife(s_GNT_SrvClient* owner) {
+  const s_Entry entry = *std::exchange(next_life, {});
+  if (!entry.vehicle) return Respawn(entry.point, owner);
+  c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(entry.vehicle);
+  const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(entry.seat) : nullptr;
+  if (seat && !seat->GetOccupant()) return RespawnInVehicle(vehicle, entry.seat, owner);
+  waits = true;  // the mode is asked again
+}
+
 void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner) {
+  if (IsDying()) return void(next_life = {point});
   waits = MustWait(*owner);
   if (waits) return;
   ApplyPendingChange(owner);
@@ -109,6 +130,7 @@ void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* o
 }
 
 void s_GNT_SrvPlayer::RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_SrvClient* owner) {
+  if (IsDying()) return void(next_life = {{}, vehicle->entity, seat});
   waits = MustWait(*owner);
   if (waits) return;
   ApplyPendingChange(owner);
@@ -120,6 +142,7 @@ void s_GNT_SrvPlayer::RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_Sr
 }
 
 void s_GNT_SrvPlayer::Derespawn() {
+  next_life.reset();
   if (replication) last_time = replication->state.time;
   state = GNT_PL_CREATED;
   replication.reset();

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "game/net/core/replication.h"
 #include "game/net/trust/witness.h"
@@ -42,11 +43,17 @@ struct s_GNT_SrvPlayer {
     float seconds = 0;  // left, 0 = none
     u32 ends_coma = 0;
   } heal;
-  bool waits = false;           // to enter
-  bool has_died = false;        // since he has entered
-  float autobalance_delay = 0;  // seconds, 0 = none runs
-  float invulnerable = 0;       // seconds left
-  float second = 0;             // since the last of the checks that run once a second
+  struct s_Entry {
+    s_GM_MP_RespPoint point;
+    u32 vehicle = 0, seat = 0;  // its entity; 0: on foot
+  };
+  std::optional<s_Entry> next_life;  // given to him at the news of his death, before everybody has heard of that
+  bool waits = false;                // to enter
+  bool has_died = false;             // since he has entered, or he has left the fight
+  bool has_left = false;             // the mode doesn't count him among the dead: he may press fire to enter
+  float autobalance_delay = 0;       // seconds, 0 = none runs
+  float invulnerable = 0;            // seconds left
+  float second = 0;                  // since the last of the checks that run once a second
 
   struct {  // for the online statistics
     float alive = 0, rank_timer = 0;
@@ -70,6 +77,7 @@ struct s_GNT_SrvPlayer {
 
   void Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner);
   void RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_SrvClient* owner);
+  void BeginNextLife(s_GNT_SrvClient* owner);
   void Derespawn();
   void ApplyPendingChange(s_GNT_SrvClient* owner);
   void AutobalanceBeforeEntry();
@@ -92,6 +100,7 @@ struct s_GNT_SrvPlayer {
 
  private:
   bool MustWait(const s_GNT_SrvClient& owner) const;
+  bool IsDying() const;
   void EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner);
   void TickHeal(float dt);
   void TickRankRequest();

@@ -112,16 +112,51 @@ s_GNT_SrvPlayer* c_GNT_srvmain::AddSrvPlayer(s_GNT_SrvClient* client, const s_GN
   player->Init(*info, client);
   if (first && GNT_game.IsMultiplayer()) {
     TellApart(client);
-    Send(s_GNT_To::All(), SRV_CLN_COMMAND,
-         s_MSG_Command{.kind = s_MSG_Command::JOIN, .name = client->name + client->mark});
+    NotePresence(*client);
   }
   return player;
 }
 
+// Whoever comes and goes all the time is in the news now and then only, and at last with what holds. New identities
+// from one address count as one person.
+void c_GNT_srvmain::NotePresence(const s_GNT_SrvClient& client) {
+  s_GNT_Deeds& person = GetDeeds(client);
+  auto& presence = person.presence;
+  if (presence.name.empty()) {
+    u32 port = 0;
+    GetClientAddress(&client, &presence.address, &port);
+    for (const s_GNT_Deeds& other : deeds)
+      if (!other.presence.here && other.presence.address == presence.address)
+        presence.pause = std::max(presence.pause, other.presence.pause);
+  }
+  presence.name = client.name + client.mark;
+  presence.here = std::ranges::any_of(
+      clients, [&](const auto& other) { return !other->players.empty() && &GetDeeds(*other) == &person; });
+  TellPresence(0);
+}
+
+void c_GNT_srvmain::TellPresence(float dt) {
+  constexpr float PAUSE = 10;
+  for (s_GNT_Deeds& person : deeds) {
+    auto& presence = person.presence;
+    presence.pause = std::max(presence.pause - dt, 0.0f);
+    if (presence.here == presence.told || presence.pause > 0) continue;
+    presence.told = presence.here;
+    presence.pause = PAUSE;
+    Send(s_GNT_To::All(), SRV_CLN_COMMAND,
+         s_MSG_Command{.kind = presence.here ? s_MSG_Command::JOIN : s_MSG_Command::LEAVE, .name = presence.name});
+  }
+}
+
 void c_GNT_srvmain::RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, bool announce) {
   const u32 id = player->id;
-  const c_GM_player* const character = announce ? FindCharacter(id) : nullptr;
-  if (character && character->health.Now() < character->health.Full()) DieOfLeaving(*client, *player);
+  if (announce && player->info.IsHuman() && GNT_game.IsMpServer()) {
+    LeaveFight(player);
+    s_GNT_Deeds& person = GetDeeds(*client);
+    person.score = player->score;
+    person.score.changes = GNT_SCORE_ALL;  // his next player tells them anew
+    person.has_died = player->has_died;
+  }
   if (player->info.IsHuman()) {
     player->ReportEndStats();
     owner->stats->RemovePlayer(id);
@@ -172,10 +207,12 @@ bool c_GNT_srvmain::FindClassWithRoom(u32 side, u32* class_index, const s_GNT_Sr
   return false;
 }
 
-float c_GNT_srvmain::GetNearestPlayerDistance(const c_Vector3& point) {
+float c_GNT_srvmain::GetNearestPlayerDistance(const c_Vector3& point, u32 except) {
   float nearest = FLT_MAX;
   ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
-    if (p->replication) nearest = std::min(nearest, p->replication->state.position.Dist(point));
+    const c_GM_player* const character = p->IsInPlay() && p->id != except ? FindCharacter(p->id) : nullptr;
+    if (character && character->GetPhase() != e_GM_pl_phase::dead)
+      nearest = std::min(nearest, character->GetPos().Dist(point));
   });
   return nearest;
 }
@@ -187,10 +224,17 @@ void c_GNT_srvmain::RenameRespawnGroup(u32 from, u32 to) {
 }
 
 void c_GNT_srvmain::AskForRespawns() {
+  for (s_GNT_Deeds& person : deeds) person.has_died = false;
   ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
-    p->has_died = false;
+    p->has_died = p->has_left = false;
     p->AutobalanceBeforeEntry();
     if (!p->IsInPlay() && p->info.side != GNT_SIDE_NONE) GM_MP_main.mode_script._Call_PlReadyToRespawn(p->id, 1);
+  });
+}
+
+void c_GNT_srvmain::BeginNextLives() {
+  ForEachPlayer([](s_GNT_SrvClient* client, s_GNT_SrvPlayer* p) {
+    if (p->next_life) p->BeginNextLife(client);
   });
 }
 
@@ -206,6 +250,7 @@ void c_GNT_srvmain::DerespawnAllPlayers() {
 
 void c_GNT_srvmain::ResetScores(u32 groups) {
   ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) { p->score.Reset(groups); });
+  for (s_GNT_Deeds& person : deeds) person.score.Reset(groups);
 }
 
 // ---- what the server says to users ----

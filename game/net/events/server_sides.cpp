@@ -58,12 +58,17 @@ void c_GNT_srvmain::RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& p
     Send(s_GNT_To::Client(client->id), SRV_SIDECLASSCHANGEFAILED, kept);
 }
 
-// Who leaves a fight by himself dies of it, for another side, with a new player or for good: else nobody could be
-// killed who is quick.
-void c_GNT_srvmain::DieOfLeaving(const s_GNT_SrvClient& client, const s_GNT_SrvPlayer& player) {
-  const c_GM_player* const character = GNT_game.IsMpServer() ? FindCharacter(player.id) : nullptr;
-  if (player.info.IsHuman() && player.IsInPlay() && character && character->GetPhase() != e_GM_pl_phase::dead)
-    KillPlayer(client.id, player.id);
+// Who leaves a fight by himself, for another side, with a new player or for good, comes back like the dead. If he is
+// wounded he dies of it, killed by whoever hit him last: else nobody could be killed who is quick.
+void c_GNT_srvmain::LeaveFight(s_GNT_SrvPlayer* player) {
+  constexpr float DAMAGE = 9999999;
+  c_GM_player* const character = GNT_game.IsMpServer() && player->IsInPlay() ? FindCharacter(player->id) : nullptr;
+  if (!character || character->GetPhase() == e_GM_pl_phase::dead) return;
+  c_GM_player* const enemy =
+      character->last_attacker && character->IsEnemy(character->last_attacker) ? character->last_attacker : character;
+  player->has_left = character->health.Now() >= character->health.Full();
+  player->has_died = true;
+  if (!player->has_left) character->Kill(enemy, 0, DAMAGE);
 }
 
 // A client may bring a new player before the old one goes. On two sides he would hear what the enemy says.
@@ -106,14 +111,15 @@ void c_GNT_srvmain::ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player,
     equipment = GetSlotWeapons(class_index);
   }
   GM_MP_main.mode_script._Call_PlReleased(player->id);
-  if (sender == client->id) DieOfLeaving(*client, *player);
+  if (sender == client->id && player->info.IsHuman()) LeaveFight(player);
   if (player->state == GNT_PL_IN_PLAY) player->Derespawn();
   const s_GM_MP_RespGroup* const wanted_group = GM_MP_resp_groups.Find(group);
   player->respawn_group =
       wanted_group && wanted_group->side == side ? group : GM_MP_resp_groups.GetDefaultForSide(side);
   // The dead enter when the mode lets them, whatever side they have chosen meanwhile.
   player->SetSideClass(side, class_index, equipment, side != GNT_SIDE_NONE && !player->has_died);
-  if (client->press_fire) SetPressFire(client, player->has_died ? client->press_fire : 0);
+  const u32 request = player->has_left ? player->id : client->press_fire;
+  if (request) SetPressFire(client, player->has_died ? request : 0);
 }
 
 // The client goes back to its side's default group with each change of side.

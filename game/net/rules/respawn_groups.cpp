@@ -132,7 +132,7 @@ u32 c_GM_MP_RespGroups::GetDefaultForSide(u32 side) const {
 
 // ---- where to appear: one of the places farthest from everybody ----
 
-const s_GM_MP_RespPoint* c_GM_MP_RespGroups::ChoosePoint(const s_GM_MP_RespGroup* group) const {
+const s_GM_MP_RespPoint* c_GM_MP_RespGroups::ChoosePoint(const s_GM_MP_RespGroup* group, u32 player) const {
   struct s_Place {
     float distance;
     const s_GM_MP_RespPoint* point;
@@ -141,7 +141,7 @@ const s_GM_MP_RespPoint* c_GM_MP_RespGroups::ChoosePoint(const s_GM_MP_RespGroup
   std::vector<s_Place> best;
   for (const u16 place : group->orders[static_cast<size_t>(crt_rand()) % group->orders.size()]) {
     const s_GM_MP_RespPoint& point = group->points[place];
-    const float distance = GNT_main.server ? GNT_main.server->GetNearestPlayerDistance(point.position) : 0;
+    const float distance = GNT_main.server ? GNT_main.server->GetNearestPlayerDistance(point.position, player) : 0;
     const auto behind = std::find_if(best.begin(), best.end(), [&](const s_Place& p) { return distance > p.distance; });
     best.insert(behind, {distance, &point});
     if (best.size() > kept) best.pop_back();

@@ -38,8 +38,9 @@ class c_GM_MP_RespGroups {
   void SetSide(s_GM_MP_RespGroup* group, u32 side);
   bool Remove(u32 id);
   void SetDefaultForSide(u32 id, u32 side);
-  u32 GetDefaultForSide(u32 side) const;                                       // its first group without one, else 0
-  const s_GM_MP_RespPoint* ChoosePoint(const s_GM_MP_RespGroup* group) const;  // null: the group has none
+  u32 GetDefaultForSide(u32 side) const;  // its first group without one, else 0
+  // Where the player enters; null: the group has no place.
+  const s_GM_MP_RespPoint* ChoosePoint(const s_GM_MP_RespGroup* group, u32 player = 0) const;
   void SendState(u32 client) const;
   void OnState(const s_MSG_RespGroups& m);
   void OnChange(const s_MSG_RespGroupChange& m);

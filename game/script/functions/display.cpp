@@ -12,9 +12,9 @@
 #include "game/characters/anim/cutscene.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/speech/speech.h"
+#include "game/level/physics/destruction.h"
 #include "game/level/script_camera.h"
 #include "game/script/functions/path.h"
-#include "game/script/functions/physics.h"
 #include "game/script/functions/rows.h"
 
 // ---- HUD ----
@@ -117,7 +117,7 @@ static void Place(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time, boo
     place.MulAssign(inverse);
   }
   BES_POS_FillMoveFromMatrix(nod->pos, &place);
-  SC_MoveBodies(nod);
+  GAM_NOD_MoveBodies(nod);
 }
 void SC_MANM_Set(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time) { Place(anim, index, nod, time, false); }
 void SC_MANM_SetRelative(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time) {

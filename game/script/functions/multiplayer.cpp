@@ -111,7 +111,7 @@ void SC_MP_RespawnPlayer(u32 player, u32 group) {
   s_GNT_SrvClient* client = nullptr;
   s_GNT_SrvPlayer* const found = ServerPlayer(player, &client);
   const s_GM_MP_RespGroup* const from = GM_MP_resp_groups.Find(group);
-  const s_GM_MP_RespPoint* const point = from ? GM_MP_resp_groups.ChoosePoint(from) : nullptr;
+  const s_GM_MP_RespPoint* const point = from ? GM_MP_resp_groups.ChoosePoint(from, player) : nullptr;
   if (found && point) found->Respawn(*point, client);
 }
 int SC_MP_RespawnPlayer_Vehicle(u32 player, s_NOD* vehicle, u32 seat) {

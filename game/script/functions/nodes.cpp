@@ -16,7 +16,6 @@
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/path.h"
-#include "game/script/functions/physics.h"
 #include "game/script/functions/rows.h"
 
 // ---- finding ----
@@ -126,7 +125,7 @@ void SC_NOD_SetTransform(s_NOD* nod, const s_SC_NOD_transform* t) {
   nod->pos->SetRot(t->rot);
   nod->pos->SetScale(t->scale.x, t->scale.y, t->scale.z);
   nod->pos->InvalidateChildren();
-  SC_MoveBodies(nod);
+  GAM_NOD_MoveBodies(nod);
 }
 
 // One of several places below the node is drawn by lot.
@@ -173,7 +172,7 @@ void SC_NOD_SetFromANM(const char* file, float time, s_NOD* nod) {
   if (nod->pos->parent) place.MulAssign(*GAM_MAT_Inverse(*nod->pos->parent->GetWorldMatrixPtr(), &to_parent));
   BES_POS_FillMoveFromMatrix(nod->pos, &place);
   nod->pos->InvalidateChildren();
-  SC_MoveBodies(nod);
+  GAM_NOD_MoveBodies(nod);
 }
 
 float SC_ANM_GetFrameTime(const char* file, int frame) {

@@ -79,16 +79,6 @@ void SC_Tesmor_SetState(s_NOD* nod, const s_SC_TesmorObjState* wanted) {
   TellClients(nod);
 }
 
-static void MoveBodies(s_NOD* nod, bool move_node) {
-  s_Tesmor_obj_state state;
-  if (nod->phs && nod->phs->design && COM_Tesmor_GetState(nod, &state)) {
-    COM_Tesmor_ConvertNodPosIntoPQ(nod, &state.pos, state.rot, nod->phs);
-    COM_Tesmor_SetState(nod, &state, move_node);
-  }
-  for (s_NOD* child : nod->children) MoveBodies(child, true);
-}
-void SC_MoveBodies(s_NOD* nod) { MoveBodies(nod, false); }
-
 // ---- taking away and putting back ----
 
 void SC_Tesmor_Delete(s_NOD* nod) {

@@ -3,9 +3,6 @@
 
 #include "game/core/script/sc_records.h"
 
-// Brings the bodies of an object and of all below it to where these are now.
-void SC_MoveBodies(s_NOD* nod);
-
 // Pushes the body at a point, in newton seconds.
 void SC_Tesmor_Impuls(s_NOD* nod, const c_Vector3* impulse, const c_Vector3* point);
 // The body rests until something touches it.

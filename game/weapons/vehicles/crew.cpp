@@ -60,7 +60,10 @@ void c_GM_vehicle::SetSeatOccupant(u32 index, c_GM_player* character) {
   if (!seat) return;
   seat->occupant = character;
   // The server forgets the controls of a driver who leaves, so the next one's first keys are news to it.
-  if (seat->kind == SEAT_DRIVER) std::ranges::fill(last_sent, 0u);
+  if (seat->kind == SEAT_DRIVER) {
+    std::ranges::fill(last_sent, 0u);
+    driver_silent = false;
+  }
   if (!seat->gun) return;
   character ? void(seat->gun->Activate(character->GetNetID())) : seat->gun->Deactivate(false);
   seat->gun_was_left = !character;

@@ -79,6 +79,7 @@ class c_GM_vehicle {
   void ApplyInput(const s_GM_pl_input& input, u32 driver);
   void SendControlChanges(const u32 (&wanted)[VEH_CONTROLS], u32 driver);
   void ReadControlMsg(const s_MSG_VehicleControl& m);
+  void SetDriverSilent(bool silent);
   bool WriteNetState(s_GNT_TesmorStateSlot* out, bool full, bool with_wheels);  // false: nothing to tell
   void ReadNetState(const s_GNT_TesmorStateSlot& state);
   void FillNetSnapshot(s_GM_veh_snapshot* out, bool only_moving);  // true: a vehicle at rest leaves out its place
@@ -193,6 +194,8 @@ class c_GM_vehicle {
   void MoveTrack(s_GM_veh_track* track, float dt);
 
   u32 last_sent[VEH_CONTROLS] = {};
+  bool driver_silent = false;          // server: nothing comes from his machine any more
+  u32 held_before[VEH_CONTROLS] = {};  // until then
   s_GM_veh_snapshot snapshots[s_GM_veh_netstate::STEPS];
   u32 snapshot_controls[s_GM_veh_netstate::STEPS] = {};
   u32 snapshot = 0;

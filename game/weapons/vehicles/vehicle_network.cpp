@@ -1,6 +1,7 @@
 // The driver's controls on their way to the server, and the vehicle's state on its way to the clients.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "game/characters/record/input.h"
 #include "game/core/messages/sending.h"
@@ -91,7 +92,17 @@ void c_GM_vehicle::SendControlChanges(const u32 (&wanted)[VEH_CONTROLS], u32 dri
   if (!message.changes.empty()) GNT_SendToServer(CLN_VEHICLE_CONTROL, message);
 }
 
+// A vehicle whose driver's program has died would drive on. If his line comes back, so do his feet: he tells only what
+// changes.
+void c_GM_vehicle::SetDriverSilent(bool silent) {
+  if (silent == driver_silent) return;
+  driver_silent = silent;
+  if (silent) std::ranges::fill(held_before, 0u);
+  std::swap(controls, held_before);
+}
+
 void c_GM_vehicle::ReadControlMsg(const s_MSG_VehicleControl& m) {
+  SetDriverSilent(false);
   for (const auto& change : m.changes) controls[WIRE_CONTROLS[change.id - 1]] = change.on || change.id > HELD_CONTROLS;
 }
 

@@ -457,6 +457,35 @@ TEST(Service, AccountsOutlastIt) {
   EXPECT_FALSE(again.Save()) << "its owner hears of it";
 }
 
+// A server answers challenges whoever has caused them, but messages only to its own instance.
+TEST(Service, NobodyTakesAServersPlaceInTheList) {
+  c_GSL_Master master;
+  constexpr s_NET_Peer SERVER{1, 1};
+  const auto announce = [&](const std::string& instance, const std::string& name, const std::string& runs) {
+    std::string asked =
+        master.TakeDatagram(SERVER, "\3" + instance + Raw("gamename\0juntrava2\0hostname\0") + name + Raw("\0\0"), 0);
+    while (!asked.empty()) {
+      const std::string head = asked.substr(2, 5), rest = asked.substr(7);
+      if (head[0] == 6 && head.substr(1) != runs) return;
+      asked = master.TakeDatagram(
+          SERVER,
+          head[0] == 6 ? "\7" + runs + rest
+                       : head + GSU_ChallengeResponse(rest.substr(0, rest.size() - 1), GSU_ServiceKey()) + '\0',
+          0);
+    }
+  };
+  const auto listed = [&] {
+    std::string names;
+    for (const t_GSL_Keys* const keys : master.Listed(0)) names += keys->at("hostname") + ";";
+    return names;
+  };
+  announce("KEY1", "Hill", "KEY1");
+  announce("FAKE", "Trap", "KEY1");
+  EXPECT_EQ(listed(), "Hill;") << "a datagram with a forged sender";
+  announce("KEY2", "River", "KEY2");
+  EXPECT_EQ(listed(), "River;") << "the server has started anew";
+}
+
 TEST(Service, StrangersNeitherFillItNorMakeAccounts) {
   c_GSL_Master master;
   u64 now = 0;

@@ -51,6 +51,21 @@ TEST(Setting, KeepsValuesInsideItsLimits) {
   }
 }
 
+TEST(Setting, FilesMayStillCallItByAFormerName) {
+  const std::string definition = "[speed]\nparam0 = int, 0, 100, 5\nformerly = pace, tempo\n";
+  const std::pair<std::string, const char*> cases[] = {
+      {"tempo = 7", "7"}, {"pace = 8\nspeed = 9", "9"}, {"Pace = 8", "8"}, {"steps = 7", "5"}};
+  for (const auto& [line, value] : cases) {
+    const std::string text = definition + "[values]\n" + line + "\n";
+    s_COM_IFB ini;
+    s_OPT_Table table;
+    ASSERT_TRUE(COM_IFB_InitText(&ini, text.data(), text.size()));
+    ASSERT_TRUE(table.AddFromGroup(&ini, "speed"));
+    table.ReadValues(&ini, "values");
+    EXPECT_EQ(table.GetAt(0)->params[0].Format(true), value) << line;
+  }
+}
+
 TEST(Setting, CopiesKeepAccents) {
   s_OPT_Table copy = Define("str, x");
   copy.CopyFrom(Define("str, caf\xE9"));

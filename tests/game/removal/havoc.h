@@ -116,7 +116,7 @@ class c_Havoc : public c_PlayedGame {
         {"s_SC_Weapscr_info", WEAPON},       {"s_GM_MP_ModeEvent", MODE},
     };
     std::smatch entry;
-    if (!std::regex_search(text, entry, std::regex("int OnEvent\\((\\w+) \\*"))) return text;
+    if (!std::regex_search(text, entry, std::regex("int OnEvent\\((\\w+) ?\\*"))) return text;
     const std::string record = entry[1], kind = std::to_string(kinds.at(record) * 1000);
     return std::regex_replace(text, std::regex("int OnEvent\\("), "int OwnAnswer(") + "\nint OnEvent(" + record +
            " *e) {\n  int answer, told = " + kind +

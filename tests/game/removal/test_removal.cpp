@@ -12,6 +12,7 @@
 #include "game/script/functions/display.h"
 #include "game/script/functions/mission.h"
 #include "game/script/functions/multiplayer.h"
+#include "game/script/functions/nodes.h"
 #include "game/script/functions/objects.h"
 #include "game/script/functions/physics.h"
 #include "game/script/functions/player_control.h"
@@ -62,6 +63,18 @@ constexpr const char *SAVES = "F5", *LOADS = "F9";
 const char* pressed = nullptr;
 
 constexpr u32 WEAPONS[] = {2, 22, 59};
+u32 AnyId() {
+  const c_GNT_player* const somebody = Anybody();
+  return somebody ? somebody->id : 0;
+}
+u32 AnyGroup() { return static_cast<u32>(crt_rand()) % 4; }
+void Move(s_NOD* object) {
+  s_SC_NOD_transform at;
+  SC_NOD_GetTransform(object, &at);
+  at.pos += c_Vector3{GAM_FRandSym(3), GAM_FRandSym(3), 0};
+  at.rot.z += GAM_FRandSym(1);
+  SC_NOD_SetTransform(object, &at);
+}
 const s_Deed removals[] = {
     {"other weapons", [] { SC_P_SetWeapons(Anybody(), WEAPONS, 3, 22); }},
     {"no weapons", [] { SC_P_SetWeapons(Anybody(), nullptr, 0, 0); }},
@@ -113,6 +126,26 @@ const s_Deed removals[] = {
      [] {
        if (c_GM_vehicle* const v = AnyVehicle()) SC_P_Vehicle_Link(Anybody(), v->script_nod, crt_rand() % 3);
      }},
+    {"another place",
+     [] {
+       const c_Vector3 place = AnyPlace();
+       SC_P_SetPos(Anybody(), &place, nullptr, nullptr);
+     }},
+    {"a moved object", [] { Move(AnyObject()); }},
+    {"another side", [] { SC_P_ChangeSideGroupMemberId(Anybody(), crt_rand() % 2, crt_rand() % 3, 256); }},
+    {"one more weapon", [] { SC_P_AddWeapon(Anybody(), WEAPONS[crt_rand() % std::size(WEAPONS)]); }},
+    {"all groups of a side",
+     [] {
+       const s_SC_InitSide side{static_cast<u32>(crt_rand() % 2), 4};
+       GM_level.InitSide(&side);
+     }},
+    {"a new life by the mode", [] { SC_MP_RespawnPlayer(AnyId(), AnyGroup()); }},
+    {"a new life in a vehicle",
+     [] {
+       if (c_GM_vehicle* const v = AnyVehicle()) SC_MP_RespawnPlayer_Vehicle(AnyId(), v->script_nod, crt_rand() % 3);
+     }},
+    {"everybody", [] { SC_MP_DerespawnAllPlayers(); }},
+    {"classes", [] { SC_MP_Classes_Init("ini\\mp\\modes\\classes.ini"); }},
     {"the round", [] { SC_MP_RestartRound(); }},
     {"all, for a saved game", [] { pressed = LOADS; }},
 };
@@ -133,7 +166,7 @@ class Removal : public c_Havoc {
         if (c_weap* const w = own.GetCurWeapon()) f(*w);
       });
     };
-    switch (crt_rand() % 16) {
+    switch (crt_rand() % 19) {
       case 0:
         return me([](c_GM_player& own) { own.inventory.NextWeaponInSlot(crt_rand() % 4); });
       case 1:
@@ -173,6 +206,17 @@ class Removal : public c_Havoc {
         return SC_P_AddAllAmmo(GM_LocalPlayer(), 1);
       case 14:
         return Do("button 1 0.3");
+      case 15:  // something runs him over
+        if (const c_GNT_player* const somebody = Anybody(); somebody && somebody->character)
+          somebody->character->hits->blows.damage = 400;
+        return;
+      case 16:
+        if (c_GM_vehicle* const v = AnyVehicle()) v->scripted_control = v->scripted_physics = crt_rand() % 2;
+        return;
+      case 17:
+        if (c_GNT_player* const somebody = Anybody(); somebody && somebody->character)
+          somebody->character->pl_flags |= PL_COMA_ALLOWED;
+        return;
       default:
         return Do(std::string("key ") + KEYS[crt_rand() % std::size(KEYS)] + " 0.3");
     }
@@ -220,6 +264,10 @@ c_GNT_player* TargetPlayer() { return Target() ? Target()->gnt_player : nullptr;
 void Disarm() { SC_P_SetWeapons(GM_LocalPlayer(), WEAPONS, 1, 2); }
 void ReleaseMe() { SC_P_Release(GM_LocalPlayer()); }
 void ReleaseTarget() { SC_P_Release(TargetPlayer()); }
+void RespawnMe() {
+  const s_SC_P_RespawnPos place{Me().pos + c_Vector3{0, 5, 0}};
+  SC_P_Respawn(GM_LocalPlayer(), &place);
+}
 void Take(u32 weapon) {
   Me().inventory.AddWeapon(weapon);
   Me().inventory.AddAllAmmo(true);
@@ -230,12 +278,13 @@ c_GM_player& MeWith(u32 weapon) {
   return Me();
 }
 c_weap& Held(u32 weapon) { return *MeWith(weapon).GetCurWeapon(); }
-void HurtTarget(float damage) {
+void Hurt(c_GM_player& victim, float damage) {
   s_GM_pl_hit hit;
   hit.attacker = &Me();
   hit.damage = damage;
-  Target()->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+  victim.ApplyDamage(&hit, PL_DAMAGE_WEAPON);
 }
+void HurtTarget(float damage) { Hurt(*Target(), damage); }
 void ListenEverywhere() {
   const s_sphere everywhere{{}, 100};
   s_SC_Area area{};
@@ -328,6 +377,9 @@ const s_Case cases[] = {
      [] { SC_ObjectScriptMessage(GM_vehicles.Get(0)->script_nod, 1, 1); },
      [] { SC_VEH_Remove(GM_vehicles.Get(0)->script_nod); }},
     {"a gun's end", {OBJECT, 2}, [] { GM_mwps.Remove(GM_mwps.Get(0)->id, 1); }, [] { SC_MWP_Remove(AnyGun()->nod); }},
+    {"run over: a new life", {PERSON, 8}, [] { Me().hits->blows.damage = 1000; }, RespawnMe},
+    {"run over: gone", {PERSON, 8}, [] { Me().hits->blows.damage = 1000; }, ReleaseMe},
+    {"a new weapon: others", {WEAPON, 3}, [] { Me().inventory.GiveStartWeapons(); }, Disarm},
 };
 
 TEST_F(Removal, OfWhoeverIsAtWorkLeavesHimWholeUntilTheFrameEnds) {
@@ -380,6 +432,39 @@ TEST_F(Removal, OfARoundAndAnswersToMessagesWaitUntilNoScriptRuns) {
   EXPECT_EQ(rounds, 2) << "told once, before and after the script's own answer";
 }
 
+TEST_F(Removal, OfADeadPlayerByHisNextLifeLeavesThatWhole) {
+  static const struct {
+    const char* how;
+    void (*kill)();
+  } deaths[] = {
+      {"a shot", [] { Hurt(Me(), 1000); }},
+      {"a blast",
+       [] {
+         Explode(Me().pos + c_Vector3{0.5f, 0, 1}, 1000);
+       }},
+      {"a crate", [] { Me().hits->blows.damage = 1000; }},
+  };
+  u32 killed = 0;
+  Begin([&](s_Event event) {
+    if (event == s_Event{MODE, 9} && ++killed % 2) SC_MP_RespawnPlayer(GM_LocalPlayer()->id, 3);
+  });
+  Serve("ford", "dm");
+  for (const auto& death : deaths) {
+    SCOPED_TRACE(death.how);
+    killed = 0;
+    const u32 before = GM_LocalPlayer()->score.deaths;
+    death.kill();
+    Frames(5);
+    ASSERT_TRUE(GM_CharacterInPlay(GM_LocalPlayer()));
+    EXPECT_EQ(killed, 2u) << "told before and after the script's own answer";
+    EXPECT_EQ(Me().GetPhase(), e_GM_pl_phase::alive);
+    EXPECT_TRUE(Me().IsLocalPlayer() && Me().phys_body.body_in && Me().collision.shape) << "a ghost";
+    EXPECT_TRUE(Me().GetCurWeapon() && Me().inventory.count[2]) << "his weapons have fallen with the old life";
+    Frames(20);
+    EXPECT_EQ(GM_LocalPlayer()->score.deaths, before + 1);
+  }
+}
+
 TEST_F(Removal, FromEveryEventOfEveryScript) {
   const char* const longer = getenv("REMOVAL_MINUTES");  // of the machine's time
   const u64 end = clk::Real() + static_cast<u64>(longer ? atof(longer) * 60e9 : 0);
@@ -388,7 +473,8 @@ TEST_F(Removal, FromEveryEventOfEveryScript) {
   for (u32 round = 0; !HasFatalFailure() && (round < 4 || clk::Real() < end); round++) {
     const char* const levels[] = {"lakeside", "drill", "bunker", "", "camp", "range", "training"};
     const char* const level = levels[round % std::size(levels)];
-    *level ? Enter(level) : Serve("ford", round & 8 ? "flag" : "rounds");
+    constexpr const char* MODES[] = {"rounds", "flag", "dm"};
+    *level ? Enter(level) : Serve("ford", MODES[round / std::size(levels) % std::size(MODES)]);
     Play(200);
   }
 }
