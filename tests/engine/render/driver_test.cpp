@@ -2,6 +2,7 @@
 #include <set>
 
 #include "engine/core/log.h"
+#include "engine/files/archive.h"
 #include "engine/files/images.h"
 #include "engine/render/glyphs.h"
 #include "engine/render/lighting.h"
@@ -68,6 +69,36 @@ TEST_F(DriverTest, TextsHavePlacesThatCanBeComputed) {
   EXPECT_TRUE(driver.HasText("lth 1"));
   Clear();
   EXPECT_FALSE(driver.HasText("lth 1"));
+}
+
+// Such a file has two bytes for 128 pixels.
+TEST_F(DriverTest, AUserMapsPicturesHaveAnEnd) {
+  const auto grey = [](u16 side) {
+    std::string file = {0, 0, 11, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+    for (int i = 0; i < 2; i++) file.append(reinterpret_cast<const char*>(&side), 2);
+    file.append({8, 0x20});
+    for (u32 pixels = 0; pixels < u32{side} * side; pixels += 128) file.append({-1, 99});
+    return file;
+  };
+  const auto entry = [](const char* name, const std::string& text) {
+    return s_BF_PackEntry{name, {text.begin(), text.end()}};
+  };
+  const std::string third = grey(3000);
+  std::vector<u8> bytes;
+  std::string error;
+  ASSERT_TRUE(BF_Pack({entry("g\\large.tga", grey(4100)), entry("g\\a.tga", third), entry("g\\b.tga", third),
+                       entry("g\\c.tga", third), entry("g\\d.tga", third)},
+                      &bytes, &error));
+  Put(Data("map.jt2m"), {bytes.begin(), bytes.end()});
+  ASSERT_EQ(BF_LoadBF("map.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
+  EXPECT_FALSE(driver.LoadTexture("g\\large"));
+  const I3D_TEX first = driver.LoadTexture("g\\a");
+  EXPECT_TRUE(first && driver.LoadTexture("g\\b") && driver.LoadTexture("g\\c"));
+  EXPECT_FALSE(driver.LoadTexture("g\\d")) << "all together";
+  driver.ReleaseTexture(first);
+  EXPECT_TRUE(driver.LoadTexture("g\\d"));
+  Put(Data("g/own.tga"), grey(4100));
+  EXPECT_TRUE(driver.LoadTexture("g\\own")) << "the game's own may be as large as they like";
 }
 
 TEST(Glyphs, AllLatinLettersLookDifferent) {
