@@ -236,7 +236,7 @@ void SCR_BeginFrame() { SCR_Machine().account.BeginFrame(); }
 void SCR_BeginLevel() { SCR_Machine().account.BeginLevel(); }
 std::string SCR_StoppedAt(u32 h) {
   const s_SCR_Instance* const s = SCR_Find(h);
-  return s && IsStopped(*s) ? s->loaded->share.stopped_at : "";
+  return s ? SCR_Machine().account.StoppedAt(s->loaded->share) : "";
 }
 std::string SCR_AllStoppedAt() { return SCR_Machine().account.AllStoppedAt(); }
 std::string SCR_TakeStopped() { return SCR_Machine().account.TakeStopped(); }

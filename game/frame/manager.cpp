@@ -127,7 +127,7 @@ bool c_GM_Manager::ReportNetError() {
 // Scripts that never come to an end are stopped. Nobody can win a level that has lost its own one: true, and it is
 // over. A client stays: the server's next map may be better.
 bool c_GM_Manager::EndHangingLevel() {
-  std::string lost = SCR_AllStoppedAt();
+  std::string lost = SCR_AllStoppedAt();  // also where the level has no script of its own
   for (const u32 own : {GM_level_script.script, GM_MP_main.mode_script.script})
     if (lost.empty()) lost = SCR_StoppedAt(own);
   for (std::string place = SCR_TakeStopped(); !place.empty(); place = SCR_TakeStopped())

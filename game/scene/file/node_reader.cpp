@@ -13,6 +13,7 @@
 #include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/kind_data.h"
+#include "engine/scene/model_file.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "engine/scene/waypoints.h"
@@ -536,6 +537,7 @@ s_NOD* MakeModel(const c_ED_entity& entity, s_NOD* parent, const s_SCO_NodeHead&
     return nullptr;
   }
   if (load.is_foreign && model->model && !ED_ent_list.room.Take(model->model->bytes_each)) {
+    LG(LOG_ERROR, "%s: the scene has too many or too large things for a user map", GAM_loaded_file);
     load.in.failed = true;
     return nullptr;
   }

@@ -3,6 +3,7 @@
 
 #include "engine/core/log.h"
 #include "engine/files/archive.h"
+#include "engine/files/foreign_room.h"
 #include "engine/files/images.h"
 #include "engine/render/glyphs.h"
 #include "engine/render/lighting.h"
@@ -83,22 +84,23 @@ TEST_F(DriverTest, AUserMapsPicturesHaveAnEnd) {
   const auto entry = [](const char* name, const std::string& text) {
     return s_BF_PackEntry{name, {text.begin(), text.end()}};
   };
-  const std::string third = grey(3000);
   std::vector<u8> bytes;
   std::string error;
-  ASSERT_TRUE(BF_Pack({entry("g\\large.tga", grey(4100)), entry("g\\a.tga", third), entry("g\\b.tga", third),
-                       entry("g\\c.tga", third), entry("g\\d.tga", third)},
-                      &bytes, &error));
+  ASSERT_TRUE(BF_Pack({entry("g\\large.tga", grey(4100)), entry("g\\usual.tga", grey(512))}, &bytes, &error));
   Put(Data("map.jt2m"), {bytes.begin(), bytes.end()});
   ASSERT_EQ(BF_LoadBF("map.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
   EXPECT_FALSE(driver.LoadTexture("g\\large"));
-  const I3D_TEX first = driver.LoadTexture("g\\a");
-  EXPECT_TRUE(first && driver.LoadTexture("g\\b") && driver.LoadTexture("g\\c"));
-  EXPECT_FALSE(driver.LoadTexture("g\\d")) << "all together";
-  driver.ReleaseTexture(first);
-  EXPECT_TRUE(driver.LoadTexture("g\\d"));
-  Put(Data("g/own.tga"), grey(4100));
-  EXPECT_TRUE(driver.LoadTexture("g\\own")) << "the game's own may be as large as they like";
+  c_FS_ForeignRoom others;
+  while (others.Take(1 << 20)) {}
+  EXPECT_FALSE(driver.LoadTexture("g\\usual")) << "all that the map has shares one room";
+  others.Give();
+  const I3D_TEX usual = driver.LoadTexture("g\\usual");
+  ASSERT_TRUE(usual);
+  s_I3D_Lock lock;
+  lock.tex = usual;
+  const u32* const pixels = static_cast<const u32*>(driver.LockTexture(&lock));
+  ASSERT_TRUE(pixels) << "they are read again";
+  EXPECT_EQ(*pixels, 0xFF636363);
 }
 
 TEST(Glyphs, AllLatinLettersLookDifferent) {

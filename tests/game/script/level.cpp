@@ -47,6 +47,22 @@ class LevelScript : public c_PlayedGame {
 
 }  // namespace
 
+// It takes some events to be sure that it is no single long one.
+TEST_F(LevelScript, OneThatNeverEndsLeadsBackToTheMenu) {
+  ASSERT_TRUE(Start());
+  GAM_SCR_DeclareApi();
+  std::vector<u8> code;
+  ASSERT_STREQ(SCR_CompileText("level.c", "int OnEvent(s_GAM_LevelScriptEvent *e) {\n while (e->code == 1); }", &code),
+               nullptr);
+  constexpr const char* FILE = "levels\\test\\data\\test\\scripts\\level.scr";
+  COM_CreateDirForFile(FILE);
+  fwriteall_safe(FILE, code.data(), code.size());
+  Stop();
+  ASSERT_TRUE(Start({"--level", TEST_LEVEL}));
+  EXPECT_TRUE(Until([] { return !GAM_IsGameMode(); }));
+  EXPECT_TRUE(Until([this] { return Screen().HasText("level.c(2)"); })) << "who plays it reads why";
+}
+
 TEST_F(LevelScript, CallsTheGeneralFunctions) {
   EXPECT_EQ(FirstFailure(R"(
     SC_VectorNormalize(&a);                    CHECK(a.x == 0 && a.y == 0 && a.z == 0);
