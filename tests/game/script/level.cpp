@@ -5,7 +5,10 @@
 #include "engine/script/script.h"
 #include "game/core/script/globals.h"
 #include "game/core/script/load.h"
+#include "game/frame/menu_slots.h"
+#include "game/gui/text.h"
 #include "game/level/inserted_objects.h"
+#include "game/menus/master_menu.h"
 #include "game/net/rules/map_info.h"
 #include "game/script/api.h"
 #include "tests/drive/played_game.h"
@@ -58,9 +61,14 @@ TEST_F(LevelScript, OneThatNeverEndsLeadsBackToTheMenu) {
   COM_CreateDirForFile(FILE);
   fwriteall_safe(FILE, code.data(), code.size());
   Stop();
-  ASSERT_TRUE(Start({"--level", TEST_LEVEL}));
+  ASSERT_TRUE(Start());
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+  GM_menus.CloseMain();
+  ASSERT_TRUE(GAM_PlayLevel(TEST_LEVEL));
   EXPECT_TRUE(Until([] { return !GAM_IsGameMode(); }));
-  EXPECT_TRUE(Until([this] { return Screen().HasText("level.c(2)"); })) << "who plays it reads why";
+  const c_GUI_BasicObject* const told = GMENU_GetMasterMenu()->Find("box_text");
+  ASSERT_TRUE(told);
+  EXPECT_NE(GUI_Narrow(told->GetText()).find("level.c(2)"), std::string::npos) << "who plays it reads why";
 }
 
 TEST_F(LevelScript, CallsTheGeneralFunctions) {
