@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 #include <map>
+#include <set>
 
 #include "base/bytes.h"
 #include "engine/core/log.h"
@@ -61,13 +62,16 @@ bool ReadHead(const void* data, u32 size, s_Saved* out) {
 
 }  // namespace
 
+// Each list once and in a fixed order: whatever ran before, the same game saves the same.
 void SCR_SaveLists(const s_SAV_Writer& out) {
-  std::vector<const s_SCR_Program*> programs;
-  for (s_SCR_Loaded* const loaded : SCR_GetPrograms())
-    if (loaded->program.list && loaded->program.variables) programs.push_back(&loaded->program);
-  out.Each(NAMED(programs), [&](const s_SCR_Program* p) {
-    const std::vector<u8> list = ListOf(*p);
-    out(NAMED(p->fingerprint, list));
+  std::set<std::pair<u32, std::vector<u8>>> met;  // fingerprint and list
+  for (const s_SCR_Loaded* const loaded : SCR_GetPrograms())
+    if (const s_SCR_Program& p = loaded->program; p.list && p.variables) met.emplace(p.fingerprint, ListOf(p));
+  const std::vector lists(met.begin(), met.end());
+  out.Each(NAMED(lists), [&](const auto& one) {
+    const u32 fingerprint = one.first;
+    const std::vector<u8>& list = one.second;
+    out(NAMED(fingerprint, list));
   });
 }
 
