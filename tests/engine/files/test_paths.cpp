@@ -6,6 +6,7 @@
 
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
+#include "engine/files/placing.h"
 #include "engine/files/safe_file.h"
 #include "tests/temporary_game.h"
 
@@ -245,7 +246,7 @@ TEST_F(SafeFile, WrittenInTheBackgroundIsThereForWhoeverLooksForIt) {
 
   Put(Written("gone/d.sav"), "old");
   FILE* const file = fopen_safe("gone\\d.sav", "wb");
-  fs::remove_all(Written("gone"));
+  std::filesystem::remove_all(Written("gone"));
   fclose_safe(file);
   FS_PlaceInBackground(false);
   EXPECT_EQ(FS_TakeLost(), std::vector<std::string>{"gone\\d.sav"});
