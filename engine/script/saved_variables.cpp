@@ -68,7 +68,7 @@ void SCR_SaveLists(const s_SAV_Writer& out) {
   for (const s_SCR_Loaded* const loaded : SCR_GetPrograms())
     if (const s_SCR_Program& p = loaded->program; p.list && p.variables) met.emplace(p.fingerprint, ListOf(p));
   const std::vector lists(met.begin(), met.end());
-  out.Each(NAMED(lists), [&](const auto& one) {
+  out.Each("programs", lists, [&](const auto& one) {
     const u32 fingerprint = one.first;
     const std::vector<u8>& list = one.second;
     out(NAMED(fingerprint, list));

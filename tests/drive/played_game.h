@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <functional>
 
+#include "engine/files/placing.h"
 #include "engine/net/winsock.h"
 #include "host/session.h"
 #include "tests/drive/drive.h"
@@ -29,7 +30,9 @@ class c_PlayedGame : public testing::Test {
     std::string error;
     EXPECT_TRUE(ReadOptions(args, &options, &error)) << error;
     session = std::make_unique<c_Session>(options);
-    if (!session->Start()) return false;
+    const bool starts = session->Start();
+    FS_PlaceInBackground(false);  // the tests look at what it has written
+    if (!starts) return false;
     Screen().SetRaster(0);
     return Until([this] { return session->Shows(); });
   }
