@@ -207,7 +207,13 @@ TEST_F(SetByScripts, IsThereAfterALoadInThisRunAndInTheNext) {
          COM_PtcExt_Release();
          SC_CreatePtcVec_Ext(1, &at, 600, static_cast<float>(way) * 100, 1, 1);
        },
-       [] { return Block(COM_PtcExt_Save).substr(32, 4); }},
+       [] {
+         const std::string block = Block(COM_PtcExt_Save);  // all but the interval changes by itself
+         const auto has = [&](float interval) {
+           return block.find(std::string(reinterpret_cast<const char*>(&interval), sizeof interval)) != block.npos;
+         };
+         return std::string(has(100) ? "often" : has(200) ? "seldom" : "never");
+       }},
       {"a flare",
        [](u32 way) {
          COM_FLRs_ReleaseAfterLevel();

@@ -262,7 +262,8 @@ TEST_F(Campaign, TheNewestQuickSaveIsLoadedAndTheOldestGivesWay) {
     std::string bytes = Get(slots[slot]);
     const u32 year = FIRST_YEAR + (slot + 2) % 3;  // the second is the oldest
     ASSERT_GT(bytes.size(), sizeof(s_GAM_SAV_Header));
-    memcpy(&bytes[offsetof(s_GAM_SAV_Header, year)], &year, sizeof year);
+    const std::string day = bytes.substr(offsetof(s_GAM_SAV_Header, year), 12);
+    for (const size_t at : {bytes.find(day), bytes.rfind(day)}) memcpy(&bytes[at], &year, sizeof year);
     Put(slots[slot], bytes);
   }
   const std::string before[] = {Get(slots[0]), Get(slots[1]), Get(slots[2])};
