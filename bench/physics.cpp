@@ -194,7 +194,7 @@ void Level() {
   COL_BuildOCT_from_NOD_1(&root);
   const double ours = Time(1, [] {
     COL_BuildOCT_from_NOD_1(&root);
-    COL_BuildOCT_from_NOD_2("data", COL_FILES_TRUSTED, nullptr);
+    COL_BuildOCT_from_NOD_2("data", COL_FILES_TRUSTED);
   });
   double theirs = 0;
 #ifdef COMPARE_BULLET

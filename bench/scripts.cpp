@@ -78,7 +78,7 @@ void Small() {
   printf("%-36s %7.0f ns\n", "empty event", (Now() - start) / ROUNDS * 1e9);
 
   static const s_SCR_Row row = SCR_ROW("Plain(int,int,float)int", Plain);
-  SCR_SetApi(&row, 1, nullptr);
+  SCR_SetApi({.rows = {&row, 1}});
   const u32 calls =
       Load("int OnEvent(int *e) { int i, s = 0; for (i = 0; i < 1000000; i++) s = Plain(s, i, 1.0f); return s; }");
   SCR_EnableRows(calls, &row, 1);

@@ -24,10 +24,12 @@ install_missing() {
 }
 
 # build_preset PRESET TARGET...
+# Newer compilers warn of more, which must keep nobody from playing. With GAME_STRICT=ON warnings are errors.
 build_preset() {
-  local preset=$1
+  local preset=$1 strict=GAME_STRICT:BOOL=${GAME_STRICT:-OFF}
   shift
-  [ "build/$preset/build.ninja" -nt CMakePresets.json ] || cmake --preset "$preset" > /dev/null
+  { [ "build/$preset/build.ninja" -nt CMakePresets.json ] && grep -qx "$strict" "build/$preset/CMakeCache.txt"; } ||
+    cmake --preset "$preset" -D "$strict" > /dev/null
   if [ -t 1 ]; then
     cmake --build "build/$preset" --target "$@"
   else

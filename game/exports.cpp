@@ -180,7 +180,6 @@ const s_EXPORT EXPORTS[] = {
     ROW(GAM_MENUS_DbgTest),
     ROW(GAM_ChangeEditor_Game),
     ROW(GAM_PlayLevel),
-    ROW(GAM_PlaysScene),
     ROW(GAM_Manager_F8pressed),
     ROW(GAM_DBG_StartCampaign),
     ROW(GAM_VERSION_StartSingle),

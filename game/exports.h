@@ -52,7 +52,6 @@ void GAM_MENUS_Profiles();
 void GAM_MENUS_DbgTest();
 void GAM_ChangeEditor_Game(bool level_start, bool single, int unused, bool from_save);
 bool GAM_PlayLevel(const char* file);  // alone; false: it does not start
-bool GAM_PlaysScene();                 // neither a campaign nor others are played
 void GAM_Manager_F8pressed();
 void GAM_DBG_StartCampaign();
 void GAM_VERSION_StartSingle();

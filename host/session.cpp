@@ -190,7 +190,6 @@ bool c_Session::Frame() {
   if (!(options.pictures.empty() ? DrawFrame() : DrawForAlbum()) || HasLostServer()) return false;
   pilot.EndFrame();
   Watch();
-  SupplyPlayer();
   SavePictures(false);
   PrintNews();
   if (IsOver()) return false;
@@ -298,16 +297,6 @@ void c_Session::Watch() {
   if (options.task == e_TASK::join) shows = shows && GAM_HasLocalPlayer();  // the map may still be on its way
   if (!shows) return;
   shown_at = clk::Now();
-}
-
-// A level whose scripts make no player gets one at its start, and again when it is restarted.
-void c_Session::SupplyPlayer() {
-  const bool edits = options.task == e_TASK::editor;
-  if ((options.task != e_TASK::level && !edits) || !shown_at) return;
-  const bool runs = GAM_IsGameMode() && GAM_PlaysScene() && !COM_LDR_IsActive();
-  if (runs && !level_ran && !GAM_HasLocalPlayer())
-    GM_CreateDefaultPlayer(edits ? GM_PLAYER_OF_TEST_GAME : GM_PLAYER_AT_MARK, 0);
-  level_ran = runs;
 }
 
 bool c_Session::HasSteps() const {

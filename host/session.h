@@ -75,7 +75,6 @@ class c_Session {
   bool IsInBackground() const;
   void EndWithoutDisplay();
   void Watch();
-  void SupplyPlayer();
   bool IsOver() const;
   void RunSteps();
   bool IdleStep();
@@ -131,10 +130,9 @@ class c_Session {
   std::map<std::string, double> waiting_since;  // by the text of the step
   size_t console_next = 0, calls_next = 0, shots_done = 0;
   u32 frame = 0, drawn_frames = 0;
-  u64 shown_at = 0;        // game clock; 0: does not show yet
-  bool level_ran = false;  // in the last frame
-  u64 logos_at = 0;        // when they were last drawn; 0: they do not run
-  u32 printed = 0;         // console lines
+  u64 shown_at = 0;  // game clock; 0: does not show yet
+  u64 logos_at = 0;  // when they were last drawn; 0: they do not run
+  u32 printed = 0;   // console lines
   int code = EXIT_GOOD;
   std::string failure;  // the first one, in words
   float server_pause = 0;

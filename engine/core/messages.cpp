@@ -108,6 +108,7 @@ void OSI_DoTick(float dt) {
 
 void OSI_SetV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   g_info = FMT_TextV(fmt, args, count);
+  std::ranges::replace(g_info, '\n', ' ');  // it has one line
   g_info_left = INFO_SECONDS;
 }
 

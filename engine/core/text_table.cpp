@@ -170,6 +170,10 @@ static constexpr s_TXT_Row ROWS[] = {
     {1163, "", u"Begins the mission anew."},
     {1164, "", u"Begin the mission anew? What is not saved will be lost."},
     {1165, "", u"Returns to the editor."},
+    {1166, "s",
+     u"You have saved this in the editor, and your own copy is played: %s.\nPlay the game's own instead? Yours stays "
+     u"for the "
+     u"editor, under another name."},
     {1170, "", u"Rules"},
     {1171, "", u"This server does not tell its rules."},
     {1172, "", u"No online service is named: it belongs into cfg/online.ini."},
@@ -186,9 +190,13 @@ static constexpr s_TXT_Row ROWS[] = {
     {1184, "", u"This saved game can't be loaded: it is damaged, or its level is gone."},
     {1185, "", u"The options hold until you quit, but can't be kept: the disk is full or can't be written."},
     {1186, "", u"Your game is saved as soon as this film is over. If you leave before, it is not saved."},
+    {1187, "", u"This mission has changed too much since your game was saved: it has to begin anew."},
+    {1188, "", u"This mission has changed since your game was saved. If it doesn't go on, restart it from the menu."},
 
     {1189, "d", u"The server sends its map (number %u)"},
     {1190, "", u"OK"},
+    {1191, "s", u"Your server is set up as last time, but this is no longer there:\n%s"},
+    {1192, "s", u"The settings of your server can't be read, and start anew. The old ones are kept as %s."},
     {1193, "", u"Cancel"},
     {1194, "", u"Address"},
     {1195, "", u"A server's address, such as 203.0.113.5 or 203.0.113.5:19910."},
@@ -315,9 +323,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {2468, "", u"Lieutenant General"},
 
     {2901, "", u"online"},
-    {2903, "", u"Signed in: your points count when the map ends."},
+    {2903, "", u"Signed in: rank +1 for 2 points in 5 minutes."},
     {2904, "", u"This server keeps no online ranks."},
-    {2905, "", u"No points count: sign in under Options, Online account."},
+    {2905, "", u"For a rank: Options, Online account."},
     {2910, "ss", u"%s was moved to %s by the administrator"},
     {2911, "s", u"%s is locked"},
     {2912, "s", u"%s is open again"},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <string_view>
 #include <thread>
 #include <utility>
 
@@ -30,6 +31,13 @@ s_WND* WindowAt(POINT screen) {
   return nullptr;
 }
 
+// No control has a use for these: they go on to the view, and the page takes what was typed until then.
+bool IsCommand(uptr key) {
+  const bool is_letter =
+      key >= 'A' && key <= 'Z' && std::string_view("ACVXYZ").find(static_cast<char>(key)) == std::string_view::npos;
+  return (is_letter && GetKeyState(VK_CONTROL) < 0) || (key >= VK_F1 && key <= VK_F12);
+}
+
 // Enter and Esc belong to the dialog that holds the focus, even when it is a page of another one.
 bool DialogKey(s_WND* target, u32 msg, uptr key) {
   s_WND* dlg = DialogOf(target);
@@ -47,6 +55,10 @@ void DeliverInput(const s_POSTED& p) {
   s_WND* target = desktop.focus ? desktop.focus : desktop.main;
   iptr l = p.l;
   if (IsKey(p.msg)) {
+    if (p.msg == WM_KEYDOWN && DialogOf(target) && !ModalDialog() && IsCommand(p.w)) {
+      SetFocus(desktop.main);
+      target = desktop.main;
+    }
     if (DialogKey(target, p.msg, p.w)) return;
   } else if (p.msg != WM_MOUSEWHEEL) {
     POINT at = {static_cast<i16>(l & 0xFFFF), static_cast<i16>(l >> 16 & 0xFFFF)};

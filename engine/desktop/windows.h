@@ -66,6 +66,7 @@ struct s_TEMPLATE {
 // Local or universal time, as its source says.
 struct SYSTEMTIME {
   u16 year = 0, month = 0, day_of_week = 0, day = 0, hour = 0, minute = 0, second = 0, ms = 0;
+  bool operator==(const SYSTEMTIME&) const = default;
 };
 
 enum e_WM : u32 {

@@ -197,13 +197,22 @@ bool FindInside(const char* archive_path, const char* inner, s_PackedFile* out) 
 
 }  // namespace
 
+// What the owner of this machine decides: who may join his server, his settings, his games.
+static bool IsOfOwner(std::string_view lower_path) {
+  constexpr std::string_view FOLDERS[] = {"cfg\\", "profiles\\", "save\\", "saves\\", "replay\\"};
+  return lower_path == "ini\\mp\\vip.txt" ||
+         std::ranges::any_of(FOLDERS, [&](std::string_view folder) { return lower_path.starts_with(folder); });
+}
+
 bool MNT_Find(const std::string& path, s_PackedFile* out) {
   if (g_mounts.empty()) return false;
   const std::string lower = TXT_Lower(path);
-  for (const s_Mount& mount : g_mounts) {
-    const auto found = mount.archive->Files().find(lower);
-    if (found == mount.archive->Files().end()) continue;
-    *out = {mount.archive, found->second.offset, found->second.size};
+  const size_t asked = g_mounts.size() - (IsOfOwner(lower) ? g_user_maps : 0);
+  for (size_t i = 0; i < asked; i++) {
+    const auto& archive = g_mounts[i].archive;
+    const auto found = archive->Files().find(lower);
+    if (found == archive->Files().end()) continue;
+    *out = {archive, found->second.offset, found->second.size};
     return true;
   }
   return false;
@@ -225,15 +234,20 @@ bool BF_IsReplaced(const char* archive) {
   return mounted && mounted->IsReplaced();
 }
 
+// Each machine computes these anew when they don't fit the level, and keeps them.
+static bool IsComputed(std::string_view name) {
+  constexpr std::string_view NAMES[] = {"col.oct", "wat.oct", "tesmor.mss", "hos.dat", "grow.dat"};
+  return std::ranges::count(NAMES, name) || (name.starts_with("rain") && name.ends_with(".dat"));
+}
+
 bool MNT_IsOfPlayedMap(const std::string& path) {
-  // Each machine computes these anew when they don't fit the level, and keeps them.
-  static constexpr std::string_view COMPUTED[] = {"\\col.oct", "\\wat.oct", "\\tesmor.mss", "\\hos.dat"};
+  constexpr std::string_view LEVELS = "levels\\";
   if (!g_user_maps) return false;
   const std::string lower = TXT_Lower(path);
-  if (!lower.starts_with("levels\\") || std::ranges::any_of(COMPUTED, [&](auto end) { return lower.ends_with(end); }))
-    return false;
+  if (!lower.starts_with(LEVELS) || IsComputed(lower.substr(lower.rfind('\\') + 1))) return false;
+  const std::string level = lower.substr(0, lower.find('\\', LEVELS.size()));
   return std::any_of(g_mounts.end() - static_cast<ptrdiff_t>(g_user_maps), g_mounts.end(),
-                     [&](const s_Mount& mount) { return mount.archive->Files().contains(lower); });
+                     [&](const s_Mount& mount) { return mount.archive->HasFolder(level); });
 }
 
 bool MNT_HasFolder(const std::string& path) {

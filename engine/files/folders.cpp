@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <climits>
+#include <cstdio>
 #include <filesystem>
 #include <string>
 #include <vector>
@@ -87,4 +88,17 @@ bool COM_CopyFolder(const char* from, const char* to, bool subfolders) {
   for (const std::string& folder : folders) good &= COM_CreateDirectory((to + folder).c_str());
   for (const std::string& file : files) good &= COM_CopyFile((from + file).c_str(), (to + file).c_str());
   return good;
+}
+
+std::string FS_PutAside(const char* file) {
+  const std::string path = file;
+  const size_t name = path.find_last_of("\\/") + 1, dot = path.rfind('.');
+  const size_t end = dot != std::string::npos && dot >= name ? dot : path.size();
+  std::string aside;
+  for (int number = 1; aside.empty() || FS_FileExists(aside.c_str()); number++)
+    aside = path.substr(0, end) + ".old" + (number > 1 ? std::to_string(number) : "") + path.substr(end);
+  char from[PATH_MAX], to[PATH_MAX];
+  const bool moved = FS_Resolve(file, FS_WRITE, from, sizeof from) &&
+                     FS_Resolve(aside.c_str(), FS_WRITE, to, sizeof to) && rename(from, to) == 0;
+  return moved ? aside : "";
 }

@@ -18,7 +18,7 @@ struct s_PackedFile {
 };
 
 bool MNT_Find(const std::string& path, s_PackedFile* out);
-// True: a mounted user map brings this file of a level, which all its players have to read alike.
+// True: a mounted user map brings the level to which this belongs, and all its players have to read that alike.
 bool MNT_IsOfPlayedMap(const std::string& path);
 // True: a mounted archive has that path. `host` leads to its file as it was mounted.
 bool MNT_FindArchive(const std::string& path, std::string* host);

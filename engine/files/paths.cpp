@@ -97,9 +97,10 @@ bool FindLooseFile(const std::string& path, std::string* host) {
   const std::string *first = &g_roots.write, *second = &g_roots.data;
   const std::string lower = g_roots.shipped_first.empty() ? "" : TXT_Lower(path);
   const bool shipped_first = !lower.empty() && lower.starts_with(g_roots.shipped_first);
+  const bool is_script = shipped_first && (lower.ends_with(".scr") || lower.ends_with(".c"));
   if (shipped_first) std::swap(first, second);
   for (const std::string* root : {first, second}) {
-    if (root == &g_roots.write && (MNT_IsOfPlayedMap(path) || (shipped_first && lower.ends_with(".scr")))) continue;
+    if (root == &g_roots.write && (MNT_IsOfPlayedMap(path) || is_script)) continue;
     const s_Place place = Walk(*root, path);
     if (!place.entry || g_cache.Kind(place.folder, place.entry) != e_kind::file) continue;
     if (host) *host = HostPath(place);
@@ -213,6 +214,14 @@ bool FS_FileExists(const char* game_path) {
   return Clean(game_path, FS_READ, &path) && (FindLooseFile(path, nullptr) || MNT_Find(path, &packed));
 }
 
+e_FS_Place FS_Find(const char* game_path) {
+  std::string path, host;
+  s_PackedFile packed;
+  if (!Clean(game_path, FS_READ, &path)) return FS_NOWHERE;
+  if (!FindLooseFile(path, &host)) return MNT_Find(path, &packed) ? FS_PACKED : FS_NOWHERE;
+  return !g_roots.data.empty() && host.starts_with(g_roots.write + "/") ? FS_OWN : FS_SHIPPED;
+}
+
 FILE* FS_fopen(const char* game_path, const char* mode) {
   std::string path, host;
   if (!mode || !strchr("rwa", *mode) || !*mode) {
@@ -297,7 +306,7 @@ bool FS_List(const char* folder, std::vector<s_FS_Entry>* out) {
   std::map<std::string, s_FS_Entry> merged;
   bool exists = path.empty() || MNT_HasFolder(path);
   for (const std::string* root : {&g_roots.write, &g_roots.data}) {
-    if (!IsFolder(*root, path)) continue;
+    if (!IsFolder(*root, path) || (root == &g_roots.write && MNT_IsOfPlayedMap(path))) continue;
     exists = true;
     const s_Place place = Walk(*root, path);
     s_HostFolder* const inside = place.entry ? g_cache.Enter(place.folder, place.entry) : place.folder;

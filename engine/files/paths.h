@@ -40,6 +40,9 @@ bool FS_SetWritable(const char* path);
 // False when it is refused.
 bool FS_Normalize(const char* path, u32 how, std::string* out);
 bool FS_FileExists(const char* path);  // a file, loose or packed; not a folder
+// Where reading finds a file. In a program without a data folder the write folder's files are the shipped ones.
+enum e_FS_Place : u32 { FS_NOWHERE, FS_OWN, FS_SHIPPED, FS_PACKED };
+e_FS_Place FS_Find(const char* path);
 // Whole file, loose or packed; false when it cannot be read.
 bool FS_ReadAll(const char* path, std::vector<u8>* out);
 
@@ -49,7 +52,7 @@ const std::string& FS_GetWriteRoot();
 u32 FS_Generation();
 
 // In this folder reading takes what the data folder has, whatever lies in the write folder, and no scripts but those
-// that ship or are packed. Null: nowhere.
+// that ship or are packed, compiled or not. Null: nowhere.
 void FS_ReadShippedFirst(const char* folder);
 
 struct s_FS_Entry {

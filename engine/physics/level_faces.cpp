@@ -27,6 +27,7 @@ constexpr float CLEAR_ENOUGH = 0.3f;  // for COM_COL_IsAnyVisible
 
 std::vector<c_cface> collected, collected_water;
 c_FaceTree level;
+u64 level_sign = 0;  // of its faces and its water
 std::vector<s_LevelBall> balls;
 c_BoxTree ball_tree;
 // The faces and balls that name a node: a released one must not be found through them.
@@ -137,16 +138,17 @@ u64 HashOf(const std::vector<c_cface>& faces) {
   return SipHash(values.data(), values.size() * sizeof(float), {});
 }
 
-// Keeps a file that says for which faces the level's other caches were made. True = it knew other ones, or none.
-bool UpdateFile(const std::string& path, const std::vector<c_cface>& faces, e_COL_Files files) {
+// Keeps the sign of the faces in a file.
+u64 UpdateSign(const std::string& path, const std::vector<c_cface>& faces, e_COL_Files files) {
   std::vector<u8> bytes;
   s_ByteReader in;
   if (FS_ReadAll(path.c_str(), &bytes)) in = s_ByteReader(bytes);
   const bool known = in.U32() == FILE_MARK;
-  if (known && files == COL_FILES_TRUSTED) return false;
+  const u64 stored = in.U64();
+  if (known && !in.failed && files == COL_FILES_TRUSTED) return stored;
   const u64 hash = HashOf(faces);
-  const bool same = known && in.U64() == hash && in.U32() == faces.size() && !in.failed;
-  if (same && files != COL_FILES_WRITTEN) return false;
+  const bool same = known && stored == hash && in.U32() == faces.size() && !in.failed;
+  if (same && files != COL_FILES_WRITTEN) return hash;
   s_ByteWriter out;
   out.U32(FILE_MARK);
   out.U64(hash);
@@ -154,7 +156,7 @@ bool UpdateFile(const std::string& path, const std::vector<c_cface>& faces, e_CO
   COM_CreateDirForFile(path.c_str());  // a new level has none yet
   if (!fwriteall_safe(path.c_str(), out.bytes.data(), out.bytes.size()))
     LG(1, "collisions: %s can't be written", path.c_str());
-  return !same;
+  return hash;
 }
 
 bool Bound(s_bound* out) {
@@ -308,11 +310,13 @@ void COL_BuildOCT_from_NOD_1(s_NOD* root) {
   if (root) Collect(*root);
 }
 
-void COL_BuildOCT_from_NOD_2(const char* folder, e_COL_Files files, bool* rebuilt) {
-  const std::string dir = std::string(folder ? folder : "") + "\\";
-  const bool other_faces = folder && UpdateFile(dir + "col.oct", collected, files);
-  const bool other_water = folder && UpdateFile(dir + "wat.oct", collected_water, files);
-  if (rebuilt) *rebuilt = other_faces || other_water;
+void COL_BuildOCT_from_NOD_2(const char* folder, e_COL_Files files) {
+  if (folder) {
+    const std::string dir = std::string(folder) + "\\";
+    const u64 signs[] = {UpdateSign(dir + "col.oct", collected, files),
+                         UpdateSign(dir + "wat.oct", collected_water, files)};
+    level_sign = SipHash(signs, sizeof signs, {});
+  }
   level.Build(std::move(collected));
   WaterFaces().Build(std::move(collected_water));
   collected.clear();
@@ -320,6 +324,21 @@ void COL_BuildOCT_from_NOD_2(const char* folder, e_COL_Files files, bool* rebuil
   std::vector<s_TreeBox> boxes;
   for (const auto& b : balls) boxes.push_back(s_Solid::Ball(b.sphere.center, b.sphere.radius).Bound());
   ball_tree.Build(boxes.data(), u32(boxes.size()));
+}
+
+bool COL_ReadCache(const char* path, std::vector<u8>* out, u64* sign) {
+  u64 stored = 0;
+  if (!FS_ReadAll(path, out) || out->size() < sizeof stored) return false;
+  memcpy(&stored, &out->back() + 1 - sizeof stored, sizeof stored);
+  out->resize(out->size() - sizeof stored);
+  if (sign) *sign = stored;
+  return sign || stored == level_sign;
+}
+
+bool COL_WriteCache(const char* path, std::vector<u8> bytes, const u64* sign) {
+  const auto* const first = reinterpret_cast<const u8*>(sign ? sign : &level_sign);
+  bytes.insert(bytes.end(), first, first + sizeof level_sign);
+  return COM_CreateDirForFile(path) && fwriteall_safe(path, bytes.data(), bytes.size());
 }
 
 void COL_OCT_Fill_ColMats() {

@@ -30,11 +30,15 @@ struct s_COM_COL_info_col {
 void COL_Init();
 void COL_Release();
 void COL_BuildOCT_from_NOD_1(s_NOD* root);  // collects faces and collision spheres
-// What happens to the files that say for which faces the level's caches were made.
+// What happens to the files that hold the sign of the level's faces: a trusted one saves working it out.
 enum e_COL_Files : u32 { COL_FILES_TRUSTED = 0, COL_FILES_CHECKED = 1, COL_FILES_WRITTEN = 2 };
-// Builds the search trees and keeps "col.oct" and "wat.oct" in `folder` up to date. `rebuilt` is set when the faces
-// differ from those that the files know. Without a folder no file is touched.
-void COL_BuildOCT_from_NOD_2(const char* folder, e_COL_Files files, bool* rebuilt);
+// Builds the search trees and keeps "col.oct" and "wat.oct" in `folder` up to date. Without a folder no file is
+// touched.
+void COL_BuildOCT_from_NOD_2(const char* folder, e_COL_Files files);
+// What is computed from a level's faces is kept beside it, and ends with their sign. False: there is none for the faces
+// of the running game. `sign`: takes one for any faces, and tells for which; with it the file goes on being theirs.
+bool COL_ReadCache(const char* path, std::vector<u8>* out, u64* sign = nullptr);
+bool COL_WriteCache(const char* path, std::vector<u8> bytes, const u64* sign = nullptr);
 void COL_OCT_Fill_ColMats();  // faces without a material get the default one; after a reload too
 bool COL_CFaces_GetAllSceneBoundFromCfaceList(s_bound*);  // false and a zero box without faces
 bool COL_CFaces_GetSceneBound(s_bound*);

@@ -106,7 +106,7 @@ bool BES_READ_into_memory_buffer(s_BF_File* file, s_BES_memory_buffer* out) {
 u32 BES_Load_Script(const char* script_name) {
   if (!script_name || !*script_name) return 0;
   const std::string path = FMT_Text("%s.scr", script_name);
-  return BF_FileExist(path.c_str()) ? SCR_LoadScript(path.c_str()) : 0;
+  return SCR_ScriptExists(path.c_str()) ? SCR_LoadScript(path.c_str()) : 0;
 }
 
 c_ISKE* BES_GetFirst_ISKE(s_NOD* nod) { return nod && nod->model_root->model ? nod->model_root->model->iske : nullptr; }

@@ -20,6 +20,31 @@ void* SCR_ArgMemory(c_SCR_Call& call, u32 index, u32 bytes, u32 align, bool writ
   return good ? piece.start : nullptr;
 }
 
+u32 SCR_SizeInScript(const s_SCR_Record& record) {
+  const s_SCR_View* const view = SCR_Machine().ViewOf(record);
+  return view ? view->script_size : record.script_size;
+}
+
+void* SCR_ArgRecord(c_SCR_Call& call, u32 index, const s_SCR_Record& record, u32 align, bool write) {
+  const s_SCR_View* const view = SCR_Machine().ViewOf(record);
+  auto* const seen = static_cast<u8*>(SCR_ArgMemory(call, index, SCR_SizeInScript(record), align, write));
+  if (!view || !seen) return seen;
+  auto* const copy = static_cast<u8*>(SCR_Machine().Temporary(view->game_size * size_t{2}));
+  view->ToGame(seen, copy);
+  memcpy(copy + view->game_size, copy, view->game_size);  // shows what the handler changes
+  return copy;
+}
+
+void SCR_KeepRecord(u32 adr, const s_SCR_Record& record, const void* given) {
+  const s_SCR_View* const view = SCR_Machine().ViewOf(record);
+  if (!view || !given) return;
+  const s_SCR_Piece piece = SCR_Machine().Memory(adr);
+  const auto* const copy = static_cast<const u8*>(given);
+  for (const s_SCR_View::s_Move& m : view->moves)
+    if (memcmp(copy + m.game, copy + view->game_size + m.game, m.bytes))
+      memcpy(piece.start + m.script, copy + m.game, m.bytes);
+}
+
 const char* SCR_ArgText8(c_SCR_Call& call, u32 index) {
   if (!call.r[index]) return nullptr;
   const char* text = SCR_Machine().Text8(SCR_Machine().Memory(call.r[index]));
@@ -71,11 +96,11 @@ bool ArrayIn(u32 adr, const s_SCR_Field& f, u8* native, const void** out) {
   const u32 count = f.count == SCR_ONE ? 1 : Word(native + f.count);
   *out = nullptr;
   if (!adr || !count) return true;
-  const u32 entry = f.record ? f.record->script_size : f.entry;
+  const u32 entry = f.record ? SCR_SizeInScript(*f.record) : f.entry;
   const s_SCR_Piece piece = SCR_Machine().Memory(adr);
   const u32 align = entry % 4 == 0 ? 4 : entry % 2 == 0 ? 2 : 1;
   if (piece.left / entry < count || reinterpret_cast<uptr>(piece.start) % align) return false;
-  if (!f.record || f.record->plain) {
+  if (!f.record || (f.record->plain && !SCR_Machine().ViewOf(*f.record))) {
     *out = piece.start;
     return true;
   }
@@ -143,30 +168,54 @@ bool EachField(const s_SCR_Record& record, Visit visit) {
   return true;
 }
 
+// A record in the running script's memory, in the form in which the game has it.
+class c_Present {
+ public:
+  c_Present(u32 adr, const s_SCR_Record& record)
+      : piece(SCR_Machine().Memory(adr)), view(SCR_Machine().ViewOf(record)) {
+    if (piece.left < (view ? view->script_size : record.script_size)) return;
+    start = piece.start;
+    if (!view) return;
+    copy.resize(view->game_size);
+    view->ToGame(piece.start, copy.data());
+    start = copy.data();
+  }
+  void Keep() const {
+    if (view) view->ToScript(start, piece.start);
+  }
+
+  const s_SCR_Piece piece;
+  u8* start = nullptr;  // null: it doesn't lie whole in there
+
+ private:
+  const s_SCR_View* view;
+  std::vector<u8> copy;
+};
+
 }  // namespace
 
 bool SCR_RecordIn(u32 adr, const s_SCR_Record& record, void* native) {
-  const s_SCR_Piece piece = SCR_Machine().Memory(adr);
-  if (piece.left < record.script_size) return false;
+  const c_Present present(adr, record);
+  if (!present.start) return false;
   auto* to = static_cast<u8*>(native);
   // Numbers first: arrays need their counts.
   EachField(record, [&](const s_SCR_Field& f, u32 at) {
-    if (f.what == e_SCR_Field::plain) memcpy(to + f.native, piece.start + at, f.bytes);
+    if (f.what == e_SCR_Field::plain) memcpy(to + f.native, present.start + at, f.bytes);
     return true;
   });
   return record.plain ||
-         EachField(record, [&](const s_SCR_Field& f, u32 at) { return FieldIn(piece.start + at, f, to); });
+         EachField(record, [&](const s_SCR_Field& f, u32 at) { return FieldIn(present.start + at, f, to); });
 }
 
 // Writes back only what the handler has changed: a script that ran meanwhile may have written the rest.
 void SCR_RecordOut(u32 adr, const s_SCR_Record& record, const void* native, const void* before) {
-  const s_SCR_Piece piece = SCR_Machine().Memory(adr);
-  if (piece.left < record.script_size || !piece.writable) return;
+  const c_Present present(adr, record);
+  if (!present.start || !present.piece.writable) return;
   const auto* now = static_cast<const u8*>(native);
   const auto* old = static_cast<const u8*>(before);
   EachField(record, [&](const s_SCR_Field& f, u32 at) {
     if (f.what == e_SCR_Field::plain) {
-      if (memcmp(now + f.native, old + f.native, f.bytes)) memcpy(piece.start + at, now + f.native, f.bytes);
+      if (memcmp(now + f.native, old + f.native, f.bytes)) memcpy(present.start + at, now + f.native, f.bytes);
       return true;
     }
     for (u32 i = 0; i < f.items; i++) {
@@ -175,8 +224,9 @@ void SCR_RecordOut(u32 adr, const s_SCR_Record& record, const void* native, cons
       const void* p = nullptr;
       memcpy(&p, now + place, sizeof p);
       const u32 word = PointerOut(f, p);
-      memcpy(piece.start + at + i * 4, &word, 4);
+      memcpy(present.start + at + i * 4, &word, 4);
     }
     return true;
   });
+  present.Keep();
 }

@@ -50,6 +50,11 @@ struct s_SCR_Var {
 void SCR_Refuse(c_SCR_Call& call, u32 index);
 // Script memory for an argument. Null for address 0; a bad address refuses the argument.
 void* SCR_ArgMemory(c_SCR_Call& call, u32 index, u32 bytes, u32 align, bool write);
+// The same for a plain record. One that the running script knows in an earlier form is a copy, which goes back after
+// the call.
+void* SCR_ArgRecord(c_SCR_Call& call, u32 index, const s_SCR_Record& record, u32 align, bool write);
+void SCR_KeepRecord(u32 adr, const s_SCR_Record& record, const void* given);
+u32 SCR_SizeInScript(const s_SCR_Record& record);  // in the running one
 const char* SCR_ArgText8(c_SCR_Call& call, u32 index);
 const char16_t* SCR_ArgText16(c_SCR_Call& call, u32 index);
 bool SCR_RecordIn(u32 adr, const s_SCR_Record& record, void* native);
@@ -211,13 +216,28 @@ template <class T>
 concept t_SCR_InPlace = !SCR_PlainWord<T>().empty() && !SCR_IsConverted<T>();
 
 template <t_SCR_InPlace T>
-struct t_Arg<T*> {
+requires(!t_SCR_Data<std::remove_cv_t<T>>::record) struct t_Arg<T*> {
   T* value = nullptr;
   static constexpr bool fits(std::string_view word) { return SCR_IsPointerTo(word, SCR_PlainWord<T>()); }
   void get(c_SCR_Call& c, u32 i, u32 items) {
     value = static_cast<T*>(SCR_ArgMemory(c, i, sizeof(T) * items, alignof(T), !std::is_const_v<T>));
   }
   void back() {}
+};
+
+template <t_SCR_InPlace T>
+requires(t_SCR_Data<std::remove_cv_t<T>>::record != nullptr) struct t_Arg<T*> {
+  static constexpr const s_SCR_Record& layout = *t_SCR_Data<std::remove_cv_t<T>>::record;
+  u32 adr = 0;
+  T* value = nullptr;
+  static constexpr bool fits(std::string_view word) { return SCR_IsPointerTo(word, SCR_PlainWord<T>()); }
+  void get(c_SCR_Call& c, u32 i, u32) {
+    adr = c.r[i];
+    value = static_cast<T*>(SCR_ArgRecord(c, i, layout, alignof(T), !std::is_const_v<T>));
+  }
+  void back() {
+    if (!std::is_const_v<T>) SCR_KeepRecord(adr, layout, value);
+  }
 };
 
 // A record with pointers: a native copy, whose changes go back unless it is const.
@@ -234,7 +254,7 @@ requires(SCR_IsConverted<T>()) struct t_Arg<T*> {
   void get(c_SCR_Call& c, u32 i, u32) {
     adr = c.r[i];
     if (!adr) return;
-    if (!std::is_const_v<T> && !SCR_ArgMemory(c, i, layout.script_size, 1, true)) return;
+    if (!std::is_const_v<T> && !SCR_ArgMemory(c, i, SCR_SizeInScript(layout), 1, true)) return;
     if (!SCR_RecordIn(adr, layout, &native)) return SCR_Refuse(c, i);
     if (!std::is_const_v<T>) before = native;
     value = &native;
@@ -268,7 +288,7 @@ struct t_SCR_Arr {
   T Get(u32 i) const {
     static constexpr const s_SCR_Record& LAYOUT = *t_SCR_Data<T>::record;
     T out{};
-    const u64 at = adr + u64{i} * LAYOUT.script_size;
+    const u64 at = adr + u64{i} * SCR_SizeInScript(LAYOUT);
     if (!call->ok || !adr) return out;
     if (at > 0xffffffffu || !SCR_RecordIn(static_cast<u32>(at), LAYOUT, &out)) {
       SCR_Refuse(*call, index);
@@ -320,7 +340,7 @@ constexpr bool SCR_ResultFits(std::string_view word) {
 template <class R, class... A>
 constexpr bool SCR_SigFits(std::string_view sig) {
   if (SCR_SigCount(sig) != sizeof...(A) || !SCR_ResultFits<R>(SCR_SigResult(sig))) return false;
-  u32 i = 0;
+  [[maybe_unused]] u32 i = 0;
   return (t_Arg<A>::fits(SCR_SigWord(sig, i++)) && ...);
 }
 

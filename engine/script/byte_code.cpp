@@ -10,7 +10,8 @@
 namespace {
 
 constexpr u32 MAGIC = 0x31424353;  // "SCB1"
-constexpr u32 VERSION = 1;
+constexpr u32 VERSION = 2;
+constexpr u32 WITHOUT_SECTIONS = 1;
 
 // Operands of every instruction, in the letters of SCR_OTHERS.
 constexpr const char* OPERANDS[] = {
@@ -233,6 +234,90 @@ void LayoutBody(auto& io, auto& program) {
   io.Block(program.names.data(), program.names.size());
 }
 
+// ---- sections: what has come to a program's file behind its names. Whoever doesn't know one passes over it. ----
+
+struct s_Section {
+  u32 tag;
+  void (*write)(s_ByteWriter* w, const s_SCR_Program& p);
+  bool (*read)(s_ByteReader* in, s_SCR_Program* p);  // false = damaged
+};
+
+constexpr u32 Tag(const char (&text)[5]) {
+  u32 tag = 0;
+  for (u32 i = 0; i < 4; i++) tag |= u32{static_cast<u8>(text[i])} << i * 8;
+  return tag;
+}
+
+void WriteVariables(s_ByteWriter* w, const s_SCR_Program& p) {
+  p.types.Write(w, static_cast<u32>(p.types.all.size()));
+  w->U32(p.list);
+  w->U32(static_cast<u32>(p.locals.size()));
+  for (const s_SCR_Local& l : p.locals) {
+    w->U32(l.first);
+    w->U32(l.place);
+    w->U32(l.type);
+  }
+}
+
+bool ReadVariables(s_ByteReader* in, s_SCR_Program* p) {
+  if (!p->types.Read(in)) return false;
+  const auto known = static_cast<u32>(p->types.all.size());
+  p->list = in->U32();
+  if (p->list && (p->list < VALUES || p->list >= known || p->types.all[p->list].size != p->variables)) return false;
+  p->locals.resize(in->Count(sizeof(s_SCR_Local)));
+  u32 previous = 0;
+  for (s_SCR_Local& l : p->locals) {
+    l = {in->U32(), in->U32(), in->U32()};
+    if (l.first < previous || l.place > SCR_MAX_STACK || l.type >= known) return false;
+    previous = l.first;
+  }
+  return !in->failed;
+}
+
+void WriteRecords(s_ByteWriter* w, const s_SCR_Program& p) {
+  w->U32(static_cast<u32>(p.records.size()));
+  for (const s_SCR_Exchanged& r : p.records) {
+    w->TextZ(r.name);
+    w->U32(r.type);
+  }
+}
+
+bool ReadRecords(s_ByteReader* in, s_SCR_Program* p) {
+  constexpr u32 SMALLEST = 5;
+  p->records.resize(in->Count(SMALLEST));
+  for (s_SCR_Exchanged& r : p->records) {
+    r = {in->TextZ(), in->U32()};
+    if (r.type < VALUES || r.type >= p->types.all.size()) return false;
+  }
+  return !in->failed;
+}
+
+constexpr s_Section SECTIONS[] = {{Tag("VARS"), WriteVariables, ReadVariables},  // with the types of the next one
+                                  {Tag("RECS"), WriteRecords, ReadRecords}};
+
+void WriteSections(s_ByteWriter* w, const s_SCR_Program& p) {
+  for (const s_Section& section : SECTIONS) {
+    s_ByteWriter body;
+    section.write(&body, p);
+    w->U32(section.tag);
+    w->U32(static_cast<u32>(body.bytes.size()));
+    w->Block(body.bytes.data(), body.bytes.size());
+  }
+}
+
+bool ReadSections(s_ByteReader* in, s_SCR_Program* p) {
+  while (in->Left()) {
+    const u32 tag = in->U32();
+    const u32 size = in->Count(1);
+    if (in->failed) return false;
+    s_ByteReader body(in->data + in->position, size);
+    in->Skip(size);
+    const s_Section* known = std::ranges::find(SECTIONS, tag, &s_Section::tag);
+    if (known != std::end(SECTIONS) && !known->read(&body, p)) return false;
+  }
+  return true;
+}
+
 void CountArguments(const s_SCR_Program& p, s_SCR_Import* import) {
   const char* sig = p.Name(import->sig);
   import->arguments = SCR_SigCount(sig);
@@ -258,6 +343,20 @@ const s_SCR_Line* s_SCR_Program::LineAt(u32 instruction) const {
   return next == lines.begin() ? nullptr : &next[-1];
 }
 
+// Of those that had the place one after the other, it is the last one that the instruction has behind it.
+bool s_SCR_Program::FindLocal(u32 instruction, u32 at, u32* type, u32* offset) const {
+  const u32 begin = functions[FunctionAt(instruction)].first;
+  auto local = std::upper_bound(locals.begin(), locals.end(), instruction,
+                                [](u32 now, const s_SCR_Local& l) { return now < l.first; });
+  while (local != locals.begin() && (--local)->first >= begin) {
+    if (at < local->place || at - local->place >= types.all[local->type].size) continue;
+    *type = local->type;
+    *offset = at - local->place;
+    return true;
+  }
+  return false;
+}
+
 u64 SCR_ContentHash(const void* data, size_t size) { return SipHash(data, size, {}); }
 
 u32 SCR_FileChecksum(const void* file, size_t size) {
@@ -270,6 +369,7 @@ void SCR_WriteProgram(const s_SCR_Program& p, std::vector<u8>* out) {
   s_Header h = HeaderOf(p);
   w.Block(&h, sizeof h);
   LayoutBody(w, p);
+  WriteSections(&w, p);
   *out = std::move(w.bytes);
   h.file_size = static_cast<u32>(out->size());
   memcpy(out->data(), &h, sizeof h);
@@ -282,11 +382,12 @@ const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out) {
   s_Header h{};
   in.Block(&h, sizeof h);
   if (in.failed || h.magic != MAGIC) return "not a compiled script";
-  if (h.version != VERSION) return "compiled for another version";
+  if (h.version != VERSION && h.version != WITHOUT_SECTIONS) return "compiled for another version";
   if (size > SCR_MAX_FILE || h.file_size != size || SCR_FileChecksum(data, size) != h.checksum) return "damaged";
-  if (!GoodHeader(h) || BodySize(h) != in.Left()) return "damaged header";
+  if (!GoodHeader(h) || BodySize(h) > in.Left()) return "damaged header";
   s_SCR_Program p = MakeRoom(h);
   LayoutBody(in, p);
+  if (h.version == WITHOUT_SECTIONS ? in.Left() != 0 : !ReadSections(&in, &p)) return "damaged sections";
   if (!GoodNames(p) || !GoodLines(p)) return "damaged names";
   for (s_SCR_Import& i : p.imports) CountArguments(p, &i);
   if (!c_Verifier(p).Good()) return "unsafe code";
@@ -294,11 +395,4 @@ const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out) {
     p.functions[i].steps = 1 + ((p.EndOf(i) - p.functions[i].first) >> SCR_STEP_SHIFT);
   *out = std::move(p);
   return nullptr;
-}
-
-bool SCR_ReadSources(const void* data, size_t size, std::vector<std::pair<std::string, u64>>* out) {
-  s_SCR_Program p;
-  if (SCR_ReadProgram(data, size, &p)) return false;
-  for (const s_SCR_Source& s : p.sources) out->emplace_back(p.Name(s.name), s.hash);
-  return true;
 }

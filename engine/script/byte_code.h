@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/types.h"
+#include "engine/script/exchange.h"
 
 // Memory as scripts see it. What lies below or between is never valid; from 0x80000000 on are object handles.
 constexpr u32 SCR_ADR_OWN = 0x10000;          // the instance's variables, then its stack
@@ -156,6 +157,14 @@ struct s_SCR_Line {
   u16 line = 0;
 };
 
+// A variable, or a value on its way into a function, on the stack. Its place is good from one instruction on, until a
+// later one takes it.
+struct s_SCR_Local {
+  u32 first = 0;
+  u32 place = 0;  // from the start of its function's frame
+  u32 type = 0;
+};
+
 struct s_SCR_Source {
   u32 name = 0;
   u64 hash = 0;
@@ -174,11 +183,17 @@ struct s_SCR_Program {
   u32 stack = SCR_STACK;
   u32 entry = 0;
   u32 fingerprint = 0;  // of the variables' names, types and places
+  s_SCR_Types types;
+  u32 list = 0;                     // type of all variables together; 0 = compiled by a version that told none
+  std::vector<s_SCR_Local> locals;  // in the order of their instructions
+  std::vector<s_SCR_Exchanged> records;
 
   const char* Name(u32 offset) const { return names.c_str() + offset; }
   u32 EndOf(u32 function) const;  // the instruction behind its last
   u32 FunctionAt(u32 instruction) const;
   const s_SCR_Line* LineAt(u32 instruction) const;
+  // What lies so many bytes into the frame of the function that is at an instruction.
+  bool FindLocal(u32 instruction, u32 at, u32* type, u32* offset) const;
 };
 
 u64 SCR_ContentHash(const void* data, size_t size);
@@ -186,5 +201,3 @@ u32 SCR_FileChecksum(const void* file, size_t size);  // as its header has to ho
 void SCR_WriteProgram(const s_SCR_Program& program, std::vector<u8>* out);
 // Null = read and safe to run, else what is wrong with it.
 const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out);
-// Reads only which sources the program was made of, for the question whether they have changed.
-bool SCR_ReadSources(const void* data, size_t size, std::vector<std::pair<std::string, u64>>* out);

@@ -1,14 +1,14 @@
-// Scripts by their handles: loading, binding, running, deleting, and their variables in saved games.
+// Scripts by their handles: loading, binding, running, deleting.
 #include <algorithm>
 #include <cstring>
 #include <deque>
+#include <set>
 #include <unordered_map>
 
-#include "base/bytes.h"
 #include "engine/core/log.h"
-#include "engine/files/paths.h"
+#include "engine/script/api.h"
 #include "engine/script/machine.h"
-#include "engine/script/script.h"
+#include "engine/script/program_file.h"
 
 namespace {
 
@@ -81,10 +81,12 @@ void Finish(s_SCR_Instance* s) {
   if (--s->runs == 0 && s->deleted) delete s;
 }
 
-std::string Label(const s_SCR_Instance& s) { return s.label.empty() ? s.name : s.label; }
+void Tell(const std::string& fault) {
+  LG(LOG_WARNING, "%s", fault);
+  if (SCR_GetApi().tell) SCR_GetApi().tell(fault);
+}
 
-constexpr u32 SAVED = 0x31564753;  // "SGV1"
-constexpr u32 SAVED_HEAD = 12;
+std::string Label(const s_SCR_Instance& s) { return s.label.empty() ? s.name : s.label; }
 
 }  // namespace
 
@@ -94,6 +96,14 @@ s_SCR_Instance* SCR_Find(u32 h) {
   if (index >= all.slots.size()) return nullptr;
   s_SCR_Instance* script = all.slots[index].script.get();
   return script && script->handle == h ? script : nullptr;
+}
+
+std::vector<s_SCR_Loaded*> SCR_GetPrograms() {
+  std::set<s_SCR_Loaded*> met;
+  std::vector<s_SCR_Loaded*> programs;
+  for (const s_InstanceSlot& slot : Scripts().slots)
+    if (slot.script && met.insert(slot.script->loaded.get()).second) programs.push_back(slot.script->loaded.get());
+  return programs;
 }
 
 u32 SCR_LoadMem(const void* data, u32 size, const char* name) {
@@ -106,21 +116,30 @@ u32 SCR_LoadMem(const void* data, u32 size, const char* name) {
   }
   auto loaded = std::make_shared<s_SCR_Loaded>();
   if (const char* wrong = SCR_ReadProgram(data, size, &loaded->program)) {
-    LG(LOG_WARNING, "Script '%s' refused: %s", key, wrong);
+    Tell(FMT_Text("%s cannot be used: %s", key, wrong));
     return 0;
   }
+  loaded->views = SCR_FindChangedRecords(loaded->program);
+  const std::string missing = SCR_FindMissingFunctions(loaded->program);
+  if (!missing.empty()) Tell(FMT_Text("%s wants what this version of the game lacks: %s", key, missing));
   loaded->file.assign(bytes, bytes + size);
   known = loaded;
   return NewInstance(loaded, key);
 }
 
 u32 SCR_LoadScript(const char* path) {
-  std::vector<u8> file;
-  if (!path || !FS_ReadAll(path, &file)) {
-    LG(LOG_WARNING, "Script '%s' not found", path);
-    return 0;
-  }
-  return SCR_LoadMem(file.data(), static_cast<u32>(file.size()), path);
+  const s_SCR_ProgramFile file = path ? SCR_ReadProgramFile(path) : s_SCR_ProgramFile();
+  if (!file.errors.empty()) Tell(file.errors);
+  if (const char* const warnings = file.is_new ? SCR_ReturnWarnings() : nullptr) LG(LOG_WARNING, "%s", warnings);
+  if (!file.bytes.empty()) return SCR_LoadMem(file.bytes.data(), static_cast<u32>(file.bytes.size()), path);
+  if (file.errors.empty()) LG(LOG_WARNING, "Script '%s' not found", path);
+  return 0;
+}
+
+bool SCR_HasChanged(u32 h) {
+  const s_SCR_Instance* const s = SCR_Find(h);
+  const std::vector<u8> now = s ? SCR_ReadProgramFile(s->name).bytes : std::vector<u8>();
+  return !now.empty() && now != s->loaded->file;
 }
 
 u32 SCR_LoadScript2(u32 h) {
@@ -165,7 +184,7 @@ bool SCR_EnableRows(u32 h, const s_SCR_Row* rows, u32 count) {
   return true;
 }
 
-int SCR_ExecScriptN(u32 h, void* record, u32 bytes) {
+int SCR_ExecScriptN(u32 h, void* record, u32 bytes, const s_SCR_Record* layout) {
   s_Scripts& all = Scripts();
   s_SCR_Instance* s = SCR_Find(h);
   if (!s || !record) {
@@ -176,7 +195,7 @@ int SCR_ExecScriptN(u32 h, void* record, u32 bytes) {
   }
   s->runs++;
   u32 answer = 0;
-  const char* failure = SCR_Machine().Run(*s, record, bytes, &answer);
+  const char* failure = SCR_Machine().Run(*s, layout, record, bytes, &answer);
   s->error = failure ? failure + (", " + Label(*s)) : "";
   if (s->deleted) {
     all.last_run = h;
@@ -201,37 +220,3 @@ bool SCR_MakeException(u32 code, u32 h, const char* text) {
 u32 SCR_Current() { return SCR_Machine().current ? SCR_Machine().current->handle : 0; }
 
 void SCR_SetBudget(u32 steps) { SCR_Machine().budget = steps ? steps : c_SCR_Machine::BUDGET; }
-
-bool SCR_SaveScriptGlobals(u32 h, void* buf, u32* size) {
-  if (!size) return false;
-  const u32 room = *size;
-  *size = 0;
-  const s_SCR_Instance* s = SCR_Find(h);
-  if (!s) return false;
-  const s_SCR_Program& p = s->loaded->program;
-  if (!p.variables) return true;
-  if (!buf || room < SAVED_HEAD + p.variables) return false;
-  s_ByteWriter w;
-  w.U32(SAVED);
-  w.U32(p.fingerprint);
-  w.U32(p.variables);
-  w.Block(s->memory.get(), p.variables);
-  memcpy(buf, w.bytes.data(), w.bytes.size());
-  *size = static_cast<u32>(w.bytes.size());
-  return true;
-}
-
-int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size) {
-  s_SCR_Instance* s = SCR_Find(h);
-  if (!s || !data) return -1;
-  const s_SCR_Program& p = s->loaded->program;
-  if (!size) return p.variables ? -1 : 0;
-  s_ByteReader in(data, size);
-  const u32 magic = in.U32();
-  const u32 fingerprint = in.U32();
-  const u32 bytes = in.U32();
-  if (in.failed || magic != SAVED || fingerprint != p.fingerprint || bytes != p.variables || bytes > in.Left())
-    return -1;
-  in.Block(s->memory.get(), bytes);
-  return static_cast<int>(SAVED_HEAD + bytes);
-}

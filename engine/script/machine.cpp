@@ -11,7 +11,9 @@ c_SCR_Machine& SCR_Machine() {
   return *machine;
 }
 
-const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* answer) {
+const char* c_SCR_Machine::Run(s_SCR_Instance& s, const s_SCR_Record* layout, void* record, u32 bytes, u32* answer) {
+  const s_SCR_View* const view = layout ? s.loaded->ViewOf(*layout) : nullptr;
+  if (view) bytes = view->script_size;
   if (depth >= NESTED) {
     NotRun();
     return Fail("%s: nested too deep", Place());
@@ -23,31 +25,40 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* 
   }
 
   s_SCR_Instance* const outer = current;
-  const u32 outer_top = s.top;
-  u32* const first_register = register_top;
   s_Frame* const first_frame = frame_top;
-  const s_SCR_Op* const outer_call = calling;
+  const s_Run now{run, &s, place, place + bytes, register_top, frame_top, calling, s.top};
+  run = &now;
   if (!depth) steps = budget;
   depth++;
   current = &s;
   COM_EXCP_SetTxtProc(CRUMB_SCRIPT, s.name.c_str());
-  memcpy(s.memory.get() + place, record, bytes);
-
-  clean = first_register;
-  const char* failure = "stack full";
-  if (Clean(first_register + SCR_MAX_REGISTERS)) {
-    first_register[0] = SCR_ADR_OWN + place;
-    failure = Execute(s, first_register, place + bytes);
-    *answer = failure ? 0 : first_register[0];
+  u8* const seen = s.memory.get() + place;
+  if (view) {
+    memset(seen, 0, bytes);
+    view->ToScript(static_cast<const u8*>(record), seen);
+  } else {
+    memcpy(seen, record, bytes);
   }
 
-  memcpy(record, s.memory.get() + place, bytes);
+  clean = now.registers;
+  const char* failure = "stack full";
+  if (Clean(now.registers + SCR_MAX_REGISTERS)) {
+    now.registers[0] = SCR_ADR_OWN + place;
+    failure = Execute(s, now.registers, place + bytes);
+    *answer = failure ? 0 : now.registers[0];
+  }
+
+  if (view)
+    view->ToGame(seen, static_cast<u8*>(record));
+  else
+    memcpy(record, seen, bytes);
   TakeBack(depth);
-  register_top = first_register;
-  clean = first_register;
+  register_top = now.registers;
+  clean = now.registers;
   frame_top = first_frame;
-  calling = outer_call;
-  s.top = outer_top;
+  calling = now.calling;
+  run = now.outer;
+  s.top = now.top;
   current = outer;
   COM_EXCP_SetTxtProc(CRUMB_SCRIPT, outer ? outer->name.c_str() : nullptr);
   depth--;

@@ -15,10 +15,19 @@ using t_SCR_Bindings = std::vector<s_SCR_Row>;  // one per import; without `call
 struct s_SCR_Loaded {
   s_SCR_Program program;
   std::vector<u8> file;  // tells whether another load of the same path finds the same program
+  u64 list = 0;          // fingerprints for saved games, made when one is written: of the list of variables
+  u64 literals = 0;      // and of the texts that they may point to
   // The last set of rows and what came of it: instances of one program are bound alike.
   const s_SCR_Row* rows = nullptr;
   u32 row_count = 0;
   std::shared_ptr<const t_SCR_Bindings> bindings;
+  std::vector<s_SCR_View> views;  // of records that the game has in another form by now
+
+  const s_SCR_View* ViewOf(const s_SCR_Record& record) const {
+    for (const s_SCR_View& view : views)
+      if (view.name == record.name) return &view;
+    return nullptr;
+  }
 };
 
 struct s_SCR_Instance {
@@ -48,19 +57,27 @@ class c_SCR_Machine {
   static constexpr u32 BUDGET = 50'000'000;
 
   // The result is in *answer. Null = ended normally, else what went wrong and where.
-  const char* Run(s_SCR_Instance& s, void* record, u32 bytes, u32* answer);
+  const char* Run(s_SCR_Instance& s, const s_SCR_Record* layout, void* record, u32 bytes, u32* answer);
 
   s_SCR_Piece Memory(const s_SCR_Instance& s, u32 adr);
   s_SCR_Piece Memory(u32 adr) { return current ? Memory(*current, adr) : s_SCR_Piece{}; }
   const char* Text8(const s_SCR_Piece& piece);  // null when it does not end inside
   const char16_t* Text16(const s_SCR_Piece& piece);
   bool AddressOf(const void* p, u32* adr, u32* left) const;  // false for native memory
+  // Bytes from an address of the running script to the end of the variable there; `left` when the program doesn't tell
+  // it. With the size of a character: to the end of the text there, if it is one.
+  u32 Room(u32 adr, u32 left, u32 char_size) const;
   u32 StoreText(const void* text, u32 bytes);
   u32 Lend(void* p, u32 bytes, bool writable);
   void TakeBack(u32 from);                // what was lent to runs of this depth and deeper
   void NotRun() { TakeBack(depth + 1); }  // the run that something was lent to does not take place
   void* Temporary(size_t bytes);          // zeroed, freed when the native function has returned
   void Spend(u32 bytes) { steps -= bytes / 16; }
+
+  // How the running script knows a record; null: as the game has it.
+  const s_SCR_View* ViewOf(const s_SCR_Record& record) const {
+    return current ? current->loaded->ViewOf(record) : nullptr;
+  }
 
   s_SCR_Instance* current = nullptr;
   std::string Place() const;  // "FILE(LINE)" where it calls the game
@@ -71,6 +88,16 @@ class c_SCR_Machine {
     const s_SCR_Op* pc;
     u32 stack;   // bytes that the called function took
     u32 window;  // registers before its first
+  };
+  struct s_Run {
+    const s_Run* outer = nullptr;
+    const s_SCR_Instance* script = nullptr;
+    u32 record = 0, end = 0;  // of the event, in the script's memory
+    // What ends with the run: first register and frame, and what the outer one and this script had before.
+    u32* registers = nullptr;
+    const s_Frame* frames = nullptr;
+    const s_SCR_Op* calling = nullptr;
+    u32 top = 0;
   };
   struct s_Lent {
     u8* start = nullptr;
@@ -86,6 +113,7 @@ class c_SCR_Machine {
   static constexpr u32 TEXTS = 16 << 20;
 
   const char* Execute(s_SCR_Instance& s, u32* r, u32 sp);
+  u32 StackRoom(u32 at, u32 char_size) const;
   const char* Native(s_SCR_Instance& s, u32 import, u32 tags);
   const char* FurtherArguments(const u32* words, u32 tags, s_FMT_Arg* out, u32* count, u32* bad);
   const char* Fail(const char* format, const s_FMT_Arg& a = 0, const s_FMT_Arg& b = 0);
@@ -101,6 +129,7 @@ class c_SCR_Machine {
   u32* clean = registers.get();  // registers before it hold nothing of other runs
   s_Frame* frame_top = frames.get();
   const s_SCR_Op* calling = nullptr;
+  const s_Run* run = nullptr;
   i64 steps = 0;
   u32 depth = 0;
   std::string error;
@@ -116,3 +145,6 @@ class c_SCR_Machine {
 
 c_SCR_Machine& SCR_Machine();
 s_SCR_Instance* SCR_Find(u32 h);
+std::vector<s_SCR_Loaded*> SCR_GetPrograms();  // of all scripts that are there
+// A program that has nothing but variables, whose records stand in the text too.
+bool SCR_ReadDeclarations(const char* text, s_SCR_Program* out);

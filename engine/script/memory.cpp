@@ -60,6 +60,40 @@ bool c_SCR_Machine::AddressOf(const void* p, u32* adr, u32* left) const {
          within(SCR_ADR_TEXTS, texts.get(), texts ? TEXTS : 0);
 }
 
+// Goes back from the innermost function to the one whose frame it is, also through runs around this one.
+u32 c_SCR_Machine::StackRoom(u32 at, u32 char_size) const {
+  const s_SCR_Program& p = current->loaded->program;
+  const s_Frame* frame = frame_top;
+  const s_SCR_Op* pc = calling;
+  u32 end = current->top, type = 0, offset = 0;
+  for (const s_Run* r = run; r; r = r->outer) {
+    const bool is_here = r->script == current && at >= r->record && at < end;
+    if (is_here && at < r->end) return r->end - at;
+    while (is_here) {
+      const u32 start = frame == r->frames ? r->end : end - frame[-1].stack;
+      if (at >= start) {
+        const bool found = p.FindLocal(static_cast<u32>(pc - p.code.data()), at - start, &type, &offset);
+        return found ? p.types.Room(type, offset, char_size) : ~0u;
+      }
+      end = start;
+      pc = (--frame)->pc - 1;
+    }
+    if (r->script == current) end = r->top;
+    frame = r->frames;
+    pc = r->calling;
+  }
+  return ~0u;
+}
+
+u32 c_SCR_Machine::Room(u32 adr, u32 left, u32 char_size) const {
+  const s_SCR_Program& p = current->loaded->program;
+  const u32 at = adr - SCR_ADR_OWN;
+  if (adr < SCR_ADR_OWN || at >= current->bytes || !p.list) return left;
+  if (at >= p.variables) return std::min(left, StackRoom(at, char_size));
+  u32 type = 0, offset = 0;
+  return p.types.FindPart(p.list, at, &type, &offset) ? p.types.Room(type, offset, char_size) : left;
+}
+
 // Equal texts share a place. When the store is full it begins anew, so the oldest go first.
 u32 c_SCR_Machine::StoreText(const void* text, u32 bytes) {
   if (!texts) texts = std::make_unique<u8[]>(TEXTS);
@@ -131,10 +165,13 @@ u32 SCR_Address(const void* p) {
   return SCR_Machine().AddressOf(p, &adr, &left) ? adr : 0;
 }
 
-u32 SCR_Room(const void* p) {
+static u32 Room(const void* p, u32 char_size) {
   u32 adr = 0, left = 0;
-  return SCR_Machine().AddressOf(p, &adr, &left) ? left : ~0u;
+  return SCR_Machine().AddressOf(p, &adr, &left) ? SCR_Machine().Room(adr, left, char_size) : ~0u;
 }
+u32 SCR_Room(const void* p) { return Room(p, 0); }
+u32 SCR_Room(const char* text) { return Room(text, 1); }
+u32 SCR_Room(const char16_t* text) { return Room(text, 2); }
 
 void SCR_Spend(u32 bytes) { SCR_Machine().Spend(bytes); }
 

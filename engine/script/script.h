@@ -2,6 +2,8 @@
 // Game thread only. A script is named by its handle: 0 = none, and a stale one never reaches a newer script.
 #pragma once
 
+#include <span>
+#include <string>
 #include <type_traits>
 #include <vector>
 
@@ -9,20 +11,27 @@
 #include "engine/script/binding.h"
 #include "engine/script/handles.h"
 
+struct s_SAV_Reader;
+struct s_SAV_Writer;
+
 // ---- loading, running, deleting ----
 
-u32 SCR_LoadScript(const char* path);  // compiled script with its extension; 0 = missing or refused, the log says why
-u32 SCR_LoadScript2(u32 h);            // another instance of the same program: own variables, same bindings; 0 for 0
+// Compiled script with its extension. It is compiled first where its source has changed since, or what the game offers.
+// 0 = missing or refused, the log says why.
+u32 SCR_LoadScript(const char* path);
+bool SCR_HasChanged(u32 h);               // loading it again would give another program
+bool SCR_ScriptExists(const char* path);  // compiled, or its source
+u32 SCR_LoadScript2(u32 h);               // another instance of the same program: own variables, same bindings; 0 for 0
 u32 SCR_LoadMem(const void* data, u32 size, const char* name);
 
 // Runs the script's entry with a copy of the record, which is copied back also after a failure.
 // Answers the word that the script returns, 1 when it returns none, 0 after a failure: then
-// SCR_GetExecError has a text.
-int SCR_ExecScriptN(u32 h, void* record, u32 bytes);
+// SCR_GetExecError has a text. `layout`: of a record that scripts may know in an earlier form.
+int SCR_ExecScriptN(u32 h, void* record, u32 bytes, const s_SCR_Record* layout = nullptr);
 template <class T>
 int SCR_ExecScript(u32 h, T* record) {
   static_assert(std::is_trivially_copyable_v<T> && sizeof(T) % 4 == 0, "event records are plain 32-bit words");
-  return SCR_ExecScriptN(h, record, sizeof(T));
+  return SCR_ExecScriptN(h, record, sizeof(T), t_SCR_Data<T>::record);
 }
 
 const char* SCR_GetExecError(u32 h);  // never null; "" = the last run ended normally; valid until the next run
@@ -36,10 +45,21 @@ void SCR_SetBudget(u32 steps);  // backward jumps and calls allowed in one outer
 
 // ---- variables of a script in a saved game ----
 
+// What variables are called and made of stands once for each script; whoever loads a game reads it before their values.
+void SCR_SaveLists(const s_SAV_Writer& out);
+void SCR_LoadLists(const s_SAV_Reader& in);
+// For games that were saved without them: the variables of an earlier script as it declared them, with their records.
+bool SCR_KnowVariables(const char* declarations);
+
 // `size`: room in, bytes out. False with size 0 when they don't fit.
 bool SCR_SaveScriptGlobals(u32 h, void* buf, u32* size);
-// Answers the bytes taken; -1 = the data are not this script's, and nothing has changed.
-int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size = ~0u);
+// Variables that the script still has get their values back, also in other places; the others begin anew. So do, in a
+// script that has changed, addresses of texts and variables. Answers the bytes taken; -1 = damaged or of a script whose
+// list nobody knows, and nothing has changed.
+struct s_SCR_Found {
+  u32 saved = 0, found = 0;  // variables
+};
+int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size = ~0u, s_SCR_Found* count = nullptr);
 
 // ---- functions that scripts may call ----
 
@@ -49,8 +69,15 @@ bool SCR_EnableFnToScript(u32 h, const char* sig, F fn) {
   const s_SCR_Row row = SCR_MakeRow(sig, fn);
   return row.call && SCR_EnableRows(h, &row, 1);
 }
-// Declares functions and records (struct declarations as text) to the script compiler. Both are kept by pointer.
-void SCR_SetApi(const s_SCR_Row* rows, u32 count, const char* records);
+// What the game offers to all scripts. It is kept by pointer.
+struct s_SCR_Api {
+  std::span<const s_SCR_Row> rows;
+  const char* records = "";         // struct declarations
+  const char* first_records = "";   // as they were when compiled scripts didn't say yet which ones they know
+  const char* include_folder = "";  // for all sources
+  void (*tell)(const std::string& fault) = nullptr;  // about scripts that cannot do what their author wanted
+};
+void SCR_SetApi(const s_SCR_Api& api);
 
 // ---- compiling ----
 
@@ -67,7 +94,11 @@ u32 SCR_Share(void* p, u32 bytes, bool writable);  // lends native memory to the
 void* SCR_Ptr(u32 h, u32 adr, u32 bytes);  // script address to memory; null unless all bytes are inside; h 0 = running
 const char* SCR_Text8(u32 h, u32 adr);     // "" for a bad address
 const char16_t* SCR_Text16(u32 h, u32 adr);
-u32 SCR_Address(const void* p);                // where scripts see it; 0 for native memory
-u32 SCR_Room(const void* p);                   // bytes from p to the end of its piece of memory; ~0u for native memory
+u32 SCR_Address(const void* p);  // where scripts see it; 0 for native memory
+// Bytes from p to the end of its variable, or of its text within one; in lent and other memory to the end of that
+// piece; ~0u for native memory.
+u32 SCR_Room(const void* p);
+u32 SCR_Room(const char* text);
+u32 SCR_Room(const char16_t* text);
 void SCR_Spend(u32 bytes);                     // a handler's long work on memory counts against the run's budget
 bool SCR_IsLasting(const void* p, u32 bytes);  // lies in the running script's variables, so it outlives the call

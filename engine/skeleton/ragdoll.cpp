@@ -45,7 +45,7 @@ constexpr float JOINT_FLESH = 0.12f;  // around a joint
 constexpr float TOUCH = 0.01f;        // a wall that is only so deep in the flesh is leant on
 constexpr float SQUEEZE_SPEED = 5;    // radians per second
 constexpr u32 GROUP = 16;             // with the characters: meets the level, never stops anybody, no shot finds it
-constexpr u32 VERSION = 1;
+constexpr u32 FORM = 1;
 constexpr u32 RESTS = 1 << 16;  // among the bits that say how it lies
 constexpr u32 SAVED_SIZE = 16 + SKE_RAGDOLL_BODIES * 28 + 12;
 
@@ -330,7 +330,7 @@ void PlaceBodies(c_ske_skelet* skelet, const s_Quat* turn) {
 
 bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_Quat* turns, c_Vector3* velocity) {
   s_ByteReader in(data, data ? size : 0);
-  if (in.U32() != VERSION) return false;
+  if (in.U32() != FORM) return false;
   r->heading = in.F32();
   r->blend = in.F32();
   const u32 lies = in.U32();
@@ -445,7 +445,7 @@ u32 SKE_SIK_Save(c_ske_skelet* skelet, u8* buf, u32 size) {
   if (!skelet || !skelet->sik || !buf || size < SAVED_SIZE) return 0;
   const s_SKE_Ragdoll& r = *skelet->sik->motion;
   s_ByteWriter out;
-  out.U32(VERSION);
+  out.U32(FORM);
   out.F32(r.heading);
   out.F32(r.blend);
   out.U32(r.kind | r.way << 1 | (r.asleep ? RESTS : 0));

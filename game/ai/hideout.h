@@ -122,7 +122,7 @@ class c_GM_Entities {
  public:
   std::vector<c_GM_Hideout> hideouts;
 
-  void InitForGame(s_NOD* root, bool force);  // force: what was measured for an earlier start is out of date
+  void InitForGame(s_NOD* root);
   void AddInterestPoint(const s_sphere& sphere) { interests.push_back(sphere); }
   void BuildInterestTree();  // once the doors have added theirs
   void Release();
@@ -141,7 +141,7 @@ class c_GM_Entities {
   void CollectFromScene(s_NOD* nod);
   void ComputeBounds();  // and the tree over them
   void LinkLines();
-  void InitExtData(bool force);  // read from the level's hos.dat, or measured and written there
+  void InitExtData();  // read from the level's hos.dat, or measured and written there
 
  private:
   void ComputeExtData();

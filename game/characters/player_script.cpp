@@ -17,6 +17,7 @@
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/inserted_objects.h"
+#include "game/level/save_format.h"
 #include "game/level/start_options.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
@@ -27,8 +28,6 @@ c_GM_PL_script_list GM_PL_scripts;
 
 namespace {
 constexpr float FIRST_INTERVAL = 0.1f;
-constexpr u32 MOST_GLOBALS = 2000000;
-
 }  // namespace
 
 bool c_GM_PL_script::Init(const char* script, s_NOD* node) {
@@ -293,11 +292,7 @@ void c_GM_PL_script::Save(const s_SAV_Writer& out) const {
   out.Text(name.c_str());
   out.Text(nod ? nod->dev_name : nullptr);
   out(player ? player->id : 0, interval, elapsed);
-  std::vector<u8> globals(MOST_GLOBALS);
-  u32 size = MOST_GLOBALS;
-  if (!handle || !SCR_SaveScriptGlobals(handle, globals.data(), &size)) size = 0;
-  out(size);
-  if (size) out.Block(globals.data(), size);
+  GAM_SAV_ExtendScript(out, handle);
 }
 
 void c_GM_PL_script_list::Save(const s_SAV_Writer& out) const {
@@ -306,18 +301,17 @@ void c_GM_PL_script_list::Save(const s_SAV_Writer& out) const {
 }
 
 bool c_GM_PL_script::Load(const s_SAV_Reader& in) {
-  u32 saved_state, player_id, size;
+  u32 saved_state, player_id;
   std::string script, node;
-  in(saved_state, script, node, player_id, interval, elapsed, size);
-  const u8* const globals = in.Take(size);
+  in(saved_state, script, node, player_id, interval, elapsed);
   if (in.Failed()) return false;
   player = GNT_players->FindPlayer(player_id);
   if (player) player->info.script = this;
   s_NOD* const owner = node.empty() ? nullptr : BES_GetNodEntity(ED_ent_list.root_nod, node.c_str());
-  if (Init(script.c_str(), owner)) {
-    if (size) SCR_LoadScriptGlobals(handle, globals, size);
-    _Call_JustLoaded();
-  }
+  const bool is_there = Init(script.c_str(), owner);
+  GAM_SAV_GetScript(handle, in, SAV_SCRIPT_OF_STORY);
+  if (in.Failed()) return false;
+  if (is_there) _Call_JustLoaded();
   state = saved_state;
   return true;
 }

@@ -34,3 +34,6 @@ struct s_GM_CurrentRun : GM_OfGame<s_GM_Run, GM_SavedIn<SAV_RUN>> {
   bool ends_in_editor = false;
 };
 inline s_GM_CurrentRun GM_run;
+
+// Neither a campaign nor others are played.
+inline bool GAM_PlaysScene() { return GM_run.kind == GM_RUN_LEVEL || GM_run.kind == GM_RUN_TEST; }

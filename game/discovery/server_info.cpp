@@ -56,7 +56,7 @@ static KeyValueDictionary DescribeServer() {
   keys.SetString("hostname", OPT_GetText("srv.name"));
   keys.SetInt("hostport", OPT_GetInt("srv.port"));
   keys.SetUnsigned("gamever", GNT_GAME_VERSION);
-  keys.SetUnsigned("uver", 100);
+  keys.SetUnsigned("uver", GNT_shared_number);
   keys.SetInt("maxclients", most_clients);
   if (*OPT_GetText("srv.password")) keys.SetUnsigned("password", 1);
   if (GNT_game.dedicated) keys.SetUnsigned("dedic", 1);

@@ -78,7 +78,7 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_MENUENTRY_Read();
     ED_scene.ClearUiChanged();
     ED_scene.MarkSaved();
-    if (ED_scene_state.is_copy) ED_scene.MarkChanged();
+    if (!ED_scene_state.copy.empty()) ED_scene.MarkChanged();
     ED_scene.ForgetSettings();
     ED_selection.entries.clear();
     CAM_ShowLines();
@@ -91,11 +91,11 @@ class c_FollowScene final : public c_ED_SceneWatcher {
   void OnSaved(const char* path) override {
     ED_MENUENTRY_Write(path);
     ED_scene.MarkSaved();
-    ED_UNSAVED_Drop();
+    ED_UNSAVED_DropSaved();
     ED_WIN_RefreshSceneProps();
-    ShowTitle();
   }
   void OnChanged() override { ED_scene.MarkChanged(); }
+  bool HasChanged() override { return ED_scene.ChangedFromSave(); }
   void OnNumberFreed(u32 index) override {
     ED_selection.RemoveEntityFromSelection(index);
     ED_ForgetHolder(index);
@@ -157,9 +157,9 @@ void ED_BeginFrame() {
     GAM_free_camera.pitch = ED_scene_state.pitch;
   }
   ED_selection.marked_weight = std::max(ED_selection.marked_weight - GAM_time.real_dt, 0.0f);
+  ShowTitle();  // tools tell there how far they are
   if (ED_win.followed_selection == ED_selection_serial && !(ED_scene.flags & JF_UI_CHANGED)) return;
   ED_scene.ClearUiChanged();
-  ShowTitle();
   ED_WIN_FollowScene();
 }
 

@@ -1,6 +1,6 @@
 #include "game/editor/unsaved.h"
 
-#include <algorithm>
+#include <sstream>
 #include <utility>
 
 #include "base/clock.h"
@@ -26,7 +26,7 @@ struct s_State {
   bool operator==(const s_State&) const = default;
 };
 
-std::string own_file;  // of the open scene; empty: none yet
+s_ED_UnsavedFile own;  // of the open scene
 s_State written;
 u64 written_at = 0;  // or when the scene was saved, which is as good
 bool has_failed = false;
@@ -41,81 +41,109 @@ std::string FreeName() {
   return file;
 }
 
-std::string ReadNews() {
-  std::vector<u8> news;
-  FS_ReadAll(NEWS, &news);
-  return {news.begin(), news.end()};
-}
-
-// The next start offers what is listed there.
-void List(const std::string& file, bool on) {
-  std::string news = ReadNews();
-  const std::string line = file + "\n";
-  const size_t at = news.find(line);
-  if ((at != std::string::npos) == on) return;
-  if (on)
-    news += line;
-  else
-    news.erase(at, line.size());
-  if (news.empty()) {
-    FS_Delete(NEWS);
+// The next start offers what is listed there. Other editors list theirs.
+template <class F>
+void ChangeNews(const F& change) {
+  COM_CreateDirForFile(NEWS);
+  FILE* const file = fopen_update(NEWS);
+  std::vector<u8> bytes;
+  FS_ReadAll(NEWS, &bytes);
+  const std::string before(bytes.begin(), bytes.end()), news = change(before);
+  if (news != before && !news.empty() && fwrite_safe(news.data(), static_cast<u32>(news.size()), file)) {
+    fclose_safe(file);
     return;
   }
-  COM_CreateDirForFile(NEWS);
-  fwriteall_safe(NEWS, news.data(), news.size());
+  if (news.empty()) FS_Delete(NEWS);
+  fcancel_safe(file);
+}
+
+void List(const std::string& file, bool on) {
+  ChangeNews([&](std::string news) {
+    const std::string line = file + "\n";
+    const size_t at = news.find(line);
+    if (at != std::string::npos) news.erase(at, line.size());
+    return on ? news + line : news;
+  });
 }
 
 }  // namespace
 
+bool s_ED_UnsavedFile::IsThere() const { return held.IsThere(name.c_str()); }
+
 std::string ED_UNSAVED_Write() {
-  if (!ED_SCN_ChangedFromSave() || (!own_file.empty() && Now() == written)) return own_file;
-  const std::string file = own_file.empty() ? FreeName() : own_file;
-  written = Now();
+  if (!ED_SCN_ChangedFromSave()) return "";
   written_at = clk::Now();
+  const bool is_there = own.IsThere();
+  if (is_there && Now() == written) return own.name;
+  const std::string file = is_there ? own.name : FreeName();
+  written = Now();
   has_failed = !ED_SCN_SaveCopy(file.c_str());
   if (has_failed) return "";
+  own = {file, c_FS_HeldFile(file.c_str())};
   List(file, true);
-  return own_file = file;
+  return file;
 }
 
 void ED_UNSAVED_Tick() {
   constexpr u64 PERIOD = clk::SECOND * 60;
-  if (!ED_SCN_ChangedFromSave()) written_at = clk::Now();
-  const bool is_due = clk::Now() - written_at >= PERIOD && !has_failed && Now() != written;
-  if (is_due && !ED_scene_state.low_detail && !ED_MOUSE_IsHeldInView() && !ED_AIARRAY_IsDrawing()) ED_UNSAVED_Write();
+  if (!ED_SCN_ChangedFromSave()) return ED_UNSAVED_Drop();
+  if (has_failed || clk::Now() - written_at < PERIOD) return;
+  if (!ED_scene_state.low_detail && !ED_MOUSE_IsHeldInView() && !ED_AIARRAY_IsDrawing()) ED_UNSAVED_Write();
+}
+
+static void Delete(const s_ED_UnsavedFile& file) {
+  if (!file.IsThere()) return;
+  FS_Delete(file.name.c_str());
+  List(file.name, false);
 }
 
 void ED_UNSAVED_Drop() {
   has_failed = false;
   written_at = clk::Now();
-  if (own_file.empty()) return;
-  FS_Delete(own_file.c_str());
-  List(std::exchange(own_file, ""), false);
+  Delete(std::exchange(own, {}));
+}
+
+void ED_UNSAVED_DropSaved() {
+  ED_UNSAVED_Drop();
+  const std::string copy = std::exchange(ED_scene_state.copy, "");
+  if (copy.find(MARK, copy.rfind('\\') + 1) != std::string::npos) Delete({copy, c_FS_HeldFile(copy.c_str())});
 }
 
 // A game from the editor has not begun before the scene lay there.
 void ED_UNSAVED_Keep() {
   if (!ED_TESTGAME_PlaysScene() && !ED_TESTGAME_IsAside()) ED_UNSAVED_Write();
-  if (!own_file.empty()) COM_message("What was not saved is kept in %s", std::exchange(own_file, ""));
+  const s_ED_UnsavedFile file = std::exchange(own, {});
+  if (file.IsThere()) COM_message("What was not saved is kept in %s", file.name);
 }
 
-void ED_UNSAVED_GoOn(const std::string& file) {
-  own_file = file;
+s_ED_UnsavedFile ED_UNSAVED_SetAside() { return std::exchange(own, {}); }
+
+void ED_UNSAVED_GoOn(s_ED_UnsavedFile file) {
+  own = std::move(file);
   written = Now();
   written_at = clk::Now();
-  if (!file.empty()) List(file, true);
 }
 
+// What another editor holds is its own.
 std::string ED_UNSAVED_TakeNews() {
-  const std::string news = ReadNews();
-  if (!news.empty()) FS_Delete(NEWS);
-  return news;
+  std::string left;
+  ChangeNews([&](const std::string& news) {
+    std::string held;
+    std::istringstream lines(news);
+    for (std::string file; std::getline(lines, file);) {
+      const bool is_free = c_FS_HeldFile(file.c_str()).IsThere(file.c_str());
+      if (FS_FileExists(file.c_str())) (is_free ? left : held) += file + "\n";
+    }
+    return held;
+  });
+  return left;
 }
 
 bool ED_UNSAVED_Open(const std::string& file) {
   const std::string name = file.substr(0, file.rfind(MARK));
   if (!ED_SCN_OpenAs(file.c_str(), name == NAMELESS ? "" : (name + ".sco").c_str())) return false;
   ED_scene.MarkChanged();
-  ED_UNSAVED_GoOn(file);
+  ED_UNSAVED_GoOn({file, c_FS_HeldFile(file.c_str())});
+  List(file, true);
   return true;
 }

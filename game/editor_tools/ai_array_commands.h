@@ -1,6 +1,8 @@
 // What GAM_ED_AIARRAY_Manager is told, with its two arguments.
 #pragma once
 
+#include <vector>
+
 #include "base/math.h"
 #include "base/types.h"
 
@@ -52,5 +54,8 @@ bool ED_AIARRAY_IsBeingDrawn(u32 vertex);  // of an area that is not closed yet:
 bool ED_AIARRAY_IsDrawing();
 bool ED_AIARRAY_TakeBackCorner();  // the last one; false: no area is being drawn
 void ED_AIARRAY_EndDrawing();      // closed where it is, or given up; the tool stays at work
+// An area that is only begun is no part of the scene yet: its corners go while that is played, and come back.
+std::vector<c_Vector3> ED_AIARRAY_TakeBegun();
+void ED_AIARRAY_GoOn(const std::vector<c_Vector3>& corners);
 
 e_AIA_retval GAM_ED_AIARRAY_Manager(e_AIA_command command, void* a, void* b);

@@ -321,6 +321,18 @@ void ED_AIARRAY_EndDrawing() {
   if (!manager.clicked.empty()) Finish(true);
 }
 
+std::vector<c_Vector3> ED_AIARRAY_TakeBegun() {
+  const t_AIA_Ring corners = ED_AIARRAY_GetRing(manager.clicked);
+  DiscardClicked();
+  return corners;
+}
+
+void ED_AIARRAY_GoOn(const std::vector<c_Vector3>& corners) {
+  if (corners.empty() || (manager.state != AIA_STATE_CREATE && StartPolygon(manager.new_kind) != AIA_RETVAL_OK)) return;
+  for (const c_Vector3& corner : corners)
+    if (const u32 vertex = ED_AIARRAY_CreateVertex(corner)) manager.clicked.push_back(vertex);
+}
+
 e_AIA_retval GAM_ED_AIARRAY_Manager(e_AIA_command command, void* a, void* b) {
   if (manager.state != AIA_STATE_IDLE && EndsTool(command)) Finish(false);
   if (manager.state != AIA_STATE_IDLE)

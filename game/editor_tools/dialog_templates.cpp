@@ -179,8 +179,8 @@ static const s_DialogRows rows{
       check-three    1135 turns to the camera about z
       check-three    1137 switch for the renderer; without effect here
       check-three    1142 no distance limit
-      combo          1338 group of level items | only of what Create > Level item makes
-      combo          1340 level item | only of what Create > Level item makes
+      combo          1338 group of level items | for a level item
+      combo          1340 level item | choose one, for a level item
 
       group          1114 player
       button         1038 choose his script
@@ -471,6 +471,7 @@ static const s_DialogRows rows{
      +button 1048 edit
      +button 1047 delete
      +button 1055 take back; all changes since the animation was chosen
+     +button 1060 the game's own; also in place of what was changed before
       check  1051 the event moves with the time
       group     0 who moves; closed
       combo  1122 material of the ground

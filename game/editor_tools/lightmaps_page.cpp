@@ -27,7 +27,7 @@
 c_ED_LevelFaces::c_ED_LevelFaces() : built(GAM_state != GAM_STATE_GAME) {
   if (!built) return;
   COL_BuildOCT_from_NOD_1(ED_ent_list.root_nod);
-  COL_BuildOCT_from_NOD_2(nullptr, COL_FILES_TRUSTED, nullptr);
+  COL_BuildOCT_from_NOD_2(nullptr, COL_FILES_TRUSTED);
 }
 
 c_ED_LevelFaces::~c_ED_LevelFaces() {
@@ -151,7 +151,10 @@ void ED_LM_Compute(bool all, bool shadow_maps) {
   const std::string folder = Folder();
   FMT_8(run.calc.folder, sizeof run.calc.folder, "%s", folder);
   COM_CreateDirectory(folder.c_str());
-  if (!LMG_ComputeLightData(&run.calc, shadow_maps)) COM_message("Cannot save: %s", folder);
+  if (LMG_ComputeLightData(&run.calc, shadow_maps))
+    OSI_Set("Computed: %s of %d objects", shadow_maps ? "shadow maps" : "lightmaps", run.calc.nobject);
+  else
+    COM_message("Cannot save: %s", folder);
   if (shadow_maps) {
     COM_SHM_Load(folder.c_str());
     return;

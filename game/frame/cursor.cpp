@@ -61,6 +61,7 @@ void GAM_SetCursor() {
 }
 
 void GAM_ShowEditorCursor(bool show) {
+  shown = show ? CURSOR_ARROW : CURSOR_NONE;
   if (show)
     ShowArrow();
   else

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/codepage.h"
 #include "engine/console/console.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
@@ -17,11 +18,13 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/core/measured.h"
 #include "game/core/module.h"
 #include "game/core/movie.h"
 #include "game/core/retire.h"
 #include "game/core/running_game.h"
+#include "game/core/script/failures.h"
 #include "game/core/settings/known_settings.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/server_info.h"
@@ -56,6 +59,14 @@ void ShowLevel() {
   I3D_driver->ShowScene(true);
 }
 
+// Else he would wonder why nobody is there.
+void TellScriptFaults() {
+  constexpr float SECONDS = 15;
+  constexpr u32 WHITE = 0xFFFFFFFF;
+  for (const std::string& fault : GAM_SCR_TakeFaults())
+    GM_notices.AddMessage(HUD_LIST_MESSAGES, TXT_WidenText(fault).c_str(), SECONDS, WHITE);
+}
+
 void StartLevelSounds() {
   COM_SndExt_PlayPlayers();
   COM_SndExt_PlayerFade_All(0.5f, 1);
@@ -63,6 +74,7 @@ void StartLevelSounds() {
   GM_hud.ReleasePlayerListPanel();
   COM_LDR_End();
   GM_level_script.OnLevelShown();
+  TellScriptFaults();
 }
 
 void TickLevelStart() {

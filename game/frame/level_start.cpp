@@ -128,21 +128,17 @@ bool BuildAiGround() {
   return GM_AIGA_Init();
 }
 
-// True: the level's faces are others than last time, so whatever was computed from them is out of date.
-bool BuildCollisions() {
-  bool rebuilt = false;
+void BuildCollisions() {
   GAM_PREP_BuildCollisionTree1();
   COM_LDR_Update();
   Step("Create collisions");
-  GAM_PREP_BuildCollisionTree2(static_cast<e_COL_Files>(GAM_start_options.collision_option), &rebuilt);
+  GAM_PREP_BuildCollisionTree2(static_cast<e_COL_Files>(GAM_start_options.collision_option));
   COM_LDR_Update();
-  if (rebuilt) TesmorStartState::DeleteFile();
-  return rebuilt;
 }
 
-void StartPhysics(bool rebuilt) {
+void StartPhysics() {
   GAM_PHS_Start(GAM_PhysicsTickCallback);
-  GM_entities.InitForGame(ED_ent_list.root_nod, rebuilt);
+  GM_entities.InitForGame(ED_ent_list.root_nod);
   Step("Init effsph");
   GAM_PREP_InitEffectSpheres();
 }
@@ -320,7 +316,8 @@ bool GAM_StartGame(bool level_start, bool single, bool from_save) {
     return false;
   }
   GM_manager.OnGroundBuilt();
-  StartPhysics(BuildCollisions());
+  BuildCollisions();
+  StartPhysics();
   StartGameplay(level_start, single, from_save);
   COM_LDR_Update();
   DressLevel();

@@ -35,6 +35,7 @@
 #include "game/net/rules/upload.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"
+#include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 
 c_GM_Manager GM_manager;
@@ -184,8 +185,6 @@ void c_GM_Manager::RestartSound() const {
 
 // ---- starts of single-player games ----
 
-bool GAM_PlaysScene() { return GM_run.kind == GM_RUN_LEVEL || GM_run.kind == GM_RUN_TEST; }
-
 void c_GM_Manager::BeginMission() {
   constexpr i32 QUICK_SAVES[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
   static_cast<s_GM_Mission&>(*this) = {};
@@ -234,6 +233,8 @@ void c_GM_Manager::PlayScene() {
   GAM_ShowLoadedLevel(GAM_loaded_file);
   COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());
   GAM_SetCursor();
+  GM_weapons.ReloadChangedScripts();  // those of the level are loaded with it
+  GM_items.ReloadChangedScripts();
   GM_run = s_GM_Run{GM_RUN_TEST, "", {}};
   campaign.BeOfScene(GAM_loaded_file);
   BeginMission();

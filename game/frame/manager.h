@@ -170,11 +170,14 @@ class c_GM_Manager : public c_GM_GameFlow,
 
  private:
   void BeginMission();
+  void LoseLoaded(u32 text);
+  void TellStoryLoss();
   void BeginRun(const s_GM_Run& run, s_GM_ChosenCampaign chosen);
   void ShockTick(float dt);
   bool ReportNetError();
   void DoTick_SP(float dt);
   void RestartTestGame();
+  void SupplyPlayer() const;
   void StartLevel();
   void EndTick(float dt);
   void FailedTick(float before);

@@ -150,13 +150,15 @@ bool c_GM_Manager::StartMapOfRotation() {
     s_GM_MP_Map* map = nullptr;
     u32 mode_index = 0;
     if (!server_settings->GetRotationMap(rotation, &map, &mode_index)) {
-      const s_GM_MP_RotationEntry& entry = server_settings->rotation[rotation];
-      LeaveOut(entry.map_name, FMT_Text("it can't be read any more, or has lost its mode %s", entry.mode_name));
+      LeaveOut(server_settings->rotation[rotation].map_name, "it can't be read any more");
       continue;
     }
     if (!HasScene(*map)) continue;
+    const std::string &mode_name = map->modes[mode_index].name, &wanted = server_settings->rotation[rotation].mode_name;
+    if (mode_name != wanted)
+      GNT_TellOwner(FMT_Text("%s has no mode %s any more: it is played as %s", map->name, wanted, mode_name));
     GM_MP_running.Set(map, mode_index, map->GetSceneNumber());
-    GNT_LogEvent("map: %s, %s", map->name, server_settings->rotation[rotation].mode_name);
+    GNT_LogEvent("map: %s, %s", map->name, mode_name);
     if (StartMap()) {
       if (GM_MP_running.GetSceneNumber())
         CNS_AddTxt("Only who has the same %s can join; --pack makes a map that all get", map->level);
@@ -187,7 +189,7 @@ bool c_GM_Manager::StartLevelOfMap() {
   const std::string level = map.level;
   GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
   const bool has_own_changes = GNT_game.IsMpServer() && map.archive.empty();
-  if (!has_own_changes && !map.ReadSceneOf(GM_MP_running.GetSceneNumber())) {
+  if (!has_own_changes && !map.ReadSceneOf(GM_MP_running.GetSceneNumber()) && !GNT_IsReplaying()) {
     GNT_main.SetNetError(GNT_ERR_OTHER_SCENE, 0);
     return false;
   }

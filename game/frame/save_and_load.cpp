@@ -203,6 +203,7 @@ static bool Load(const char* file_name) {
     COM_message("GAM_SAV_Load(), %s is damaged", file_name);
     return false;
   }
+  if (std::ranges::find(blocks, SAV_SCRIPT_VARIABLES, &s_BlockPlace::id) == blocks.end()) GAM_SAV_KnowEarlierScripts();
   for (const s_BlockPlace& block : blocks)
     if (!ReadBlock(file_name, bytes, block)) {
       GM_manager.OnLoadBrokenOff();

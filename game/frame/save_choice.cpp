@@ -1,6 +1,7 @@
 // What the game manager knows of saved games: where they are, which is the newest, and its own block in them.
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
@@ -8,6 +9,7 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
@@ -180,7 +182,22 @@ void c_GM_Manager::OnSaved() {
     progress_lost |= !campaign.ReturnTo(campaign.levels[position].number, GM_rules.difficulty);
 }
 
-// A level without its player is what a damaged save may leave: it counts as lost, so that it can be begun anew.
+// A mission that a saved game has left so counts as lost: the player reads why, and may begin it anew.
+void c_GM_Manager::LoseLoaded(u32 text) {
+  s_GM_MissionEnd lost;
+  lost.type = GM_END_FAILED;
+  lost.text = WTXT_Get(text);
+  EndMission(lost);
+  quick_load_offer = 0;  // the offer would be the same save
+}
+
+void c_GM_Manager::TellStoryLoss() {
+  const e_GM_StoryLoss loss = std::exchange(GM_loaded_story.loss, STORY_WHOLE);
+  if (loss == STORY_LOST) return LoseLoaded(TXT_MISSION_TOO_CHANGED);
+  if (loss == STORY_IN_PARTS) GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(TXT_MISSION_CHANGED), 12, 0xFFFFFFFF);
+}
+
+// A damaged save may leave a level without its player.
 void c_GM_Manager::OnLoadBrokenOff() {
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool lives = player && player->character && player->character->GetPhase() == e_GM_pl_phase::alive;
@@ -191,9 +208,5 @@ void c_GM_Manager::OnLoadBrokenOff() {
   }
   state = GM_SP_PLAYING;
   end_type = GM_END_NONE;
-  s_GM_MissionEnd lost;
-  lost.type = GM_END_FAILED;
-  lost.text = WTXT_Get(TXT_DAMAGED_SAVE);
-  EndMission(lost);
-  quick_load_offer = 0;  // the offer would be the same save
+  LoseLoaded(TXT_DAMAGED_SAVE);
 }

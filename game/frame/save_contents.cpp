@@ -9,6 +9,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/render/saved_effects.h"
 #include "engine/scene/node.h"
+#include "engine/script/script.h"
 #include "engine/sound/emitters.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
@@ -123,6 +124,7 @@ const s_Block BLOCKS[] = {
     {SAV_RUN, SAVE(GAM_SAV_LayoutRun(out, GM_run)), LOAD(GM_manager.LoadRun(in))},
     {SAV_LEVEL_PATH, SaveLevelPath, nullptr},
     {SAV_ENTITY_NAMES, GAM_SAV_SaveEntityNames, GAM_SAV_LoadEntityNames},
+    {SAV_SCRIPT_VARIABLES, SCR_SaveLists, SCR_LoadLists},
     {SAV_GLOBALS, SaveGlobals, LoadGlobals},
     {SAV_CAMERA, SaveCamera, LoadCamera},
     {SAV_INSERTED, SAVE(GAM_inserted_objects.Save(out)), LOAD(GAM_inserted_objects.Load(in))},

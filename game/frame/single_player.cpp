@@ -54,11 +54,10 @@ void c_GM_Manager::DoTick_SP(float dt) {
     case GM_SP_START:
       return StartLevel();
     case GM_SP_PLAYING:
-      // A level from the editor may not say yet who plays it.
-      if (campaign.is_own && GAM_time.frames_of_level == GAM_FRAME_SCENE_SHOWN + 1 && !GAM_HasLocalPlayer())
-        GM_CreateDefaultPlayer(GM_PLAYER_OF_TEST_GAME, 0);
+      SupplyPlayer();
       if (GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN && end_type == GM_END_NONE && TakeProgressLost())
         GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(TXT_NOT_SAVED), 8, 0xFFFFFFFF);
+      if (GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN) TellStoryLoss();
       friendly_fire = std::max(friendly_fire - dt / 60, 0.0f);
       return EndTick(dt);
     case GM_SP_AFTER:
@@ -74,6 +73,13 @@ void c_GM_Manager::DoTick_SP(float dt) {
     default:
       return;
   }
+}
+
+// A level that is still being made may not say yet who plays it.
+void c_GM_Manager::SupplyPlayer() const {
+  if (!campaign.is_own && !GAM_PlaysScene()) return;
+  if (GAM_time.frames_of_level != GAM_FRAME_SCENE_SHOWN + 1 || GAM_HasLocalPlayer()) return;
+  GM_CreateDefaultPlayer(GM_run.kind == GM_RUN_LEVEL ? GM_PLAYER_AT_MARK : GM_PLAYER_OF_TEST_GAME, 0);
 }
 
 void c_GM_Manager::StartLevel() {

@@ -108,6 +108,7 @@ class c_GUI_BasicObject {
   c_GUI_BasicObject* GetParent() const { return parent; }
   c_GUI_BasicObject* Find(std::string_view wanted);  // among what is shown, the topmost first
   const std::string& GetName() const { return name; }
+  void SetHint(const char16_t* text) { hint = text; }
   u32 GetFlags() const { return flags; }
   bool IsEnabled() const { return !IsBelowFlag(GUI_FLAG_DISABLED); }
   bool HasFocus() const { return flags & GUI_FLAG_FOCUSED; }

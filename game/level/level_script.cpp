@@ -130,10 +130,6 @@ void c_GM_LevelScript::LoadSave(const s_SAV_Reader& in) {
   in.Block(&interval, sizeof interval);
   messages.resize(in.Entries(sizeof(s_Message)));
   for (s_Message& message : messages) in.Block(&message, sizeof message);
-  u32 size = 0;
-  if (GAM_SAV_GetScript(script, in, &size) < 0) {
-    LG(LOG_WARNING, "GAM_SAV_Load: GAM_SAV_BL_LEVELSCRIPT : failed");
-    COM_message("The script of this level has changed since the game was saved: its story begins anew");
-  }
+  GAM_SAV_GetScript(script, in, SAV_SCRIPT_OF_STORY);
   Raise(LEV_RESTORED);
 }

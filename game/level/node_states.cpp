@@ -221,8 +221,7 @@ void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in) {
     const float elapsed = in.Get<float>(), interval = in.Get<float>();
     s_NOD* nod = GAM_SAV_FindNod(entity, id);
     s_GAM_ObjScript* link = nod ? nod->obj_script : nullptr;
-    u32 size = 0;
-    const int taken = GAM_SAV_GetScript(link ? link->script : 0, in, &size);
+    GAM_SAV_GetScript(link ? link->script : 0, in, SAV_SCRIPT_OF_THING);
     if (!nod) {
       COM_message("GAM_SAV_EntScriptsLoad()\nSubentity not found: %d / %d / %d", entity, id >> 32, id & 0xFFFFFFFF);
       continue;
@@ -234,8 +233,6 @@ void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in) {
     }
     link->elapsed = elapsed;
     link->interval = interval;
-    if (taken != static_cast<int>(size))
-      COM_message("GAM_SAV_EntScriptsLoad()\nSCR_LoadScriptGlobals() failed [ %d / %d ]", taken, size);
     GM_level.ObjScr_Restored(nod);
   }
 }

@@ -8,9 +8,7 @@
 #include "base/numbers.h"
 #include "base/random.h"
 #include "engine/core/loader.h"
-#include "engine/files/folders.h"
-#include "engine/files/paths.h"
-#include "engine/files/safe_file.h"
+#include "engine/physics/level_faces.h"
 #include "engine/physics/water.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/sectors.h"
@@ -291,7 +289,7 @@ bool s_GAM_rain::_InitData() {
 bool s_GAM_rain::ReadFile(const char* path) {
   constexpr float SAME = 0.01f;
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return false;
+  if (!COL_ReadCache(path, &bytes)) return false;
   s_ByteReader in(bytes);
   if (in.U32() != FILE_VERSION) return false;
   for (const auto& [x, y, z] : FRAME)
@@ -320,6 +318,5 @@ void s_GAM_rain::WriteFile(const char* path) const {
     out.U32(static_cast<u32>(cell.points.size()));
     LayoutCell(out, cell);
   }
-  COM_CreateDirForFile(path);
-  fwriteall_safe(path, out.bytes.data(), out.bytes.size());
+  COL_WriteCache(path, std::move(out.bytes));
 }

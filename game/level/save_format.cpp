@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string>
 #include <unordered_map>
 #include <vector>
 
@@ -16,6 +17,7 @@
 #include "game/scene/kept_scene.h"
 
 GM_OfLevel<s_GM_SaveTimer, GM_NotSaved<"it has just run out">> GM_save_timer;
+GM_OfLevel<s_GM_LoadedStory, GM_NotSaved<"of the save that the level was filled from">> GM_loaded_story;
 
 static s_GM_Run FindRun(const std::vector<u8>& bytes, size_t first_block) {
   constexpr u32 BLOCK_HEAD = 8;
@@ -113,9 +115,25 @@ bool GAM_SAV_ExtendScript(const s_SAV_Writer& out, u32 script) {
   return good;
 }
 
-int GAM_SAV_GetScript(u32 script, const s_SAV_Reader& in, u32* size) {
-  *size = in.Word();
-  const u8* variables = in.Take(*size);
-  if (!variables || !*size || !script) return static_cast<int>(*size);
-  return SCR_LoadScriptGlobals(script, variables, *size);
+void GAM_SAV_KnowEarlierScripts() {
+  constexpr const char* FILE = "ini\\sp\\earlier_scripts.txt";
+  std::vector<u8> bytes;
+  if (!FS_ReadAll(FILE, &bytes)) return;
+  const std::string text(bytes.begin(), bytes.end());
+  for (size_t at = 0, end = 0; end != text.npos; at = end + 2) {
+    end = text.find("\n\n", at);
+    const std::string script = text.substr(at, end - at);
+    if (!SCR_KnowVariables(script.c_str())) LG(LOG_WARNING, "%s: not understood: %s", FILE, script);
+  }
+}
+
+void GAM_SAV_GetScript(u32 script, const s_SAV_Reader& in, e_GAM_SAV_Script kind) {
+  const u32 size = in.Word();
+  const u8* const variables = in.Take(size);
+  if (in.Failed()) return;
+  s_SCR_Found count;
+  const bool known = script ? SCR_LoadScriptGlobals(script, variables, size, &count) >= 0 : !size;
+  if (kind != SAV_SCRIPT_OF_STORY || (known && count.found == count.saved)) return;
+  const e_GM_StoryLoss loss = known && count.found * 2 >= count.saved ? STORY_IN_PARTS : STORY_LOST;
+  GM_loaded_story.loss = std::max(GM_loaded_story.loss, loss);
 }

@@ -46,8 +46,26 @@ s_NOD* GAM_SAV_GetNod(const s_SAV_Reader& in);  // null = none, or not found
 s_NOD* GAM_SAV_GetSubNod(s_NOD* root, const s_SAV_Reader& in);
 // A script's variables with their size before them; none when they can't be stored, which is told.
 bool GAM_SAV_ExtendScript(const s_SAV_Writer& out, u32 script);
-// What the script took, -1 = not its own; `size`: what was stored. Script 0 only reads past them.
-int GAM_SAV_GetScript(u32 script, const s_SAV_Reader& in, u32* size);
+
+// The scripts of the level, its people and its areas know how far the mission has come. A thing that has forgotten what
+// it did begins anew, and the mission goes on.
+enum e_GAM_SAV_Script { SAV_SCRIPT_OF_STORY, SAV_SCRIPT_OF_THING };
+// A save of an earlier version doesn't say what the variables are called: of that version's own scripts the game knows
+// it.
+void GAM_SAV_KnowEarlierScripts();
+// Gives a script its variables back. What the present script has no place for is noted in the story.
+void GAM_SAV_GetScript(u32 script, const s_SAV_Reader& in, e_GAM_SAV_Script kind);
+
+// What has become of a saved mission because its scripts have changed since. The game manager tells the player.
+enum e_GM_StoryLoss : u32 {
+  STORY_WHOLE,
+  STORY_IN_PARTS,  // some variables don't exist any more: mostly nobody needs them
+  STORY_LOST,      // more than half, or nobody knows what they were called: it could not be won
+};
+struct s_GM_LoadedStory {
+  e_GM_StoryLoss loss = STORY_WHOLE;
+};
+extern GM_OfLevel<s_GM_LoadedStory, GM_NotSaved<"of the save that the level was filled from">> GM_loaded_story;
 
 template <class IO, class R>
 void GAM_SAV_LayoutRun(const IO& io, R& run) {

@@ -124,8 +124,7 @@ void c_GAM_ScriptHelpers::LoadSave(const s_SAV_Reader& in) {
     if (!helper) helper = &unknown;
     in.Block(&helper->elapsed, sizeof helper->elapsed);
     in.Block(&helper->interval, sizeof helper->interval);
-    u32 size = 0;
-    GAM_SAV_GetScript(helper->script, in, &size);
+    GAM_SAV_GetScript(helper->script, in, helper == &unknown ? SAV_SCRIPT_OF_THING : SAV_SCRIPT_OF_STORY);
     helper->Raise(HEV_RESTORED);
   }
 }

@@ -6,6 +6,7 @@
 #include "game/menus/options/options_page.h"
 #include "game/menus/profiles_page.h"
 #include "game/menus/single/campaign_pages.h"
+#include "game/menus/single/own_copies.h"
 #include "game/net/core/network_errors.h"
 
 namespace {
@@ -41,7 +42,7 @@ class c_MainPage : public c_GMENU_Page {
   }
 
   void OnUncovered() override {
-    if (continue_button) continue_button->Enable(campaigns.FindWayOn().campaign != nullptr);
+    if (continue_button) ShowWayOn();
     if (single_button) single_button->Enable(!campaigns.all.empty());
     if (new_button) new_button->Enable(!campaigns.all.empty());
     if (load_button) load_button->Enable(!campaigns.all.empty());
@@ -104,13 +105,22 @@ class c_MainPage : public c_GMENU_Page {
     })->Enable(GAM_PROFILES_CurrentProfile() != nullptr);
   }
 
+  void ShowWayOn() {
+    const s_GMENU_WayOn way = campaigns.FindWayOn();
+    const bool is_new = way.kind == s_GMENU_WayOn::NEW_CAMPAIGN, is_list = way.kind == s_GMENU_WayOn::MISSIONS;
+    continue_button->Enable(way.campaign != nullptr);
+    continue_button->SetHint(WTXT_Get(is_new    ? TXT_NEW_CAMPAIGN_HINT
+                                      : is_list ? TXT_SINGLE_MISSION_HINT
+                                                : TXT_CONTINUE_HINT));
+  }
+
   void Continue() {
     const s_GMENU_WayOn way = campaigns.FindWayOn();
     switch (way.kind) {
       case s_GMENU_WayOn::NOWHERE:
         return;
       case s_GMENU_WayOn::CAMPAIGN:
-        return screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{way.campaign});
+        return ContinueCampaign(way.campaign);
       case s_GMENU_WayOn::SAVE:
         return screen.Finish(GMENU_LOADSAVE, s_GMENU_ResLoad{way.campaign, way.save});
       case s_GMENU_WayOn::NEW_CAMPAIGN:
@@ -118,6 +128,15 @@ class c_MainPage : public c_GMENU_Page {
       case s_GMENU_WayOn::MISSIONS:
         return void(screen.Push<c_SingleMenu>(campaigns));
     }
+  }
+
+  // His newest save is of the level as it is.
+  void ContinueCampaign(c_GM_Campaign* campaign) {
+    std::vector<s_GM_CampaignLevel> levels = campaign->levels;
+    if (const s_GM_CampaignSave* const save = campaign->GetNewestOfRun())
+      std::erase_if(levels, [=](const s_GM_CampaignLevel& level) { return level.file == save->level; });
+    GMENU_StartAfterOwnCopies(this, levels,
+                              [=, this] { screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{campaign}); });
   }
 
   void AddGameEntries(const s_GMENU_MainStart& start) {
@@ -138,8 +157,11 @@ class c_MainPage : public c_GMENU_Page {
       AddEntry("restart", TXT_RESTART, TXT_RESTART_HINT, [this] {
         Ask(TXT_RESTART, TXT_RESTART_MISSION_QUESTION, [this] { screen.Finish(GMENU_RESTART); });
       })->Enable(start.can_restart);
-    AddEntry("leave", leave, start.ends_in_editor ? TXT_LEAVE_TO_EDITOR_HINT : TXT_LEAVE_HINT,
-             [=, this] { Ask(leave, question, [this] { screen.Finish(GMENU_DISCONNECT); }); });
+    const auto go = [this] { screen.Finish(GMENU_DISCONNECT); };
+    if (start.ends_in_editor)  // whose scene comes back as it was
+      AddEntry("leave", leave, TXT_LEAVE_TO_EDITOR_HINT, go);
+    else
+      AddEntry("leave", leave, TXT_LEAVE_HINT, [=, this] { Ask(leave, question, go); });
   }
 
   // Also going back can have changed the profile: the current one may be deleted there.

@@ -84,11 +84,13 @@ void c_GMENU_Page::Tell(s_GMENU_Text title, s_GMENU_Text message) {
   GUI_MessageBoxW(this, title.text, message.text, GUI_MB_OK, nullptr);
 }
 
-void c_GMENU_Page::Ask(s_GMENU_Text title, s_GMENU_Text question, std::function<void()> on_yes) {
+void c_GMENU_Page::Ask(s_GMENU_Text title, s_GMENU_Text question, std::function<void()> on_yes,
+                       std::function<void()> on_no) {
   c_GUI_MessageBox* const box = GUI_MessageBoxW(this, title.text, question.text, GUI_MB_YES | GUI_MB_NO, nullptr);
-  box->On(GUI_APP_MSGBOX, [box, on_yes] {
+  box->On(GUI_APP_MSGBOX, [=] {
     box->Release();  // what the answer does may move the focus
     if (box->GetAnswer() == GUI_MB_YES) on_yes();
+    if (box->GetAnswer() == GUI_MB_NO && on_no) on_no();
   });
 }
 

@@ -68,6 +68,7 @@ class c_GMENU_Page : public c_GMENU_Panel {
   c_GMENU_Page(c_GMENU_Screen& screen, const char* page_name);  // without header
   void ShowHint(const char16_t* help) { hint_line->SetText(help); }
   virtual void OnUncovered() {}  // the page above it has gone
+  void Ask(s_GMENU_Text title, s_GMENU_Text question, std::function<void()> on_yes, std::function<void()> on_no = {});
 
  protected:
   virtual void OnBack();  // leaves the page
@@ -78,7 +79,6 @@ class c_GMENU_Page : public c_GMENU_Panel {
                           s_GMENU_Text help = {});
   c_GUI_Button* AddBack(s_GMENU_Text label = TXT_BACK, s_GMENU_Text help = {});  // at the left
   void Tell(s_GMENU_Text title, s_GMENU_Text message);
-  void Ask(s_GMENU_Text title, s_GMENU_Text question, std::function<void()> on_yes);
 
   c_GMENU_Screen& screen;
   GMenuGui::c_Header* header = nullptr;

@@ -188,10 +188,23 @@ void ED_NOD_CopySettings(s_NOD* target, s_NOD* source) {
     if (!(source->children[i]->flags & NF_ENTITY)) ED_NOD_CopySettings(target->children[i], source->children[i]);
 }
 
+void ED_NOD_SetObjectFlags(s_NOD* object, u32 flags) {
+  const s_NOD* const entity = BES_GetParentEntity(object);
+  if (object->phs && entity && entity->flags & NF_VARIANT) flags |= I3D_OBJ_DYNAMIC;
+  object->obj->flags = (object->obj->flags & I3D_OBJ_MODEL_FLAGS) | (flags & ~I3D_OBJ_MODEL_FLAGS);
+}
+
 static void SaveObjectSettings(const s_NOD* nod, std::vector<s_ED_ObjectSettings>* saved) {
   if (const I3D_obj* obj = nod->kind == NK_OBJECT ? nod->obj : nullptr) {
-    saved->push_back(
-        {nod->id, obj->lgt_b, obj->lgt_a, obj->lgt_c, obj->lgt_d, obj->flags, std::to_array(obj->density), {}});
+    saved->push_back({nod->id,
+                      obj->lgt_b,
+                      obj->lgt_a,
+                      obj->lgt_c,
+                      obj->lgt_d,
+                      obj->flags,
+                      std::to_array(obj->density),
+                      nod->phs != nullptr,
+                      {}});
     for (const s_I3D_obj_seclink* link = obj->sectors; link; link = link->next)
       if (const s_NOD* sector = link->sector ? COM_SPO_GetSPOSectorNOD(link->sector) : nullptr)
         saved->back().sectors.push_back({static_cast<u32>(ED_GetEntityIndexOfNod(sector)), sector->id});
@@ -225,7 +238,8 @@ void ED_NOD_RestoreObjectSettings(s_NOD* root, const std::vector<s_ED_ObjectSett
     obj->lgt_c = saved.light_c;
     obj->lgt_d = saved.light_d;
     std::ranges::copy(saved.density, obj->density);
-    obj->flags = (obj->flags & I3D_OBJ_MODEL_FLAGS) | (saved.flags & ~I3D_OBJ_MODEL_FLAGS);
+    const u32 by_model = saved.has_body && nod->phs ? 0 : u32{I3D_OBJ_DYNAMIC};  // else there was nothing to choose
+    ED_NOD_SetObjectFlags(nod, (saved.flags & ~by_model) | (obj->flags & by_model));
     ED_NOD_UnlinkAllSectors(nod);
     for (const s_NodRef& name : saved.sectors)
       if (c_SPO_Sector* sector = ED_NOD_GetSector(ED_ent_list.GetSubEntity(name.entity, name.id)))

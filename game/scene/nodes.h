@@ -62,12 +62,16 @@ void ED_NOD_Unhide(s_NOD*);
 
 void ED_NOD_CopySettings(s_NOD* target, s_NOD* source);  // between trees of one model
 
+// All but what stays as the model set it. A level item keeps its body: without that nobody could pick it up.
+void ED_NOD_SetObjectFlags(s_NOD* object, u32 flags);
+
 // What was set for an object in the scene, kept while its model is exchanged.
 struct s_ED_ObjectSettings {
   u64 id = 0;
   float ambient = 1, directional = 1;
   u32 light_c = 0, light_d = 0, flags = 0;
   std::array<float, 3> density{};
+  bool has_body = false;
   std::vector<s_NodRef> sectors;
 };
 std::vector<s_ED_ObjectSettings> ED_NOD_SaveObjectSettings(const s_NOD* root);

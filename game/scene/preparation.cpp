@@ -40,8 +40,8 @@ void GAM_PREP_OptimizeHierarchy() {
 
 void GAM_PREP_BuildCollisionTree1() { COL_BuildOCT_from_NOD_1(ED_ent_list.root_nod); }
 
-void GAM_PREP_BuildCollisionTree2(e_COL_Files files, bool* rebuilt) {
-  COL_BuildOCT_from_NOD_2(GAM_GetLevelSubDir(), files, rebuilt);
+void GAM_PREP_BuildCollisionTree2(e_COL_Files files) {
+  COL_BuildOCT_from_NOD_2(GAM_GetLevelSubDir(), files);
   COL_OCT_Fill_ColMats();
 }
 

@@ -13,7 +13,7 @@ struct s_NOD;
 
 void GAM_PREP_OptimizeHierarchy();
 void GAM_PREP_BuildCollisionTree1();
-void GAM_PREP_BuildCollisionTree2(e_COL_Files files, bool* rebuilt);
+void GAM_PREP_BuildCollisionTree2(e_COL_Files files);
 void GAM_PREP_InitEffectSpheres();
 void GAM_PREP_CollectEffectSpheres(s_NOD*, std::vector<s_COM_EffSph>* out);
 void GAM_PREP_AddConstraints(s_NOD*);

@@ -192,7 +192,7 @@ static bool Open(const char* path, bool to_play, const std::string& scene) {
   s_SCO_Header header;
   if (format == SCENE_SCO && !ReadSceneFile(path, &bytes, &header)) return false;
   GAM_I3D_SuspendScene();
-  ED_scene_state.is_copy = scene != path;
+  ED_scene_state.copy = scene == path ? "" : path;
   if (!scene.empty()) GAM_LF_Add(scene.c_str());
   ED_SCN_SetLevelDirFromFile(scene.c_str());
   GAM_Set_LoadedFilename(scene.c_str());
@@ -314,6 +314,7 @@ static bool OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_
   COM_WpsClear();
   ForgetSettings();
   KeepCamera(header);
+  ED_scene_state.saved = header.saved;
   ED_scene_state.incomplete = false;
   ED_scene_state.lost = 0;
 
@@ -387,7 +388,7 @@ void ED_SCN_ResetSceneState() {
 }
 
 void ED_SCN_Begin() {
-  ED_scene_state.is_copy = false;
+  ED_scene_state.copy.clear();
   COM_INFW_Create();
   COM_INFW_SetText("Releasing scene");
   ForgetSettings();

@@ -16,6 +16,7 @@ class c_ED_SceneWatcher {
   virtual void OnSaving() {}                     // what is only begun has no place in a file
   virtual void OnSaved(const char* /*path*/) {}  // its file is as it is
   virtual void OnChanged() {}                    // something that scene files store
+  virtual bool HasChanged() { return true; }     // since it was opened or saved
   virtual void OnNumberFreed(u32 /*index*/) {}   // it no longer means that entity
   virtual void OnRemake(bool /*done*/) {}        // an entity is about to be made anew in its slot, or has been
   // A placing command (e_ED_EntCommand) was done on a node of the entity; null: on the whole entity.

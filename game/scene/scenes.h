@@ -18,7 +18,8 @@ struct s_ED_SceneState {
   std::string description;
   bool incomplete = false;          // something of the file could not be made
   u32 lost = 0;                     // entities of the file that are damaged
-  bool is_copy = false;             // it was read from a backup, or another state of its file
+  std::string copy;                 // the backup or unsaved state that it was read from; empty: its own file
+  SYSTEMTIME saved;                 // which state of its file it was, or is since then
   bool background_fog_set = false;  // the background node brought its own fog colour
   bool links_sectors = true;        // false: the editor's user says himself which sectors hold a changed entity
   c_Vector3 camera;                 // where the editor's camera starts

@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "game/core/script/failures.h"
+#include "game/core/script/first_records.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 #include "game/script/functions/rows.h"
@@ -24,6 +26,6 @@ const s_SCR_Row* GAM_SCR_GetRows(u32* count) {
 void GAM_SCR_DeclareApi() {
   u32 count = 0;
   const s_SCR_Row* rows = GAM_SCR_GetRows(&count);
-  SCR_SetApi(rows, count, GAM_SCR_records);
+  SCR_SetApi({{rows, count}, GAM_SCR_records, GAM_SCR_first_records, "dev\\compiler", GAM_SCR_TellFault});
   GAM_SCR_UseRows(rows, count);
 }

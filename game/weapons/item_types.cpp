@@ -73,6 +73,14 @@ void s_GM_itemtype::Release() {
   *this = {};
 }
 
+void c_GM_items::ReloadChangedScripts() {
+  for (s_GM_itemtype& type : types) {
+    if (!SCR_HasChanged(type.script)) continue;
+    SCR_DeleteScript(type.script);
+    type.script = GAM_SCR_Load(type.script_file.c_str(), "itemtype");
+  }
+}
+
 void c_GM_items::LoadTypes(const char* path) {
   for (s_GM_itemtype& type : types) type.Release();
   s_COM_IFB ini;

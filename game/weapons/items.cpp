@@ -327,14 +327,14 @@ void c_GM_items::LoadItem(const s_SAV_Reader& in) {
   record.data = saved.data;
   record.net = saved.net;
   s_GM_item* const item = (of_scene ? saved.nod != nullptr : state != nullptr) ? Create(record, false) : nullptr;
-  u32 size = 0;
-  GAM_SAV_GetScript(ScriptOf(item), in, &size);
+  GAM_SAV_GetScript(ScriptOf(item), in, SAV_SCRIPT_OF_THING);
   if (!item) return LG(LOG_WARNING, "Saved game: an item of type %d cannot be made again", saved.type);
   item->flags = saved.flags;
   item->life = saved.life;
   item->hidden = saved.hidden;
   item->not_rendered = saved.not_rendered;
   item->data = saved.data;  // as it was, whatever its script has made of it at its start
+  u32 size = 0;
   if (state) COM_Tesmor_LoadObjectState(item->body, state, &size);
   GM_level.ObjScr_Restored(item->nod);
 }

@@ -120,6 +120,7 @@ class c_GM_items : s_GM_ItemsOfLevel {
   void Init();
   void Release();
   void LoadTypes(const char* path);
+  void ReloadChangedScripts();
   s_GM_itemtype* GetType(u32 index) { return &types[index < ITEM_TYPES ? index : 0]; }
   u32 FindTypeByWeap(u32 weapon) const;            // 0: none
   u32 FindTypeByAmmo(u32 ammo, u32 weapon) const;  // 0: none

@@ -205,9 +205,8 @@ void c_weap::Load(const s_SAV_Reader& in) {
     thrust_time = 0;
     bayonet = 0;
   }
-  u32 size = 0;
-  GAM_SAV_GetScript(weap_script, in, &size);
+  GAM_SAV_GetScript(weap_script, in, SAV_SCRIPT_OF_THING);
   const float stroke = io.Get<float>();
   if (type->butt_hit) stroke_time = stroke;
-  GAM_SAV_GetScript(mwp_script, in, &size);
+  GAM_SAV_GetScript(mwp_script, in, SAV_SCRIPT_OF_THING);
 }

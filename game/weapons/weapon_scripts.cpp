@@ -220,6 +220,11 @@ void c_tweap::ReleaseScripts() {
   }
 }
 
+bool c_tweap::HasChangedScript() const {
+  const u32 scripts[] = {fpv_script, script_3pv, weap_script, mwp_script};
+  return std::ranges::any_of(scripts, SCR_HasChanged);
+}
+
 // A mounted gun with a script of its own hears everything there.
 bool c_weap::RunWeap(u32 code, s_SC_Weapscr_info* info, const char* name) {
   const u32 script = mwp_script ? mwp_script : weap_script;

@@ -150,13 +150,20 @@ void c_GM_WeapSystem::DoTick(float dt) {
   TickCartridges(dt);
 }
 
+static void ReloadScripts(c_tweap* type) {
+  type->ReleaseScripts();
+  type->Load(true);
+  type->LoadMountedScript();
+}
+
 void c_GM_WeapSystem::ReloadDefinitions() {
-  for (auto& type : types) {
-    if (!type) continue;
-    type->ReleaseScripts();
-    type->Load(true);
-    type->LoadMountedScript();
-  }
+  for (auto& type : types)
+    if (type) ReloadScripts(type.get());
+}
+
+void c_GM_WeapSystem::ReloadChangedScripts() {
+  for (auto& type : types)
+    if (type && type->HasChangedScript()) ReloadScripts(type.get());
 }
 
 bool c_GM_WeapSystem::NewTweap(u32 id) {

@@ -54,6 +54,7 @@ class c_GM_WeapSystem : public s_GM_WeapTraces {
   void ForgetTraces();  // with a level, and when a map is restarted
   void DoTick(float dt);
   void ReloadDefinitions();
+  void ReloadChangedScripts();
 
   // ---- types; null for ids that nobody defined ----
   c_tweap* GetTweap(u32 id) const { return id < WEAP_TYPES ? types[id].get() : nullptr; }

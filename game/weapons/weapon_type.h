@@ -162,6 +162,7 @@ class c_tweap {
   void LoadHudIcon();
   void PreloadSounds() const;
   void ReleaseScripts();
+  bool HasChangedScript() const;
   void Release();
 
   // ---- questions ----

@@ -16,6 +16,7 @@
 #include "base/format.h"
 #include "engine/core/utf8.h"
 #include "engine/desktop/driver.h"
+#include "host/window/versions.h"
 
 namespace {
 
@@ -69,12 +70,6 @@ void HintOn(const s_WND* c, const std::string& cut = "") {
   if (!c->def.Hint().empty()) ImGui::TextUnformatted(Caption(c->def.Hint()).c_str());
   ImGui::PopTextWrapPos();
   ImGui::EndTooltip();
-}
-
-bool WasEntered() {
-  const ImGuiIO& io = ImGui::GetIO();
-  return ImGui::IsKeyPressed(io.KeyMap[ImGuiKey_Enter], false) ||
-         ImGui::IsKeyPressed(io.KeyMap[ImGuiKey_KeyPadEnter], false);
 }
 
 // Stands where something is missing, and says so.
@@ -374,11 +369,9 @@ static bool PointsAtLetter(const std::string& text) {
 
 void c_ControlsView::Text(s_WND* c) {
   const std::string text = ToShow(c->text);
-  const auto& fonts = ImGui::GetIO().Fonts->Fonts;
-  ImFont* const font = PointsAtLetter(text) ? fonts.back() : fonts.front();
   ImGui::AlignTextToFramePadding();
   if (text.empty() && !c->def.nothing.empty()) return SayNothing(c->def.nothing);
-  ImGui::PushFont(font);
+  PushLetters(PointsAtLetter(text));
   ImGui::PushTextWrapPos(0);
   ImGui::TextUnformatted(text.c_str());
   ImGui::PopTextWrapPos();
@@ -454,7 +447,7 @@ void c_ControlsView::EndEdit(s_WND* c) {
   // Tab is gone to the next field before anybody hears that it has left this one.
   const bool was_left = typing.edit == c && typing.changed && !ImGui::IsItemActive();
   if (!ImGui::IsItemDeactivated() && !was_left) return;
-  const bool entered = WasEntered();
+  const bool entered = WasPressed(ImGuiKey_Enter, false);
   const bool changed = typing.edit == c && typing.changed;
   const std::string text = changed ? TXT_NarrowUtf8(typing.text) : c->text;
   typing = {};
@@ -598,7 +591,7 @@ void c_ControlsView::Combo(s_WND* c, float width) {
                                          ImGuiComboFlags_HeightLarge);
   ImGui::PopStyleColor();
   if (!is_open) return HintOn(c);
-  if (ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[ImGuiKey_Escape], false)) ImGui::CloseCurrentPopup();
+  if (WasPressed(ImGuiKey_Escape, false)) ImGui::CloseCurrentPopup();
   s_ListState& state = lists[c];
   if (ImGui::IsWindowAppearing()) state = {};
   if (c->rows.size() >= SEARCHED_ROWS) ImGui::InputTextWithHint("##search", "Search", &state.wanted);
@@ -676,11 +669,11 @@ void c_ControlsView::Track(s_WND* c, float width) {
 
 void c_ControlsView::Steps(s_WND* c) {
   const ImVec2 size(ImGui::GetFrameHeight(), 0);
-  ImGui::PushButtonRepeat(true);
+  RepeatButtons(true);
   if (ImGui::Button("-", size)) Do([c] { UserStep(c, -1); });
   ImGui::SameLine(0, 1);
   if (ImGui::Button("+", size)) Do([c] { UserStep(c, 1); });
-  ImGui::PopButtonRepeat();
+  RepeatButtons(false);
 }
 
 // Where the frames of a frame bar lie on the screen.
@@ -779,7 +772,7 @@ void c_ControlsView::Tabs(s_WND* c) {
     if (i && x + width > end) x = end - ImGui::GetContentRegionAvail().x;
     x += width + 2;
     ImGui::PushID(i);
-    ImGui::PushStyleColor(ImGuiCol_Button, ImGui::GetStyleColorVec4(i == c->sel ? ImGuiCol_TabActive : ImGuiCol_Tab));
+    ImGui::PushStyleColor(ImGuiCol_Button, ImGui::GetStyleColorVec4(i == c->sel ? CHOSEN_TAB : ImGuiCol_Tab));
     if (ImGui::Button(name.c_str()) && i != c->sel) DoInView(c, [=] { UserTab(c, i); });
     ImGui::PopStyleColor();
     if (ImGui::IsItemClicked(ImGuiMouseButton_Right)) Do([=] { desk::Tab(GetParent(c), GetDlgCtrlID(c), i, true); });
@@ -828,7 +821,7 @@ void c_ControlsView::Picture(s_WND* c, float width) {
   const s_WindowPicture painted = {reinterpret_cast<const u32*>(c->picture->bits), static_cast<u32>(c->picture->w),
                                    static_cast<u32>(c->picture->h)};
   s_Picture& kept = Shown(c, painted);
-  const auto texture = reinterpret_cast<ImTextureID>(uptr{kept.shown.Texture()});
+  const u32 texture = kept.shown.Texture();
   if (!c->def.is_button) {
     // Some controls paint only a corner. What has shown something keeps its room.
     const ImVec2 corner = PaintedPart(painted);
@@ -836,11 +829,11 @@ void c_ControlsView::Picture(s_WND* c, float width) {
     const ImVec2 part(corner.x * size.x, corner.y * size.y);
     const float larger = std::min({size.x / part.x, size.y / part.y, 2.0f});
     kept.height = part.y * larger;
-    return ImGui::Image(texture, ImVec2(part.x * larger, kept.height), {}, corner);
+    return ShowPicture(texture, ImVec2(part.x * larger, kept.height), {}, corner);
   }
   const bool is_on = IsUnpainted(c) && c->check;
-  ImGui::PushStyleColor(ImGuiCol_Button, ImGui::GetStyleColorVec4(is_on ? ImGuiCol_TabActive : ImGuiCol_Button));
-  if (IsUnpainted(c) ? ImGui::Button(Caption(c->def.Name()).c_str()) : ImGui::ImageButton(texture, size, {}, {1, 1}, 0))
+  ImGui::PushStyleColor(ImGuiCol_Button, ImGui::GetStyleColorVec4(is_on ? CHOSEN_TAB : ImGuiCol_Button));
+  if (IsUnpainted(c) ? ImGui::Button(Caption(c->def.Name()).c_str()) : PictureButton(texture, size, {}, {1, 1}, 0))
     DoInView(c, [c] { UserClick(c); });
   ImGui::PopStyleColor();
   HintOn(c);
@@ -881,8 +874,7 @@ void c_ControlsView::DrawTools(s_WND* c, bool is_column) {
     ImGui::BeginDisabled(!b.enabled);
     ImGui::PushStyleColor(ImGuiCol_Button,
                           ImGui::GetStyleColorVec4(b.checked ? ImGuiCol_ButtonActive : ImGuiCol_Button));
-    if (ImGui::ImageButton(reinterpret_cast<ImTextureID>(uptr{texture}), size, {0, at}, {1, at + part}, 2))
-      Do([=] { UserTool(c, command); });
+    if (PictureButton(texture, size, {0, at}, {1, at + part}, 2)) Do([=] { UserTool(c, command); });
     ImGui::PopStyleColor();
     ImGui::EndDisabled();
     if (ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled))

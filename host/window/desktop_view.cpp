@@ -1,6 +1,5 @@
 #include "host/window/desktop_view.h"
 
-#include <backends/imgui_impl_sdl.h>
 #include <imgui.h>
 
 #include <algorithm>
@@ -16,6 +15,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "host/window/keys.h"
+#include "host/window/versions.h"
 
 namespace {
 
@@ -55,7 +55,6 @@ bool IsLetter(const SDL_Keysym& key) {
 
 // Draws into the menu that is open now.
 void DrawMenu(const s_MENU& menu, t_Actions* actions) {
-  if (ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[ImGuiKey_Escape], false)) ImGui::CloseCurrentPopup();
   for (const s_MENUITEM& item : menu.items) {
     std::string text = ToShow(item.text);
     if (text.starts_with('&')) text.erase(0, 1);  // the letter of a keyboard's own way through menus
@@ -74,6 +73,8 @@ void DrawMenu(const s_MENU& menu, t_Actions* actions) {
       ImGui::PopID();
     }
   }
+  // Last: a submenu drawn in a menu that is closed already would stay open by itself, unseen, and keep all keys.
+  if (WasPressed(ImGuiKey_Escape, false)) ImGui::CloseCurrentPopup();
 }
 
 }  // namespace
@@ -173,43 +174,20 @@ void c_DesktopView::Act() {
   action();
 }
 
-// The toolkit asks what is held now, and a quick hand has gone on since the event.
-void c_DesktopView::Hand(const SDL_Event& event) {
-  ImGui_ImplSDL2_ProcessEvent(&event);
-  const bool is_button = event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP;
-  if (is_button && event.button.button == SDL_BUTTON_LEFT) {
-    left_held = event.type == SDL_MOUSEBUTTONDOWN;
-    left_clicked |= left_held;
-  }
-  if (event.type != SDL_KEYDOWN && event.type != SDL_KEYUP) return;
-  ImGuiIO& io = ImGui::GetIO();
-  const int held = event.key.keysym.mod;
-  io.KeyCtrl = held & KMOD_CTRL;
-  io.KeyShift = held & KMOD_SHIFT;
-  io.KeyAlt = held & KMOD_ALT;
-}
-
 bool c_DesktopView::Take(const SDL_Event& event) {
-  if (event.type == SDL_KEYMAPCHANGED) toolkit.NameKeys();
   const ImGuiIO& io = ImGui::GetIO();
   const bool has_server = c_ServerView::Find();
-  if (!has_frame && !has_server && !ModalDialog()) return false;
-  // A key that goes down and up between two frames would never have been down.
-  if (event.type == SDL_KEYDOWN) pressed.push_back(event.key.keysym.scancode);
+  const bool is_seen = has_frame || has_server || ModalDialog();
+  // What went down on the desktop can go up when it is gone.
+  if (is_seen || event.type == SDL_KEYUP || event.type == SDL_MOUSEBUTTONUP) toolkit.Take(event);
+  if (!is_seen) return false;
   static constexpr SDL_Keycode LEAVING[] = {SDLK_TAB, SDLK_RETURN, SDLK_KP_ENTER, SDLK_ESCAPE};
   if (event.type == SDL_KEYDOWN && IsTyping() && std::ranges::count(LEAVING, event.key.keysym.sym)) leaving_field = 2;
-  if (IsTyping()) {
-    letter_unseen |= event.type == SDL_TEXTINPUT;
-    key_unseen |= event.type == SDL_KEYDOWN && !IsLetter(event.key.keysym) && !IsModifier(event.key.keysym.sym);
-  }
-  const bool is_quick = event.type == SDL_KEYUP && std::ranges::count(pressed, event.key.keysym.scancode);
-  if (is_quick)
-    released.push_back(event);
-  else
-    Hand(event);
+  letter_unseen |= event.type == SDL_TEXTINPUT && IsTyping();
   switch (event.type) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:
+      if (IsForToolkit(event.key.keysym)) key_unseen = std::max(key_unseen, event.type == SDL_KEYDOWN ? 2 : 1);
       return has_server || TakeKey(event.key);
     case SDL_TEXTINPUT:
       return has_server || IsTyping();
@@ -223,6 +201,13 @@ bool c_DesktopView::Take(const SDL_Event& event) {
     default:
       return false;
   }
+}
+
+// A field has all keys but letters, which come as text, and an open menu has all. With Alt a key opens the menu that
+// the next one is meant for.
+bool c_DesktopView::IsForToolkit(const SDL_Keysym& key) const {
+  if (IsModifier(key.sym)) return false;
+  return IsTyping() ? !IsLetter(key) : has_popup || key.mod & KMOD_ALT;
 }
 
 bool c_DesktopView::TakeButton(const SDL_MouseButtonEvent& event) {
@@ -276,50 +261,43 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
 
 // The toolkit takes what is done between two frames in its own order: the letters first, then each key once; a command
 // or a click ends the typing before it has seen any of them. What would come too early waits.
-bool c_DesktopView::IsNextTooEarly() const {
-  if (!letter_unseen && !key_unseen && !entering_field) return false;
-  SDL_Event next;
-  SDL_PumpEvents();
-  if (SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) < 1) return false;
+bool c_DesktopView::IsTooEarly(const SDL_Event& next) const {
   const bool is_key = next.type == SDL_KEYDOWN && !next.key.repeat, is_click = next.type == SDL_MOUSEBUTTONDOWN;
-  const bool is_letter = next.type == SDL_TEXTINPUT || (is_key && IsLetter(next.key.keysym));
-  if (is_letter) return key_unseen || entering_field;
   constexpr int UNTIL_RELEASED = 1;  // a second click that comes before is none
-  return is_key || (is_click && (letter_unseen || key_unseen || entering_field > UNTIL_RELEASED));
+  if (is_click) return letter_unseen || key_unseen || entering_field > UNTIL_RELEASED;
+  return is_key && (key_unseen || entering_field || (letter_unseen && !IsLetter(next.key.keysym)));
 }
 
 // Who types fast goes on in the next field, or in a dialog that only comes up.
 bool c_DesktopView::IsBehindHands() const {
   constexpr int UNTIL_READY = 3;  // frames: its first field has the keys by then
   const s_WND* const asking = ModalDialog();
-  return leaving_field || !actions.empty() || (asking && (asking != answering || answering_for < UNTIL_READY)) ||
-         IsNextTooEarly();
+  const bool is_busy =
+      leaving_field || !actions.empty() || (asking && (asking != answering || answering_for < UNTIL_READY));
+  if (!is_busy && !letter_unseen && !key_unseen && !entering_field) return false;
+  SDL_Event next;
+  SDL_PumpEvents();
+  if (SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) < 1) return is_busy;
+  if (next.type == SDL_KEYUP) return false;  // else a long frame takes the key for a held one, and repeats it
+  return is_busy || IsTooEarly(next);
 }
 
 void c_DesktopView::CountFrame() {
   leaving_field = std::max(leaving_field - 1, 0);
   entering_field = std::max(entering_field - 1, 0);
+  key_unseen = std::max(key_unseen - 1, 0);
   letter_unseen = false;
-  key_unseen = false;
   const s_WND* const asked = ModalDialog();
   answering_for = std::exchange(answering, asked) == asked ? answering_for + 1 : 1;
 }
 
-// Tells the toolkit what the mouse has done since the last frame.
 void c_DesktopView::BeginFrame() {
-  toolkit.Prepare();
+  toolkit.Prepare(has_popup && open_menu >= 0);  // keys choose in an open menu
   ImGuiIO& io = ImGui::GetIO();
-  const bool was_clicked = std::exchange(left_clicked, false);
-  io.MouseDown[ImGuiMouseButton_Left] &= left_held || was_clicked;
   // What the first click has brought about, such as a model's first picture, must not part it from the second, which
   // is seen one frame after the first one's end.
   constexpr float DOUBLE_CLICK = 0.5f;
   io.MouseDoubleClickTime = DOUBLE_CLICK + io.DeltaTime + std::exchange(last_frame, io.DeltaTime);
-  // In an open menu the arrows choose, and Enter takes what they have chosen.
-  const bool chooses = has_popup && open_menu >= 0;
-  io.ConfigFlags = chooses ? io.ConfigFlags | ImGuiConfigFlags_NavEnableKeyboard
-                           : io.ConfigFlags & ~ImGuiConfigFlags_NavEnableKeyboard;
-  if (chooses && io.KeysDown[io.KeyMap[ImGuiKey_Enter]]) io.NavInputs[ImGuiNavInput_Activate] = 1;
   ImGui::NewFrame();
   const bool in_view = !io.WantCaptureMouse;  // there the game chooses the cursor
   io.ConfigFlags = in_view ? ImGuiConfigFlags_NoMouseCursorChange : 0;
@@ -344,7 +322,7 @@ void c_DesktopView::Draw() {
   CountFrame();
   covers.clear();
   s_WND* const running_server = c_ServerView::Find();
-  if (!has_frame && !running_server && !ModalDialog()) return;
+  if (!has_frame && !running_server && !ModalDialog()) return toolkit.LetGo();
   const c_Running running;  // no window goes while it is drawn
   BeginFrame();
   s_WND* const asking = ModalDialog();
@@ -362,8 +340,6 @@ void c_DesktopView::Draw() {
   has_popup = ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
   controls->DropUnseen();
   toolkit.Paint();
-  pressed.clear();
-  for (const SDL_Event& event : std::exchange(released, {})) Hand(event);
 }
 
 void c_DesktopView::DrawMenuBar() {
@@ -375,7 +351,10 @@ void c_DesktopView::DrawMenuBar() {
     const s_MENUITEM& item = menu->items[i];
     if (!item.sub) continue;
     const std::string name = ToShow(item.text);
-    if (static_cast<int>(i) == wanted && item.enabled) ImGui::OpenPopup(name.c_str());
+    if (static_cast<int>(i) == wanted && item.enabled) {
+      ImGui::OpenPopup(name.c_str());
+      ShowChoice();
+    }
     if (!ImGui::BeginMenu(name.c_str(), item.enabled)) continue;
     open = static_cast<int>(i);
     if (open != open_menu) SendMessage(desktop.main, WM_INITMENU, 0, 0);
@@ -383,8 +362,7 @@ void c_DesktopView::DrawMenuBar() {
     ImGui::EndMenu();
   }
   // An arrow that leads out of a menu has closed it by the next frame, and opens its neighbour.
-  const auto is_pressed = [](ImGuiKey key) { return ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[key]); };
-  const int arrow = is_pressed(ImGuiKey_RightArrow) - is_pressed(ImGuiKey_LeftArrow), count = GetMenuItemCount(menu);
+  const int arrow = WasPressed(ImGuiKey_RightArrow) - WasPressed(ImGuiKey_LeftArrow), count = GetMenuItemCount(menu);
   if (open < 0 && open_menu >= 0 && menu_arrow) menu->wanted = (open_menu + menu_arrow + count) % count;
   menu_arrow = arrow;
   open_menu = open;

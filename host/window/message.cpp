@@ -1,5 +1,4 @@
 // What is said to a person when the game itself has no window, or none any more.
-#include <backends/imgui_impl_sdl.h>
 #include <imgui.h>
 
 #include <string>
@@ -13,11 +12,11 @@ void c_ScreenWindow::Tell(const char* text) {
   c_Toolkit toolkit(window, context, DisplayScale(window));
   for (bool open = true; open;) {
     for (SDL_Event event; SDL_PollEvent(&event);) {
-      ImGui_ImplSDL2_ProcessEvent(&event);
+      toolkit.Take(event);
       const SDL_Keycode key = event.type == SDL_KEYDOWN ? event.key.keysym.sym : 0;
       if (event.type == SDL_QUIT || key == SDLK_ESCAPE || key == SDLK_RETURN || key == SDLK_SPACE) open = false;
     }
-    toolkit.Prepare();
+    toolkit.Prepare(false);
     ImGui::NewFrame();
     const ImVec2 all = ImGui::GetIO().DisplaySize;
     ImGui::SetNextWindowPos(ImVec2());

@@ -9,6 +9,7 @@
 #include "engine/core/utf8.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/keys.h"
+#include "host/window/versions.h"
 
 namespace {
 
@@ -61,8 +62,7 @@ void c_ServerView::Draw(s_WND* dialog, bool usable) {
 void c_ServerView::Console(float height) {
   ImGui::PushStyleColor(ImGuiCol_ChildBg, ImGui::GetStyleColorVec4(ImGuiCol_PopupBg));
   ImGui::BeginChild("##console", ImVec2(0, height), true, ImGuiWindowFlags_HorizontalScrollbar);
-  ImFont* const even = ImGui::GetIO().Fonts->Fonts.back();
-  ImGui::PushFont(even);
+  PushLetters(true);
   const u32 end = CNS_GetHistoryEnd(), first = end - std::min(end, MOST_LINES);
   const bool at_end = ImGui::GetScrollY() >= ImGui::GetScrollMaxY();
   ImGuiListClipper clipper;
@@ -75,9 +75,8 @@ void c_ServerView::Console(float height) {
     }
   if (std::exchange(seen_lines, end) != end && at_end) ImGui::SetScrollHereY(1);
   const float page = ImGui::GetWindowHeight() * 0.8f;
-  const ImGuiIO& io = ImGui::GetIO();
-  if (ImGui::IsKeyPressed(io.KeyMap[ImGuiKey_PageUp])) ImGui::SetScrollY(ImGui::GetScrollY() - page);
-  if (ImGui::IsKeyPressed(io.KeyMap[ImGuiKey_PageDown])) ImGui::SetScrollY(ImGui::GetScrollY() + page);
+  if (WasPressed(ImGuiKey_PageUp)) ImGui::SetScrollY(ImGui::GetScrollY() - page);
+  if (WasPressed(ImGuiKey_PageDown)) ImGui::SetScrollY(ImGui::GetScrollY() + page);
   ImGui::PopFont();
   ImGui::EndChild();
   ImGui::PopStyleColor();
@@ -105,7 +104,7 @@ int c_ServerView::OnLine(ImGuiInputTextCallbackData* data) {
     view.Press(view.edit, data->EventKey == ImGuiKey_UpArrow ? VK_UP : VK_DOWN);
   if (data->EventFlag == ImGuiInputTextFlags_CallbackCompletion) {
     s_WND* const commands = Control(view.edit->parent, "suggested commands");
-    const bool is_held = !ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[ImGuiKey_Tab], false);  // by a long frame
+    const bool is_held = !WasPressed(ImGuiKey_Tab, false);  // by a long frame
     if (is_held || !commands || commands->rows.empty()) return 0;
     view.actions->push_back([=] { UserChoose(commands, 0, true); });
     view.Enter(commands);
@@ -123,7 +122,10 @@ int c_ServerView::OnLine(ImGuiInputTextCallbackData* data) {
 void c_ServerView::Line(s_WND* dialog, bool usable) {
   edit = Control(dialog, "command line");
   if (!edit) return;
-  if (usable && !ImGui::IsAnyItemActive()) ImGui::SetKeyboardFocusHere();
+  if (usable && !ImGui::IsAnyItemActive()) {
+    ImGui::SetWindowFocus();  // else it looks for the field only where the keys were last
+    ImGui::SetKeyboardFocusHere();
+  }
   ImGui::SetNextItemWidth(-1);
   const bool entered =
       ImGui::InputTextWithHint("##line", "A command; ? lists them all", &line,

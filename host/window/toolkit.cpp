@@ -1,23 +1,21 @@
 #include "host/window/toolkit.h"
 
 #include <backends/imgui_impl_opengl3.h>
-#include <backends/imgui_impl_sdl.h>
 #include <dlfcn.h>
 #include <imgui.h>
-#include <sys/stat.h>
 
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <limits>
 #include <string_view>
 #include <utility>
 
-namespace {
+#include "host/window/keys.h"
+#include "host/window/versions.h"
 
-constexpr char FONT[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
-constexpr char EVEN_FONT[] = "/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf";
-constexpr float FONT_SIZE = 15, EVEN_SIZE = 14;
+namespace {
 
 void SetStyle() {
   ImGui::StyleColorsDark();
@@ -47,7 +45,7 @@ void SetStyle() {
       {ImGuiCol_HeaderHovered, green(0.42f)},
       {ImGuiCol_HeaderActive, green(0.50f)},
       {ImGuiCol_Tab, grey(0.22f)},
-      {ImGuiCol_TabActive, green(0.45f)},
+      {CHOSEN_TAB, green(0.45f)},
       {ImGuiCol_CheckMark, green(0.95f)},
       {ImGuiCol_SliderGrab, green(0.60f)},
       {ImGuiCol_SliderGrabActive, green(0.8f)},
@@ -96,10 +94,9 @@ c_Toolkit::c_Toolkit(SDL_Window* w, SDL_GLContext context, float places) : windo
   io.ConfigWindowsMoveFromTitleBarOnly = true;
   io.ConfigDragClickToInputText = true;
   SetStyle();
-  LoadLetters();
+  LoadLetters(unit);
   ImGui_ImplSDL2_InitForOpenGL(window, context);
   ImGui_ImplOpenGL3_Init(nullptr);
-  NameKeys();
 }
 
 c_Toolkit::~c_Toolkit() {
@@ -108,35 +105,8 @@ c_Toolkit::~c_Toolkit() {
   ImGui::DestroyContext();
 }
 
-// Drawn as large as they are seen, so that they are sharp.
-void c_Toolkit::LoadLetters() {
-  static constexpr ImWchar LATIN[] = {0x20, 0x17F, 0};
-  ImGuiIO& io = ImGui::GetIO();
-  io.Fonts->Clear();
-  struct stat file;
-  for (const auto& [font, size] : {std::pair{FONT, FONT_SIZE}, {EVEN_FONT, EVEN_SIZE}})
-    if (!stat(font, &file)) io.Fonts->AddFontFromFileTTF(font, std::round(size * unit), nullptr, LATIN);
-  io.FontGlobalScale = 1 / unit;
-}
-
 void c_Toolkit::SetUnit(float places) {
-  if (std::exchange(unit, places) == places) return;
-  const bool has_texture = ImGui::GetIO().Fonts->TexID;
-  LoadLetters();
-  if (!has_texture) return;  // the first frame makes it
-  ImGui_ImplOpenGL3_DestroyFontsTexture();
-  ImGui_ImplOpenGL3_CreateFontsTexture();
-}
-
-// Copy, paste and undo go by the letters of the layout; where it has none, by their usual places.
-void c_Toolkit::NameKeys() {
-  static constexpr std::pair<ImGuiKey, SDL_Scancode> COMMANDS[] = {
-      {ImGuiKey_A, SDL_SCANCODE_A}, {ImGuiKey_C, SDL_SCANCODE_C}, {ImGuiKey_V, SDL_SCANCODE_V},
-      {ImGuiKey_X, SDL_SCANCODE_X}, {ImGuiKey_Y, SDL_SCANCODE_Y}, {ImGuiKey_Z, SDL_SCANCODE_Z}};
-  for (const auto& [key, usual] : COMMANDS) {
-    const SDL_Scancode place = SDL_GetScancodeFromKey(SDLK_a + (usual - SDL_SCANCODE_A));
-    ImGui::GetIO().KeyMap[key] = place == SDL_SCANCODE_UNKNOWN ? usual : place;
-  }
+  if (std::exchange(unit, places) != places) LoadLetters(unit);
 }
 
 SDL_Point c_Toolkit::GetSize() const {
@@ -145,20 +115,55 @@ SDL_Point c_Toolkit::GetSize() const {
   return {ToUnits(size.x), ToUnits(size.y)};
 }
 
-void c_Toolkit::Prepare() {
-  ImGui_ImplOpenGL3_NewFrame();
-  ImGui_ImplSDL2_NewFrame();
+// Copy, paste and undo go by the letters of the layout; where it has none, by their usual places.
+static SDL_Keysym Named(SDL_Keysym key) {
+  const u32 name = KeyName(key.sym, KeyPlace(key.scancode));
+  if (name >= 'A' && name <= 'Z') {
+    key.sym = static_cast<SDL_Keycode>(name - 'A' + SDLK_a);
+    key.scancode = static_cast<SDL_Scancode>(name - 'A' + SDL_SCANCODE_A);
+  } else if (key.scancode >= SDL_SCANCODE_A && key.scancode <= SDL_SCANCODE_Z) {
+    key.scancode = SDL_SCANCODE_UNKNOWN;
+  } else if (key.sym == SDLK_KP_ENTER) {
+    key.sym = SDLK_RETURN;
+    key.scancode = SDL_SCANCODE_RETURN;
+  }
+  return key;
+}
+
+void c_Toolkit::Take(const SDL_Event& event) {
+  const bool is_release = event.type == SDL_KEYUP || event.type == SDL_MOUSEBUTTONUP;
+  // What goes down and up between two frames would never have been down.
+  if (is_release && has_pressed) return released.push_back(event);
+  has_pressed |= event.type == SDL_KEYDOWN || event.type == SDL_MOUSEBUTTONDOWN;
+  SDL_Event named = event;
+  if (event.type == SDL_KEYDOWN || event.type == SDL_KEYUP) named.key.keysym = Named(event.key.keysym);
+  TellHands(named);
+}
+
+void c_Toolkit::Prepare(bool by_keys) {
   ImGuiIO& io = ImGui::GetIO();
-  io.DisplaySize = ImVec2(io.DisplaySize.x / unit, io.DisplaySize.y / unit);
-  io.DisplayFramebufferScale = ImVec2(io.DisplayFramebufferScale.x * unit, io.DisplayFramebufferScale.y * unit);
-  // The toolkit asks for the place on the whole display, which some remote displays don't follow while a button is
-  // held.
+  io.ConfigFlags = by_keys ? io.ConfigFlags | ImGuiConfigFlags_NavEnableKeyboard
+                           : io.ConfigFlags & ~ImGuiConfigFlags_NavEnableKeyboard;
+  ImGui_ImplOpenGL3_NewFrame();
+  // The toolkit itself asks for the place on the whole display, which some remote displays don't follow while a button
+  // is held.
   int x = 0, y = 0;
   SDL_GetMouseState(&x, &y);
-  if (ImGui::IsMousePosValid()) io.MousePos = ImVec2(static_cast<float>(x) / unit, static_cast<float>(y) / unit);
+  const bool has_mouse = SDL_GetMouseFocus() == window || SDL_GetKeyboardFocus() == window;
+  constexpr float NOWHERE = -std::numeric_limits<float>::max();
+  BeginSdlFrame(has_mouse ? ImVec2(static_cast<float>(x) / unit, static_cast<float>(y) / unit)
+                          : ImVec2(NOWHERE, NOWHERE));
+  io.DisplaySize = ImVec2(io.DisplaySize.x / unit, io.DisplaySize.y / unit);
+  io.DisplayFramebufferScale = ImVec2(io.DisplayFramebufferScale.x * unit, io.DisplayFramebufferScale.y * unit);
 }
 
 void c_Toolkit::Paint() {
   ImGui::Render();
   ImGui_ImplOpenGL3_RenderDrawData(ImGui::GetDrawData());
+  LetGo();
+}
+
+void c_Toolkit::LetGo() {
+  has_pressed = false;
+  for (const SDL_Event& event : std::exchange(released, {})) Take(event);
 }

@@ -3,6 +3,8 @@
 
 #include <SDL.h>
 
+#include <vector>
+
 // What the display's owner has chosen for all programs; 1 on an ordinary one.
 float DisplayScale(SDL_Window* window);
 
@@ -15,14 +17,15 @@ class c_Toolkit {
   void SetUnit(float places);  // of the mouse for each unit; letters are 15 units high. Between two frames.
   float GetUnit() const { return unit; }
   int ToUnits(int places) const { return static_cast<int>(static_cast<float>(places) / unit); }
-  void NameKeys();            // the layout has changed
-  SDL_Point GetSize() const;  // of the window, in units
-  void Prepare();             // before ImGui::NewFrame
-  void Paint();               // what the frame has drawn
+  SDL_Point GetSize() const;    // of the window, in units
+  void Take(const SDL_Event&);  // what the hands do: the next frame sees it
+  void Prepare(bool by_keys);   // before ImGui::NewFrame; by_keys: arrows choose, and Enter takes what they have chosen
+  void Paint();                 // what the frame has drawn
+  void LetGo();                 // of what went up since the last frame; also where there was none to paint
 
  private:
-  void LoadLetters();
-
   SDL_Window* window;
   float unit;
+  bool has_pressed = false;         // something, since the last frame
+  std::vector<SDL_Event> released;  // since then
 };

@@ -82,6 +82,17 @@ TEST_F(DataBuilder, TellsAllMistakesOfALevelAtOnce) {
     EXPECT_NE(said.find(mistake), std::string::npos) << mistake << "\n" << said;
 }
 
+// Those of an earlier version may call what the game has no more, or know its records otherwise.
+TEST_F(DataBuilder, CompilesScriptsAnewThatDontFitTheGame) {
+  Write("scripts/sentry.c", "int OnEvent(s_GAM_PlScriptEvent *e) { return 1; }\n");
+  Make();
+  const std::string made = root + "/made/scripts/sentry.scr", program = Get(made);
+  Put(made, "another version's");
+  EXPECT_EQ(Make(), "game data: 1 of 1 files made\n");
+  EXPECT_EQ(Get(made), program);
+  EXPECT_EQ(Make(), "");
+}
+
 // Whoever edits the text of a level that he has also saved in the editor would wonder why nothing changes.
 TEST_F(DataBuilder, TellsWhichScenesTheEditorHasSaved) {
   Write("levels/hill/hill.scene", "scene hill\n");

@@ -169,8 +169,15 @@ Scripts are C with one entry, `int OnEvent(RECORD *e)`, which the game calls for
 the record. `e->interval` is the time in seconds until the next tick. Objects, people and sounds are numbers of the type
 `unsigned long`, 0 when there is none. Global variables are saved with the game unless they are `const`, and the numbers
 of objects, people, items, emitters and marks in them stay good.
+
+When you change a script, saved games go on: variables come back by name and type, arrays and records with what they
+still have. A new variable has its start value and a pointer begins anew; the `..._RESTORED` events are the place to fill
+them. What a renamed variable held is lost: the player is told that the mission has changed, and has to begin it anew when
+a script of the level, a person or an area finds less than half of its variables.
+
 `./play` compiles the scripts with all other data and tells mistakes with file, line and column;
-`build/play/bin/scrc FILE.c` does it for one alone, wherever you stand.
+`build/play/bin/scrc FILE.c` does it for one alone, wherever you stand. The game itself compiles a script that has changed
+since when it is loaded.
 
 An event may work for about half a second and make some thousand things; then it ends with "ran too long". A level holds
 2000 models that scripts have inserted, 2000 items, 500 people and 200 vehicles; the log names the line that wants more.

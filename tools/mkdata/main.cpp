@@ -155,7 +155,7 @@ class c_Builder {
     s_Record& record = records_[source];
     const u64 stamp = StampOf(source, rule);
     const auto old = before.find(source);
-    if (old != before.end() && old->second.stamp == stamp && AllThere(old->second.made)) {
+    if (old != before.end() && old->second.stamp == stamp && AllThere(old->second.made) && StillFits(old->second)) {
       record = old->second;
       kept_.insert(record.made.begin(), record.made.end());
       return;
@@ -179,6 +179,13 @@ class c_Builder {
 
   bool AllThere(const std::vector<std::string>& made) const {
     return std::all_of(made.begin(), made.end(), [this](const std::string& path) { return fs::exists(game_ / path); });
+  }
+
+  // Compiled scripts are made of the game's functions and records, too.
+  bool StillFits(const s_Record& record) const {
+    return std::all_of(record.made.begin(), record.made.end(), [this](const std::string& path) {
+      return !path.ends_with(".scr") || MAKE_IsScriptUpToDate(ReadFile(game_ / path));
+    });
   }
 
   void Link(const fs::path& place, const fs::path& source) {
@@ -237,7 +244,7 @@ class c_Builder {
     return files;
   }
 
-  // The game makes them from scene and models, and never looks whether those changed since.
+  // The game makes them from scene and models, and looks only whether the level's faces are still the same.
   void RemoveCaches() {
     static const std::set<std::string> names = {"col.oct", "wat.oct", "tesmor.mss", "hos.dat", "grow.dat"};
     std::error_code error;

@@ -55,3 +55,4 @@ bool MAKE_Recordings(c_Making*);   // recordings.txt: sounds and music, describe
 bool MAKE_Lengths(c_Making*);      // lengths.txt: how long recordings would take that the sample does not have
 bool MAKE_Scene(c_Making*);        // .scene: a level
 bool MAKE_Script(c_Making*);       // .c: scripts, and links to them
+bool MAKE_IsScriptUpToDate(const std::string& program);  // with what the game offers to scripts

@@ -5,7 +5,7 @@
 #include <filesystem>
 
 #include "engine/files/paths.h"
-#include "engine/script/script.h"
+#include "engine/script/api.h"
 #include "game/script/api.h"
 #include "tools/mkdata/make.h"
 
@@ -31,6 +31,12 @@ class c_Workplace {
 };
 
 }  // namespace
+
+bool MAKE_IsScriptUpToDate(const std::string& program) {
+  static const bool declared = (GAM_SCR_DeclareApi(), true);
+  s_SCR_Program unused;
+  return declared && SCR_FitsApi({program.begin(), program.end()}, &unused);
+}
 
 bool MAKE_Script(c_Making* making) {
   static const c_Workplace workplace(making->root);

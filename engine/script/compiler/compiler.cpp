@@ -1,20 +1,16 @@
 #include <algorithm>
 
 #include "base/format.h"
-#include "engine/core/text_helpers.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "engine/script/api.h"
 #include "engine/script/compiler/brackets.h"
 #include "engine/script/compiler/generator.h"
 #include "engine/script/compiler/own_types.h"
 #include "engine/script/compiler/unknown.h"
-#include "engine/script/script.h"
 
 namespace {
 
-const s_SCR_Row* api_rows = nullptr;
-u32 api_count = 0;
-const char* api_records = "";
 std::string errors;
 std::string warnings;
 
@@ -37,10 +33,11 @@ void CheckLimits(c_Report& report, const s_SCR_Program& p, const s_Token& at) {
     report.Error(at, FMT_Text("#pragma stack takes %u to %u bytes", SCR_MIN_STACK, SCR_MAX_STACK));
 }
 
-void Generate(c_Report& report, c_Parser& parser, s_SCR_Program* p) {
+void Generate(c_Report& report, c_Parser& parser, c_Listing& listing, s_SCR_Program* p) {
   const s_Callable* entry = parser.Entry();
+  if (entry && !entry->arguments.empty()) listing.Exchanged(entry->arguments[0]);
   p->functions.resize(parser.functions.size());
-  c_Generator generator(report, *p);
+  c_Generator generator(report, *p, listing);
   for (s_Callable* f : parser.functions) {
     if (report.IsFull()) return;
     if (!f->has_body && !report.count) report.Error(f->token, "'" + f->name + "' has no body");
@@ -82,14 +79,17 @@ const char* Compile(const std::string& name, const std::string& text, const char
   s_SCR_Program program;
   try {
     tokens.Add("<types>", SCR_OWN_TYPES);
-    tokens.Add("<records>", api_records);
+    tokens.Add("<records>", SCR_GetApi().records);
     tokens.Add(name, text);
     tokens.names_lost |= SCR_MendBrackets(report, &tokens.list);
-    c_Parser parser(report, tokens, program, [&](const std::string& word) { return FileWith(word, name, folder); });
-    for (u32 i = 0; i < api_count; i++) parser.AddNative(api_rows[i].sig);
+    c_Listing listing(program);
+    c_Parser parser(report, tokens, program, listing,
+                    [&](const std::string& word) { return FileWith(word, name, folder); });
+    for (const s_SCR_Row& row : SCR_GetApi().rows) parser.AddNative(row.sig);
     parser.Declarations();
+    listing.EndOfGlobals();
     if (tokens.stack) program.stack = tokens.stack;
-    Generate(report, parser, &program);
+    Generate(report, parser, listing, &program);
     CheckLimits(report, program, tokens.list.back());
   } catch (const s_CompileError&) {}
   warnings += report.warnings;
@@ -109,24 +109,42 @@ const char* Compile(const std::string& name, const std::string& text, const char
 
 }  // namespace
 
-void SCR_SetApi(const s_SCR_Row* rows, u32 count, const char* records) {
-  api_rows = rows;
-  api_count = rows ? count : 0;
-  api_records = records ? records : "";
+bool SCR_ReadDeclarations(const char* text, s_SCR_Program* out) {
+  c_Report report;
+  c_Tokens tokens(report, ReadSource, "");
+  report.sources = &tokens.sources;
+  c_Listing listing(*out);
+  c_Parser parser(report, tokens, *out, listing, [](const std::string&) { return std::string(); });
+  try {
+    tokens.Add("<types>", SCR_OWN_TYPES);
+    tokens.Add("<declarations>", text);
+    parser.Declarations();
+  } catch (const s_CompileError&) {}
+  listing.EndOfGlobals();
+  parser.ListRecords();
+  return !report.count;
+}
+
+s_SCR_Records SCR_ReadRecords(const char* declarations) {
+  s_SCR_Program program;
+  SCR_ReadDeclarations(declarations, &program);
+  return {std::move(program.types), std::move(program.records)};
 }
 
 const char* SCR_CompileText(const char* name, const char* text, std::vector<u8>* out) {
   return Compile(name, text, nullptr, out);
 }
 
-const char* SCR_CompileScript(const char* folder, const char* src, const char* dst) {
+const char* SCR_CompileFile(const char* folder, const char* source, std::vector<u8>* out) {
   std::string text;
-  if (!src || !ReadSource(src, &text)) {
-    errors = FMT_Text("%s: file not found\n", src);
-    return errors.c_str();
-  }
+  if (source && ReadSource(source, &text)) return Compile(source, text, folder, out);
+  errors = FMT_Text("%s: file not found\n", source);
+  return errors.c_str();
+}
+
+const char* SCR_CompileScript(const char* folder, const char* src, const char* dst) {
   std::vector<u8> out;
-  if (const char* wrong = Compile(src, text, folder, &out)) return wrong;
+  if (const char* wrong = SCR_CompileFile(folder, src, &out)) return wrong;
   FILE* file = fopen_safe(dst, "wb");
   const bool written = file && fwrite_safe(out.data(), static_cast<u32>(out.size()), file);
   if (!file || !fclose_safe(file) || !written) {
@@ -134,29 +152,6 @@ const char* SCR_CompileScript(const char* folder, const char* src, const char* d
     return errors.c_str();
   }
   return nullptr;
-}
-
-// A level that was copied brings programs along that were made of the old level's sources.
-static bool IsMadeOfNeighbour(std::string target, const std::vector<std::pair<std::string, u64>>& sources) {
-  const std::string own = target.substr(0, target.rfind('.')) + ".c";
-  std::string wanted, path;
-  if (!FS_FileExists(own.c_str()) || !FS_Normalize(own.c_str(), FS_READ, &wanted)) return true;
-  return std::ranges::any_of(sources, [&](const auto& source) {
-    return !source.first.empty() && FS_Normalize(source.first.c_str(), FS_READ, &path) &&
-           COM_TXT_strings_same(path.c_str(), wanted.c_str());
-  });
-}
-
-bool SCR_IsScriptCompiled(const char* target) {
-  std::vector<u8> file;
-  std::vector<std::pair<std::string, u64>> sources;
-  if (!target || !FS_ReadAll(target, &file) || !SCR_ReadSources(file.data(), file.size(), &sources)) return false;
-  if (!IsMadeOfNeighbour(target, sources)) return false;
-  return std::all_of(sources.begin(), sources.end(), [](const auto& source) {
-    std::string text;
-    return source.first.empty() ||
-           (ReadSource(source.first, &text) && SCR_ContentHash(text.data(), text.size()) == source.second);
-  });
 }
 
 const char* SCR_ReturnWarnings() {

@@ -328,6 +328,10 @@ void c_Parser::Declarations() {
   }
 }
 
+void c_Parser::ListRecords() {
+  for (const auto& [name, type] : record_names) listing.Exchanged(type);
+}
+
 void c_Parser::TopLevel() {
   if (TakeSign(";")) return;
   const bool names_type = TakeWord("typedef");
@@ -403,7 +407,7 @@ void c_Parser::ReadFunction(const s_Declared& d) {
   if (f.has_body) SkipBody();
 }
 
-// Constants lie with the texts. The others have a place in each instance, which saved games know by its fingerprint.
+// Constants lie with the texts. The others have a place in each instance.
 void c_Parser::PlaceGlobal(s_Variable* var, const std::vector<u8>& start) {
   if (var->type->is_constant) {
     var->place = e_Place::in_literals;
@@ -420,6 +424,7 @@ void c_Parser::PlaceGlobal(s_Variable* var, const std::vector<u8>& start) {
     program.start.resize(var->at);
     program.start.insert(program.start.end(), start.begin(), start.end());
   }
+  listing.Global(*var);
   const std::string place = FMT_Text("%s %s %u;", var->type->name, var->name, var->at);
   program.fingerprint = program.fingerprint * 31 + static_cast<u32>(SCR_ContentHash(place.data(), place.size()));
 }

@@ -58,6 +58,7 @@ u32 c_Generator::Frame(const s_Type* type) {
   frame_most = std::max(frame_most, frame);
   if (frame > SCR_MAX_STACK)
     report.Stop(here ? *here : function->token, "the variables of '" + function->name + "' take too much of the stack");
+  listing.Local(type, place);
   return place;
 }
 
@@ -750,6 +751,7 @@ void c_Generator::Native(s_Expr* e, u32 base) {
     import.sig = static_cast<u32>(program.names.size());
     program.names += f.sig + '\0';
     program.imports.push_back(import);
+    for (const s_Type* argument : f.arguments) listing.Exchanged(argument);
     if (f.index >= SCR_MAX_IMPORTS) report.Stop(*e->at, "too many functions of the game are used");
   }
   if (!f.further) return Emit(OP_NAT, base, 0, 0, f.index);

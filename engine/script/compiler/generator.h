@@ -3,11 +3,12 @@
 #pragma once
 
 #include "engine/script/byte_code.h"
+#include "engine/script/compiler/listing.h"
 #include "engine/script/compiler/parser.h"
 
 class c_Generator {
  public:
-  c_Generator(c_Report& r, s_SCR_Program& p) : report(r), program(p) {}
+  c_Generator(c_Report& r, s_SCR_Program& p, c_Listing& l) : report(r), program(p), listing(l) {}
   // Functions in the order of their index; `body` null: one that only answers 0 (after errors).
   void Function(const s_Callable& function, c_Parser::s_Body* body);
 
@@ -30,6 +31,7 @@ class c_Generator {
 
   c_Report& report;
   s_SCR_Program& program;
+  c_Listing& listing;
   const s_Callable* function = nullptr;
   const s_Token* here = nullptr;
   u32 top = 0, most = 0;          // registers

@@ -7,6 +7,7 @@
 #include "base/nearest.h"
 #include "engine/script/byte_code.h"
 #include "engine/script/compiler/builder.h"
+#include "engine/script/compiler/listing.h"
 
 // Longer texts are refused: reading them would use up the stack.
 constexpr u32 SCR_MAX_NESTING = 200;    // brackets, blocks, operators before a value
@@ -18,16 +19,18 @@ class c_Parser {
   // Names the file that has to be included for a name, or answers nothing.
   using t_WhereKnown = std::function<std::string(const std::string& name)>;
 
-  c_Parser(c_Report& r, c_Tokens& tokens, s_SCR_Program& p, t_WhereKnown where)
+  c_Parser(c_Report& r, c_Tokens& tokens, s_SCR_Program& p, c_Listing& l, t_WhereKnown where)
       : report(r),
         list(tokens.list),
         program(p),
+        listing(l),
         build(r, types),
         where_known(std::move(where)),
         names_lost(tokens.names_lost) {}
 
   void AddNative(const char* sig);
   void Declarations();
+  void ListRecords();   // all that were declared, as if each was used
   s_Callable* Entry();  // null when it is missing, which is noted
 
   struct s_Body {
@@ -58,6 +61,7 @@ class c_Parser {
   c_Report& report;
   std::vector<s_Token>& list;
   s_SCR_Program& program;
+  c_Listing& listing;
   c_Types types;
   c_Builder build;
   t_WhereKnown where_known;

@@ -1,4 +1,5 @@
-// hos.dat keeps what was measured of a level's hideouts until they, the fixed objects or the AI's ground change.
+// hos.dat keeps what was measured of a level's hideouts until they, its faces, the fixed objects or the AI's ground
+// change.
 #include <algorithm>
 #include <array>
 
@@ -6,9 +7,8 @@
 #include "base/numbers.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
-#include "engine/files/paths.h"
-#include "engine/files/safe_file.h"
 #include "engine/physics/bodies.h"
+#include "engine/physics/level_faces.h"
 #include "engine/scene/node.h"
 #include "game/ai/hideout.h"
 #include "game/ai/navigation/level_arrays.h"
@@ -119,7 +119,7 @@ void Layout(auto& io, s_GM_HideExtended& corner) {
 // Leaves the hideouts as they are unless the whole file fits them.
 bool _HOS_Load(const std::string& path, const s_Head& now, std::vector<c_GM_Hideout>* hideouts) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path.c_str(), &bytes)) return false;
+  if (!COL_ReadCache(path.c_str(), &bytes)) return false;
   s_ByteReader reader(bytes);
   s_Head stored;
   Layout(reader, stored);
@@ -146,19 +146,16 @@ void _HOS_Save(const std::string& path, s_Head head, std::vector<c_GM_Hideout>* 
     writer.U8(static_cast<u8>(hideout.GetKind()));
     std::visit([&](auto& shape) { Layout(writer, shape); }, hideout.shape);
   }
-  FS_SetWritable(path.c_str());
-  FILE* const file = fopen_safe(path.c_str(), "wb");
-  if (file) fwrite(writer.bytes.data(), 1, writer.bytes.size(), file);
-  if (!file || !fclose_safe(file)) COM_message("c_GM_Entities::_HOS_Save() failed");
+  if (!COL_WriteCache(path.c_str(), std::move(writer.bytes))) COM_message("c_GM_Entities::_HOS_Save() failed");
 }
 
 }  // namespace
 
-void c_GM_Entities::InitExtData(bool force) {
+void c_GM_Entities::InitExtData() {
   const std::string path = FMT_Text("%s\\%s", GAM_GetLevelSubDir(), "hos.dat");
   const s_Head head{HOS_VERSION, static_cast<u32>(hideouts.size()), ComputeFingerprint(hideouts),
                     ED_AIARRAY_SumVertexPositions()};
-  if (!force && _HOS_Load(path, head, &hideouts)) return;
+  if (_HOS_Load(path, head, &hideouts)) return;
   ComputeExtData();
   _HOS_Save(path, head, &hideouts);
 }

@@ -104,12 +104,12 @@ void c_GM_Entities::LinkLines() {
   }
 }
 
-void c_GM_Entities::InitForGame(s_NOD* root, bool force) {
+void c_GM_Entities::InitForGame(s_NOD* root) {
   Release();
   if (root) CollectFromScene(root);
   ComputeBounds();
   LinkLines();
-  InitExtData(force);
+  InitExtData();
 }
 
 // The tree keeps a list of its own: doors that are made later must not move what it points to.

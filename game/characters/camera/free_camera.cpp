@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/core/game_link.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/windows.h"
@@ -52,6 +53,7 @@ void Look() {
 // True: the players decide where a camera of a multiplayer game is.
 bool FollowNetworkGame() {
   if (!GNT_game.IsMultiplayer()) return false;
+  if (!COM_GetGameMode()) return true;  // no level tells yet where they are
   if (GM_hud.IsSpectating()) return GM_hud_spectator.mode != WATCH_FREE;
   GAM_free_camera.position = GNT_game.spectator_position;
   GAM_FreeCam_LookAlong(GNT_game.spectator_direction);

@@ -11,10 +11,25 @@
 
 static GM_OfGame<std::set<std::string>, GM_NotSaved<"who loads a game may read them again">> told;
 
+static GM_OfGame<std::vector<std::string>, GM_NotSaved<"the next start finds them again">> faults;
+
 // In each game: who tests his script looks whether the mistake is still there.
-static void TellOnce(const std::string& text) {
+static bool TellOnce(const std::string& text) {
   if (told.size() > 1000) told.clear();
-  if (told.insert(text).second) COM_message("%s", text);
+  const bool is_new = told.insert(text).second;
+  if (is_new) COM_message("%s", text);
+  return is_new;
+}
+
+void GAM_SCR_TellFault(const std::string& fault) {
+  constexpr size_t MOST = 4;
+  if (TellOnce(fault) && faults.size() < MOST) faults.push_back(fault.substr(0, fault.find('\n')));
+}
+
+std::vector<std::string> GAM_SCR_TakeFaults() {
+  const std::vector<std::string> taken = faults;
+  faults.clear();
+  return taken;
 }
 
 void GAM_SCR_TellFailure(u32 script) {

@@ -3,7 +3,6 @@
 #include <span>
 #include <string>
 
-#include "engine/files/paths.h"
 #include "engine/script/script.h"
 
 constexpr size_t LONGEST_NAME = 500;
@@ -30,5 +29,5 @@ u32 GAM_SCR_Load(const char* name, const char* description) {
 }
 
 u32 GAM_SCR_LoadIfThere(const char* name, const char* description) {
-  return FS_FileExists(PathOf(name).c_str()) ? GAM_SCR_Load(name, description) : 0;
+  return SCR_ScriptExists(PathOf(name).c_str()) ? GAM_SCR_Load(name, description) : 0;
 }

@@ -85,6 +85,8 @@ bool s_OPT_Setting::Define(const s_COM_IFB* ini, const char* group) {
     COM_IFB_Complain(ini, group, "param0", FMT_Text("%s, [%s] is left out", why, group));
     return false;
   }
+  std::string former;
+  for (int i = 0; GAM_IniText(ini, group, "formerly", i, &former); i++) former_names.push_back(former);
   GAM_IniText(ini, group, "helpset", 0, &set_help);
   GAM_IniText(ini, group, "helpget", 0, &get_help);
   flags = (GAM_IniHas(ini, group, "admin") ? OPT_ADMIN : 0u) | (GAM_IniHas(ini, group, "static") ? OPT_STATIC : 0u) |
@@ -150,16 +152,24 @@ void s_OPT_Setting::SetValues(const t_OPT_Value* values) {
   changed = true;
 }
 
+const std::string* s_OPT_Setting::FindNameIn(const s_COM_IFB* ini, const char* group) const {
+  if (GAM_IniHas(ini, group, name.c_str())) return &name;
+  const auto former =
+      std::ranges::find_if(former_names, [&](const std::string& old) { return GAM_IniHas(ini, group, old.c_str()); });
+  return former == former_names.end() ? nullptr : &*former;
+}
+
 bool s_OPT_Setting::ReadValues(const s_COM_IFB* ini, const char* group) {
-  const int given = COM_IFB_GetGroupKeyNumParams(ini, group, name.c_str());
+  const std::string* const key = FindNameIn(ini, group);
+  if (!key) return false;
+  const int given = COM_IFB_GetGroupKeyNumParams(ini, group, key->c_str());
   if (given != static_cast<int>(params.size())) {
-    if (given)
-      COM_IFB_Complain(ini, group, name.c_str(), FMT_Text("%s takes %d value(s), not %d", name, params.size(), given));
+    COM_IFB_Complain(ini, group, key->c_str(), FMT_Text("%s takes %d value(s), not %d", *key, params.size(), given));
     return false;
   }
   std::string value;
   for (size_t i = 0; i < params.size(); i++) {
-    GAM_IniText<1000>(ini, group, name.c_str(), static_cast<int>(i), &value);
+    GAM_IniText<1000>(ini, group, key->c_str(), static_cast<int>(i), &value);
     params[i].SetFromText(value.c_str());
   }
   changed = true;

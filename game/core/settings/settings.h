@@ -72,6 +72,7 @@ struct s_OPT_Setting {
   u32 flags = 0;
   bool has_commands = false;
   std::string name;
+  std::vector<std::string> former_names;  // under which older files keep its values
   std::string set_help, get_help;
   u32 menu_name_text = 0;  // text number, 0 = `menu_name`
   std::u16string menu_name;
@@ -89,6 +90,7 @@ struct s_OPT_Setting {
   void GetValues(t_OPT_Value* out) const;
   void SetValues(const t_OPT_Value* values);
   void SetValuesFrom(const t_OPT_Value* values) { SetValues(values); }
+  const std::string* FindNameIn(const s_COM_IFB* ini, const char* group) const;  // null: the group has no values of it
   bool ReadValues(const s_COM_IFB* ini, const char* group);
   bool IsKept() const;
   void LimitChoices(u32 param, u32 count);

@@ -34,7 +34,7 @@ static const s_DialogRows rows{
       combo      1065 library
       button     1036 new library
      +button     1044 delete library
-      list-multi 1066 models; the marked ones are placed by clicks while the mode Placeator is on | Empty: "Add models" fills it
+      list-multi 1066 models; each click in the view places one of the marked ones, in turn | Empty: "Add models" fills it
       button     1037 add models
      +button     1038 remove marked
      +button     1039 mark all

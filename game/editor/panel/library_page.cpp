@@ -178,11 +178,19 @@ void DeleteLibrary(s_WND* page) {
   OpenLibrary(page, std::min(row, libraries.size() - 1));
 }
 
+// Whoever chooses things here wants to place them.
+void BeginPlacing() {
+  if (std::ranges::none_of(ED_lib.items, &c_ED_lib::s_Item::marked)) return;
+  if (ED_mode.mode != MODE_PLACEATOR) ED_ChangeMode(MODE_PLACEATOR, true);
+  if (ED_mode.mode == MODE_PLACEATOR) OSI_Set("Each click in the view places one of the marked models, in turn");
+}
+
 void AddFiles() {
   std::vector<std::string> files;
   if (!ED_RunDialog("#197", ED_DB_BrowseDlgProc, &files)) return;
   for (const std::string& file : files) ED_lib.AddItem(file.c_str());
   ED_lib.Save();
+  BeginPlacing();
 }
 
 void RemoveFiles() {
@@ -228,12 +236,7 @@ void Command(s_WND* page, int id) {
   if (id == IDCANCEL) return ED_FocusView();
   if (id == ITEMS) {
     ReadMarks(page);
-    // Whoever chooses things here wants to place them.
-    const bool any = std::ranges::any_of(ED_lib.items, [](const auto& item) { return item.marked; });
-    if (!any) return;
-    if (ED_mode.mode != MODE_PLACEATOR) ED_ChangeMode(MODE_PLACEATOR, true);
-    if (ED_mode.mode == MODE_PLACEATOR) OSI_Set("Each click in the view places one of the marked models");
-    return;
+    return BeginPlacing();
   }
   if (id == DEFAULT_PROPS || id == PROPS_OF_SELECTION || (id >= RESET_ANGLES && id <= RESET_DISTANCE))
     return SettingsButton(page, id);

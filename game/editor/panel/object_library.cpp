@@ -69,6 +69,12 @@ const char* c_ED_lib::GetSingleMarked() const {
   return std::ranges::find(items, true, &s_Item::marked)->text.c_str();
 }
 
+const char* c_ED_lib::TakeNextMarked() {
+  for (size_t tried = 0; tried < items.size(); tried++)
+    if (const s_Item& item = items[turn++ % items.size()]; item.marked) return item.text.c_str();
+  return nullptr;
+}
+
 void c_ED_lib::RemoveMarked() {
   std::erase_if(items, [](const s_Item& item) { return item.marked; });
 }
@@ -117,8 +123,8 @@ void ED_LIB_Release() {
 }
 
 void ED_LIB_PlaceMarked(c_Vector3 point) {
-  const char* item = ED_lib.GetSingleMarked();
-  if (!item) return OSI_Set("Mark one item of the library first.");
+  const char* item = ED_lib.TakeNextMarked();
+  if (!item) return OSI_Set("Mark what shall be placed on the page \"Place many\" first");
   const s_ED_Insertable* kind = *item == '*' ? ED_FindInsertable(item) : nullptr;
   if (!(kind ? ED_InsertBuiltIn(*kind) : ED_InsertModel(item))) return;
   ED_ENT_CommandAll(ED_selection.entries, EC_SET_POS, {{}, point});

@@ -16,6 +16,7 @@ class c_ED_lib {
   };
   std::string name;  // lower case; empty = none is open
   std::vector<s_Item> items;
+  size_t turn = 0;  // of the item to be placed next, if it is marked
 
   void Clear() { *this = {}; }
   bool Save() const;               // false after a message
@@ -25,6 +26,7 @@ class c_ED_lib {
   void UnmarkAll();
   void InvertMarks();
   const char* GetSingleMarked() const;  // null unless exactly one is
+  const char* TakeNextMarked();         // in turn; null: none is
   void RemoveMarked();
 };
 extern c_ED_lib ED_lib;

@@ -37,10 +37,40 @@ bool IsFlat(const s_NOD* nod) { return nod->mesh->max.z - nod->mesh->min.z < 0.0
 // Shade is wider than what one sees of it.
 bool IsSeen(s_NOD* nod) { return REN_IsSeen(nod, ED_HiddenKinds()) && !(IsLeafy(nod) && IsFlat(nod)); }
 
-bool IsPlant(const s_NOD* nod) {
-  return (IsLeafy(nod) && !IsFlat(nod)) || std::ranges::any_of(nod->children, [](const s_NOD* child) {
-           return !(child->flags & NF_ENTITY) && IsPlant(child);
-         });
+bool HasLeaves(const s_NOD* nod) { return IsLeafy(nod) && !IsFlat(nod); }
+
+void GrowByOwnBox(s_NOD* nod, s_bound* box) {
+  s_bound own;
+  c_Vector3 corners[8];
+  if (!ED_NOD_GetOwnBox(nod, &own)) return;
+  ED_ENT_GetBoxCorners(&own, nod, corners);
+  for (const c_Vector3& corner : corners) ED_BOX_Grow(box, corner);
+}
+
+// Trunks stand below their own leaves; a bank only has some.
+bool IsStem(s_NOD* nod) {
+  s_bound own = ED_NO_BOX, leaves = ED_NO_BOX;
+  GrowByOwnBox(nod, &own);
+  const auto collect = [&](const auto& self, s_NOD* part) -> void {
+    if (HasLeaves(part)) GrowByOwnBox(part, &leaves);
+    for (s_NOD* child : part->children)
+      if (!(child->flags & NF_ENTITY)) self(self, child);
+  };
+  collect(collect, BES_GetParentEntity(nod));
+  return leaves.min_x <= own.min_x && leaves.max_x >= own.max_x && leaves.min_y <= own.min_y &&
+         leaves.max_y >= own.max_y;
+}
+
+// Parts of models that have a page of their own, and no look.
+bool IsUnseenPart(const s_NOD* nod) {
+  constexpr u32 KINDS[] = {NK_LIGHT, NK_SECTOR, NK_PORTAL, NK_OCCLUDER};
+  return !(nod->flags & NF_ENTITY) && std::ranges::count(KINDS, nod->kind);
+}
+
+bool Counts(s_NOD* nod, e_ED_Sought sought) {
+  if (sought == e_ED_Sought::everything) return true;
+  if (sought == e_ED_Sought::choice && ED_sub_select && IsUnseenPart(nod)) return true;
+  return IsSeen(nod) && (sought != e_ED_Sought::ground || !(HasLeaves(nod) || IsStem(nod)));
 }
 
 // The nodes of one entity that the view shows; what only takes room there has no look of its own.
@@ -101,6 +131,12 @@ s_ED_RayPick ED_SEL_RayAtScreen(float x, float y) {
   return {camera.pos, GAM_MAT_TransformVector(way, view) * DEPTH};
 }
 
+// Who clicks on a wall means that, and not the room that ends there.
+static float OrderOf(const s_NOD* nod, float share) {
+  constexpr float BEHIND = 0.0002f;
+  return IsUnseenPart(nod) ? share + BEHIND : share;
+}
+
 void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick* ray) {
   constexpr float AS_NEAR = 0.0001f;  // the later node wins: it lies on the one before
   if (root->flags & NF_BACKGROUND) return;
@@ -108,9 +144,10 @@ void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick* ray) {
     if (!Passes(nod, ray->filter)) return;
     float share = 0;
     c_Vector3 normal;
-    if (!Meet(nod, *ray, &share, &normal) || !(share - AS_NEAR < ray->best)) return;
-    if (ray->only_seen && !IsSeen(nod)) return;
-    ray->best = share;
+    if (!Meet(nod, *ray, &share, &normal)) return;
+    const float order = ray->sought == e_ED_Sought::choice ? OrderOf(nod, share) : share;
+    if (!(order - AS_NEAR < ray->best) || !Counts(nod, ray->sought)) return;
+    ray->best = order;
     ray->nod = nod;
     ray->point = ray->start + ray->segment * share;
     ray->normal = normal;
@@ -134,25 +171,23 @@ static c_Vector3 Eye() {
   return camera.pos;
 }
 
-enum class e_Sought { anything, choice, ground };  // a choice: what the designer may point at
-
-static bool Counts(const s_NOD* root, e_Sought sought, c_Vector3 eye) {
-  if (sought == e_Sought::choice) return ED_NOD_MayChoose(root) && !IsAround(root, eye);
-  return sought == e_Sought::anything || !(IsMark(root) || root->kind == UDK_AIA_POLY || IsPlant(root));
+static bool MayHold(const s_NOD* root, e_ED_Sought sought, c_Vector3 eye) {
+  if (sought == e_ED_Sought::choice) return ED_NOD_MayChoose(root) && !IsAround(root, eye);
+  return sought != e_ED_Sought::ground || !(IsMark(root) || root->kind == UDK_AIA_POLY);
 }
 
 template <class Visit>
-static void ForUnlocked(e_Sought sought, const Visit& visit) {
+static void ForUnlocked(e_ED_Sought sought, const Visit& visit) {
   const c_Vector3 eye = Eye();
   for (u32 i = 1; i < ED_ent_list.count; i++) {
     s_NOD* const root = ED_ent_list.GetNod(i);
-    if (root && ED_ent_list.Get(i)->TakesCommands(nullptr) && Counts(root, sought, eye)) visit(root);
+    if (root && ED_ent_list.Get(i)->TakesCommands(nullptr) && MayHold(root, sought, eye)) visit(root);
   }
 }
 
-static s_ED_RayPick Nearest(const s_ED_RayPick& ray, e_Sought sought) {
+s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray) {
   s_ED_RayPick nearest = ray;
-  ForUnlocked(sought, [&](s_NOD* root) {
+  ForUnlocked(ray.sought, [&](s_NOD* root) {
     s_ED_RayPick one = ray;
     ED_SEL_RayPickTree(root, &one);
     if (one.best < nearest.best) nearest = one;
@@ -160,8 +195,10 @@ static s_ED_RayPick Nearest(const s_ED_RayPick& ray, e_Sought sought) {
   return nearest;
 }
 
-s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray) { return Nearest(ray, e_Sought::anything); }
-s_ED_RayPick ED_SEL_RayPickGround(s_ED_RayPick ray) { return Nearest(ray, e_Sought::ground); }
+s_ED_RayPick ED_SEL_RayPickGround(s_ED_RayPick ray) {
+  ray.sought = e_ED_Sought::ground;
+  return ED_SEL_RayPickScene(ray);
+}
 
 static s_ED_SelItem EntryOfHit(s_NOD* nod) {
   const s_ED_SelItem entry = ED_SEL_EntryOf(nod);
@@ -174,7 +211,7 @@ static s_NOD* FindMarkBeside(float x, float y, const s_ED_RayPick& hit) {
   const float depth = hit.nod ? hit.point.Dist(hit.start) : FLT_MAX;
   float nearest = REACH;
   s_NOD* found = nullptr;
-  ForUnlocked(e_Sought::choice, [&](s_NOD* root) {
+  ForUnlocked(e_ED_Sought::choice, [&](s_NOD* root) {
     if (!IsMark(root) || !Passes(root, hit.filter)) return;
     const c_Vector3 place = ED_NOD_WorldPos(root);
     float mark_x = 0, mark_y = 0;
@@ -190,7 +227,8 @@ static s_NOD* FindMarkBeside(float x, float y, const s_ED_RayPick& hit) {
 bool c_ED_Selection::PickAtScreen(float x, float y, s_ED_SelItem* out, u32 filter) {
   s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
   ray.filter = filter;
-  ray = Nearest(ray, e_Sought::choice);
+  ray.sought = e_ED_Sought::choice;
+  ray = ED_SEL_RayPickScene(ray);
   const i32 hit = ED_GetEntityIndexOfNod(ray.nod);
   if (s_NOD* const mark =
           hit > 0 && IsMark(ED_ent_list.GetNod(static_cast<u32>(hit))) ? nullptr : FindMarkBeside(x, y, ray))
@@ -206,12 +244,13 @@ std::vector<s_ED_SelItem> c_ED_Selection::PickAllAtScreen(float x, float y) {
   if (!PickAtScreen(x, y, &nearest)) return entries;
   const s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
   std::vector<std::pair<float, s_NOD*>> hits;
-  ForUnlocked(e_Sought::choice, [&](s_NOD* root) {
+  ForUnlocked(e_ED_Sought::choice, [&](s_NOD* root) {
     if (root->flags & NF_BACKGROUND) return;
     ForPickable(root, [&](s_NOD* nod) {
       float share = 0;
       c_Vector3 normal;
-      if (Meet(nod, ray, &share, &normal) && IsSeen(nod)) hits.emplace_back(share, nod);
+      if (Meet(nod, ray, &share, &normal) && Counts(nod, e_ED_Sought::choice))
+        hits.emplace_back(OrderOf(nod, share), nod);
     });
   });
   std::ranges::stable_sort(hits, {}, &std::pair<float, s_NOD*>::first);
@@ -259,7 +298,7 @@ void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick* pick) {
 
 std::vector<s_ED_SelItem> c_ED_Selection::PickRectangle(float x0, float y0, float x1, float y1) {
   s_ED_RectPick pick{{std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)}, 0, {}};
-  ForUnlocked(e_Sought::choice, [&](s_NOD* root) {
+  ForUnlocked(e_ED_Sought::choice, [&](s_NOD* root) {
     pick.entity = root->entity;
     ED_SEL_RectPickTree(root, &pick);
   });

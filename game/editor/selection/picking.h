@@ -6,12 +6,19 @@
 
 #include "game/editor/selection/selection.h"
 
+enum class e_ED_Sought {
+  seen,        // what the view shows
+  choice,      // what the designer may point at: parts of models, too, that have no look, when he selects those
+  ground,      // what things can stand on: no plants, lights, people, sounds
+  everything,  // rooms, too, and whatever else is drawn for nobody
+};
+
 struct s_ED_RayPick {
   c_Vector3 start, segment;
   u32 filter = PICK_ALL;
-  bool only_seen = true;  // false: rooms, too, and whatever else is drawn for nobody
-  float best = FLT_MAX;   // share of the segment
-  s_NOD* nod = nullptr;   // null = no hit
+  e_ED_Sought sought = e_ED_Sought::seen;
+  float best = FLT_MAX;  // share of the segment
+  s_NOD* nod = nullptr;  // null = no hit
   c_Vector3 point{}, normal{};
 };
 struct s_ED_RectPick {
@@ -22,9 +29,9 @@ struct s_ED_RectPick {
   void PickList_Push(s_NOD*);
 };
 
-s_ED_RayPick ED_SEL_RayAtScreen(float x, float y);    // from the camera through a pixel, 1000 metres deep
-s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray);   // the nearest hit of all entities
-s_ED_RayPick ED_SEL_RayPickGround(s_ED_RayPick ray);  // of what things can stand on: no plants, lights, people, sounds
+s_ED_RayPick ED_SEL_RayAtScreen(float x, float y);   // from the camera through a pixel, 1000 metres deep
+s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray);  // the nearest hit of all entities
+s_ED_RayPick ED_SEL_RayPickGround(s_ED_RayPick ray);
 void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick*);
 void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick*);
 

@@ -285,9 +285,11 @@ void P::ComSel_ChangeObjProp(u32 switches) {
     if (I3D_obj* const obj = entry.Node()->obj) obj->Prop(I3D_PROP_SET_SWITCH, &no_smoothing);
     ED_NOD_ForTree(entry.nod, [&](s_NOD* nod) {
       if (!nod->obj) return;
+      u32 flags = nod->obj->flags;
       for (const auto& bit : BITS)
         if (nod == entry.nod || (bit.for_levels && nod->obj->kind == I3D_OBJ_MEMBER))
-          SetBits(&nod->obj->flags, bit.flag, switches & bit.of_switches);
+          SetBits(&flags, bit.flag, switches & bit.of_switches);
+      ED_NOD_SetObjectFlags(nod, flags);
     });
   }
   if (!entries.empty()) ED_scene.MarkChanged();

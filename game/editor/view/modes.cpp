@@ -143,7 +143,6 @@ void ED_MODE_LetGo() {
   SetFocus(ED_MainWindow());  // a page takes what was typed into it when it loses the keys
   ReleaseCapture();
   ED_MOUSE_LetGo();
-  ED_AIARRAY_EndDrawing();
   GAM_CUR_Release();
   INP_ClearAllDevices();
 }

@@ -53,7 +53,7 @@ bool ED_MOUSE_IsHeldInView();  // the button went down there, not over another w
 void ED_MOUSE_EndDrag();       // what was dragged so far becomes its record
 void ED_MOUSE_LetGo();         // so does that, and whatever else the button holds ends, although it is still down
 bool ED_MOUSE_CallOff();       // true: something was dragged, or a number pulled, and all is as it was before
-void ED_MODE_LetGo();          // ends what the hands have begun anywhere: typing, drags, areas, the turning view
+void ED_MODE_LetGo();          // ends what the hands have begun anywhere: typing, drags, the turning view
 
 void ED_GetModeName();  // to the status window
 void ED_STBAR_SelectionText();

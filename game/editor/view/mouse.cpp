@@ -191,7 +191,7 @@ s_ED_SelItem PointAtTarget(const s_Mouse& mouse) {
     return marked;
   }
   s_ED_RayPick ray = ED_SEL_RayAtScreen(mouse.x, mouse.y);
-  ray.only_seen = false;
+  ray.sought = e_ED_Sought::everything;
   s_NOD* nod = ED_SEL_RayPickScene(ray).nod;
   while (nod && nod->kind != NK_SECTOR) nod = nod->parent;
   marked = ED_SEL_EntryOf(nod);

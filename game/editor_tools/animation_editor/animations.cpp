@@ -144,4 +144,19 @@ void ED_ANIMED_RevertEvents() {
   FillLists();
 }
 
+void ED_ANIMED_RestoreShippedEvents() {
+  s_ED_AnimEdAnim* const anim = ED_animed.selected;
+  if (!anim) return;
+  const std::string file = EventsFile(anim->path);
+  if (FS_Find(file.c_str()) != FS_OWN) return COM_message("%s has the game's own events", ED_FileNameOf(anim->path));
+  if (!COM_question("Go back to the game's own events of %s? All of yours are lost, also earlier ones.",
+                    ED_FileNameOf(anim->path)))
+    return;
+  FS_SetWritable(file.c_str());
+  if (!FS_Delete(file.c_str())) return COM_message("Cannot delete %s", file);
+  ED_animed.wrote_events = true;
+  ED_ANIMED_LoadAnim(anim, anim->path);
+  FillLists();
+}
+
 float ED_ANIMED_LastFrameTime() { return ED_animed.selected ? ED_animed.selected->last_frame_time : 1; }

@@ -86,6 +86,7 @@ void ED_ANIMED_RemoveAnim();
 void ED_ANIMED_RemoveAllAnims();
 void ED_ANIMED_SaveEvents();
 void ED_ANIMED_RevertEvents();
+void ED_ANIMED_RestoreShippedEvents();
 float ED_ANIMED_LastFrameTime();  // 1 without a selected animation
 
 // --- events ---

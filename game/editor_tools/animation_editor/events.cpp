@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/format.h"
+#include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/controls.h"
 #include "engine/files/ini.h"
@@ -139,7 +140,7 @@ void ED_ANIMED_EditEvent() {
 }
 
 void ED_ANIMED_DeleteEvent() {
-  if (!SelectedEvent()) return;
+  if (!SelectedEvent() || !COM_question("Delete this event? The animation loses it in all levels.")) return;
   std::vector<s_ED_AnmEvent>& events = ED_animed.selected->table.events;
   *SelectedEvent() = events.back();
   events.pop_back();

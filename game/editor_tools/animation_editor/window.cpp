@@ -128,6 +128,7 @@ constexpr struct {
      [] { ED_animed.speed = std::max(ED_GetItemFloat(ED_animed.window, ANIMED_ID_SPEED), 1.0f) / 100; }},
     {1054, ED_ANIMED_LookAtPreview},
     {1055, ED_ANIMED_RevertEvents},
+    {1060, ED_ANIMED_RestoreShippedEvents},
     {1056, ED_ANIMED_RemoveAllAnims},
     {1057, [] { ChooseModel(ED_ANIMED_LoadHead); }},
     {1058, [] { ChooseEquipment(0); }},

@@ -102,6 +102,7 @@ void CAM_ANM_EditorTick(c_CAM_Anim& anim, const s_CAM_TickInput& input, int line
 void CAM_ANM_Render(c_CAM_Anim& anim) { CAM_ANM_EditorTick(anim, {.draw_paths = true, .is_current = true}, -1); }
 
 void CAM_RenderPreviewObjects() {
+  if (!CAM_IsAtWork()) return;
   for (const s_CAM_Line* line : CAM_GetSelectedLines()) {
     if (!line->ShowsObject()) continue;
     c_POS& place = *line->object->pos;

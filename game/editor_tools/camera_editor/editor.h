@@ -85,6 +85,7 @@ e_CAM_Result CAM_LoadPreviewObject();
 void CAM_MoveFiles();
 
 // --- the 3D view ---
+bool CAM_IsAtWork();  // view, mouse and keys of a test game are its player's
 void CAM_ANM_EditorTick(c_CAM_Anim&, const s_CAM_TickInput&, int line);  // line -1: not of the list
 void CAM_ANM_Render(c_CAM_Anim&);                                        // only the paths
 void CAM_EditByMouse(c_CAM_Anim&, const s_CAM_TickInput&);

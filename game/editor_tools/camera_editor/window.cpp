@@ -97,11 +97,9 @@ void Open(s_WND* dlg) {
 }
 
 // False in a test game, where keys and mouse are the player's.
-bool Edits() { return GAM_state == GAM_STATE_EDITOR && !GAM_IsGameMode(); }
-
 // Whatever has changed a path: it is work on the scene.
 void TellChanges() {
-  if (Edits() && !CAM_KnowsChanges()) ED_scene.MarkChanged();
+  if (CAM_IsAtWork() && !CAM_KnowsChanges()) ED_scene.MarkChanged();
 }
 
 // The paths stay with the scene.
@@ -237,7 +235,7 @@ void Play(float dt) {
 s_CAM_TickInput TickInput(bool is_current) {
   const s_CAM_EditorState& editor = CAM_editor;
   s_CAM_TickInput input{editor.show_paths, editor.show_keys, is_current, editor.animate, !editor.view_through};
-  if (!is_current || !Edits()) return input;
+  if (!is_current) return input;
   const s_INP_MouseState& mouse = *INP_GetMouseState();
   input.button = mouse.hold && CAM_editor.held_in_view;
   input.dx = mouse.dx;
@@ -270,6 +268,8 @@ void CountFramesByDistance() {
 
 }  // namespace
 
+bool CAM_IsAtWork() { return GAM_state == GAM_STATE_EDITOR && !GAM_IsGameMode(); }
+
 void CAM_SetPlaying(bool on) {
   CAM_editor.playing = on;
   SetDlgItemText(CAM_editor.window, ID_PLAY, on ? "| |" : ">");
@@ -288,9 +288,9 @@ void GAM_CAM_Release() {
 s_WND* CAM_GetHwnd() { return CAM_editor.window ? GetParent(GetFocus()) : nullptr; }
 
 void GAM_CAM_DoTick(float dt) {
-  if (!CAM_editor.window) return;
+  if (!CAM_editor.window || !CAM_IsAtWork()) return;
   if (CAM_editor.playing) Play(dt);
-  if (Edits()) PickAndAddKeys();
+  PickAndAddKeys();
   int number = 0;
   for (const s_CAM_Line& line : CAM_lines) {
     const s_CAM_TickInput input = TickInput(&line == CAM_GetCurrentLine());
@@ -298,12 +298,12 @@ void GAM_CAM_DoTick(float dt) {
     // Enter in one field takes all of them: old texts would put a dragged key back.
     if (input.edit_mode && input.button && (input.dx || input.dy)) CAM_RefreshKeyFields();
   }
-  if (CAM_editor.follow && Edits()) CountFramesByDistance();
+  if (CAM_editor.follow) CountFramesByDistance();
   TellChanges();
 }
 
 bool CAM_GetViewCamera(I3D_CameraProp* out) {
-  const c_CAM_Anim* const anim = CAM_editor.view_through ? CAM_GetCurrentAnim() : nullptr;
+  const c_CAM_Anim* const anim = CAM_editor.view_through && CAM_IsAtWork() ? CAM_GetCurrentAnim() : nullptr;
   if (!anim) return false;
   I3D_driver->GetCamera(out);
   out->pos = anim->current.pos;

@@ -173,7 +173,8 @@ t_Rows ItemsOfGroup(std::optional<i32> group) {
 
 std::optional<i32> FirstItem() { return Unless(!IsSingle() || NoneIsItem(), static_cast<i32>(First()->item_type)); }
 
-// Reads the groups for a selection with level items; answers the one that its only item belongs to.
+// Reads the groups for a selection with level items; answers the one that its only item belongs to. A new one belongs
+// to none, and is offered those of the first.
 std::optional<i32> LoadItemGroups() {
   ED_item_groups.clear();
   if (NoneIsItem()) return std::nullopt;
@@ -181,7 +182,7 @@ std::optional<i32> LoadItemGroups() {
   for (size_t i = 0; i < ED_item_groups.size(); i++)
     for (const auto& [first, last] : ED_item_groups[i].items)
       if (FirstItem() >= first && FirstItem() <= last) return static_cast<i32>(i);
-  return std::nullopt;
+  return Unless(!FirstItem() || ED_item_groups.empty(), 0);
 }
 
 void SetItem(i32 number) {

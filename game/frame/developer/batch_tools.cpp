@@ -11,6 +11,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/ini.h"
 #include "engine/scene/node.h"
+#include "engine/script/program_file.h"
 #include "engine/script/script.h"
 #include "engine/skeleton/animation_file.h"
 #include "engine/skeleton/pose.h"
@@ -166,14 +167,10 @@ void CompileScript(const std::string& source, s_Compiled* compiled) {
   const std::string target = WithoutExtension(source) + ".scr";
   COM_INFW_SetText("%s", source);
   LG(LOG_INFO, "Compiling %s => %s", source, target);
-  if (SCR_IsScriptCompiled(target.c_str())) return;
-  COM_CreateDirForFile(target.c_str());
-  if (const char* const error = SCR_CompileScript("dev\\compiler", source.c_str(), target.c_str())) {
-    LG(LOG_WARNING, "Compiling failed");
-    compiled->errors += error;
-  } else {
-    compiled->changed++;
-  }
+  const s_SCR_ProgramFile program = SCR_ReadProgramFile(target);
+  if (!program.errors.empty()) LG(LOG_WARNING, "Compiling failed");
+  compiled->errors += program.errors;
+  compiled->changed += program.is_new;
   if (const char* const warnings = SCR_ReturnWarnings()) COM_message("%s", warnings);
 }
 

@@ -2,6 +2,7 @@
 #include "engine/core/messages.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/controls.h"
+#include "engine/files/folders.h"
 #include "engine/input/input.h"
 #include "engine/scene/node.h"
 #include "game/characters/player.h"
@@ -16,6 +17,7 @@
 namespace {
 
 constexpr int VEHICLES_DIALOG = 240, LIST_VEHICLES = 1432;
+constexpr const char* FOLDER = "vehanm";
 
 std::unique_ptr<c_GM_VehRecorder> recorder;  // null: nothing is recorded
 float recorded_time = 0;
@@ -28,10 +30,11 @@ c_GM_vehicle* OwnVehicle() {
 
 // Empty: cancelled.
 std::string ChooseFile(bool (*chooser)(s_OPENFILE*), u32 flags) {
+  COM_CreateDirectory(FOLDER);  // the chooser begins there
   char file[260] = "";
   s_OPENFILE what = {.owner = I3D_driver->MainWindow(),
                      .filter = "Vehicle animation (*.va)\0*.va\0",
-                     .dir = "vehanm",
+                     .dir = FOLDER,
                      .def_ext = "va",
                      .flags = flags,
                      .file = file,

@@ -25,6 +25,7 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/gui/texts.h"
+#include "game/menus/options/stored.h"
 #include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
@@ -168,6 +169,10 @@ void SetMouseSensitivity(const s_CNS_exec* c) {
   s_GAM_Controls controls = GAM_controls;
   controls.mouse_sens = static_cast<float>(c->arg[0].i) * 0.01f + 0.1f;
   GAM_set_Controls_Properties(&controls);
+  s_OPT_Controls kept;
+  kept.Load();
+  kept[OPT_ITEM_SENSITIVITY].amount = static_cast<float>(c->arg[0].i) * 0.01f;
+  kept.Store();
 }
 void GetMouseSensitivity(const s_CNS_exec*) {
   CNS_AddTxt("opt.ctrl.mousesens = %d", std::lround((GAM_controls.mouse_sens - 0.1f) * 100));

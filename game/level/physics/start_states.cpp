@@ -7,10 +7,9 @@
 #include "base/clock.h"
 #include "engine/core/loader.h"
 #include "engine/core/log.h"
-#include "engine/files/folders.h"
 #include "engine/files/paths.h"
-#include "engine/files/safe_file.h"
 #include "engine/physics/bodies.h"
+#include "engine/physics/level_faces.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/core/level_folder.h"
@@ -57,14 +56,15 @@ void Layout(IO& io, T& sign) {
 struct s_Object {
   s_NOD* nod = nullptr;
   s_Sign sign;
+  bool is_fixed = false;  // others rest on it
 };
 
 std::string FilePath() { return std::string(GAM_GetLevelSubDir()) + "\\tesmor.mss"; }
 
 void Collect(s_NOD* nod, std::vector<s_Object>* out) {
   s_Tesmor_obj_state state;
-  if (nod->phs && nod->obj && COM_Tesmor_GetState(nod, &state) && state.mass != 0) {
-    s_Object object{nod, {}};
+  if (nod->phs && nod->obj && COM_Tesmor_GetState(nod, &state)) {
+    s_Object object{nod, {}, state.mass == 0};
     const s_NOD* entity = BES_GetParentEntity(nod);
     object.sign.entity = entity ? entity->entity : 0;
     object.sign.id = nod->id;
@@ -106,7 +106,7 @@ void ReadVehicles(s_ByteReader& in) {
 
 bool ReadFile(const std::vector<s_Object>& objects) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(FilePath().c_str(), &bytes)) return false;
+  if (!COL_ReadCache(FilePath().c_str(), &bytes)) return false;
   s_ByteReader in(bytes);
   if (in.U32() != VERSION || in.U32() != objects.size()) return false;
   for (const s_Object& object : objects) {
@@ -158,7 +158,8 @@ void SettleOne(const s_Object& object, u32 number, u32 count) {
   }
 }
 
-void Settle(const std::vector<s_Object>& objects) {
+void Settle(std::vector<s_Object> objects) {
+  std::erase_if(objects, [](const s_Object& object) { return object.is_fixed; });
   settling = true;
   WriteLog(objects);
   for (const s_Object& object : objects) COM_Tesmor_MakeItStatic(object.nod);
@@ -178,7 +179,7 @@ void WriteFile(const std::vector<s_Object>& objects) {
   COM_INFW_SetText("TesmorStartState Saving.States..");
   for (const s_Object& object : objects) {
     u8 state[STATE_SIZE];
-    const u32 length = COM_Tesmor_SaveObjectState(object.nod, state, sizeof state);
+    const u32 length = object.is_fixed ? 0 : COM_Tesmor_SaveObjectState(object.nod, state, sizeof state);
     if (!length) continue;
     out.U32(object.sign.entity);
     out.U64(object.sign.id);
@@ -191,9 +192,7 @@ void WriteFile(const std::vector<s_Object>& objects) {
     out.U32(GM_vehicles.Get(i)->entity);
     GM_vehicles.Get(i)->WriteWheelCompressions(&out.bytes);
   }
-  COM_CreateDirForFile(FilePath().c_str());
-  if (fwriteall_safe(FilePath().c_str(), out.bytes.data(), out.bytes.size()))
-    COM_INFW_SetText("TesmorStartState Saved...");
+  if (COL_WriteCache(FilePath().c_str(), std::move(out.bytes))) COM_INFW_SetText("TesmorStartState Saved...");
 }
 
 }  // namespace
@@ -210,9 +209,4 @@ void TesmorStartState::Init(bool of_new_level) {
   if (!of_new_level) return;
   WriteFile(objects);
   ReadFile(objects);  // rounded as all later starts will have them, else the first game would go another way
-}
-
-void TesmorStartState::DeleteFile() {
-  FS_SetWritable(FilePath().c_str());
-  FS_Delete(FilePath().c_str());
 }

@@ -4,6 +4,5 @@
 class TesmorStartState {
  public:
   static void Init(bool of_new_level);  // else of a new round, whose scripts may have taken bodies away
-  static void DeleteFile();
-  static bool IsSettling();  // objects fall to their places now; nobody else should react
+  static bool IsSettling();             // objects fall to their places now; nobody else should react
 };

@@ -5,6 +5,7 @@
 #include "game/core/system/strings.h"
 #include "game/gui/edit.h"
 #include "game/menus/multiplayer/host_list.h"
+#include "game/net/core/join.h"
 #include "game/net/rules/map_modes.h"
 #include "game/net/rules/maps.h"
 
@@ -61,7 +62,7 @@ class Condition_T final : public Condition {
 
 // ---- the kinds of conditions ----
 
-constexpr i32 UNKNOWN = -1, OWN_VERSION = 100;
+constexpr i32 UNKNOWN = -1;
 constexpr const char* ALL_GAME_TYPES = "_all_";
 using t_Host = const c_GMENU_Host&;
 
@@ -80,7 +81,9 @@ bool Condition_NotFull(t_Host host, const int& on) {
 }
 
 bool Condition_Unlocked(t_Host host, const int& on) { return !on || host.GetValue("password", 0) == 0; }
-bool Condition_Compatible(t_Host host, const int& on) { return !on || host.GetValue("uver", 0) == OWN_VERSION; }
+bool Condition_Compatible(t_Host host, const int& on) {
+  return !on || host.GetText("uver") == std::to_string(GNT_shared_number);
+}
 
 constexpr char DEDICATED_KEY[] = "dedic", VIETNAM_KEY[] = "vietnam";
 template <const char* KEY>

@@ -1,5 +1,6 @@
 #include "game/menus/multiplayer/host_page.h"
 
+#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "game/core/game_flow.h"
 #include "game/core/settings/known_settings.h"
@@ -43,21 +44,30 @@ c_GUIM_HostMain::c_GUIM_HostMain(c_GMENU_Screen& owner, int result)
     tabs.Add(buttons[i], panels[i]);
   }
 
-  LoadSettings();
+  const std::u16string news = LoadSettings();
   panels[0]->Add<c_GMENU_SettingsForm>(nullptr, {0, 0, PANEL.w, PANEL.h})->SetTable(&settings.settings);
   BuildMapsTab(panels[MAPS_TAB]);
   BuildMutatorsTab(panels[2]);
   AddBack();
   AddAction(0, "host_start", TXT_START, [this] { Start(); });
+  if (!news.empty()) Tell(TXT_HOST_GAME, news);
 }
 
-// Loads the settings of the last time, else takes the first map that there is.
-void c_GUIM_HostMain::LoadSettings() {
-  if (!FS_FileExists(SettingsPath().c_str()) || !settings.Load(SettingsPath().c_str())) {
-    settings.LoadDefaults(nullptr);
-    if (!GMENU_map_modes.modes.empty()) AppendMap(GMENU_map_modes.modes[0].maps[0], GMENU_map_modes.modes[0].name);
-  }
+// Those of the last time, as far as they are still there; without any map the first that there is. Answers what the
+// host has to know of it.
+std::u16string c_GUIM_HostMain::LoadSettings() {
+  constexpr u32 TEXT_GONE = 1191, TEXT_UNREADABLE = 1192;
+  const std::string path = SettingsPath();
+  std::u16string news;
+  if (FS_FileExists(path.c_str()) && !settings.Load(path.c_str()) && settings.IsEmpty())
+    news = GMENU_Format(TEXT_UNREADABLE, FS_PutAside(path.c_str()));
+  if (settings.IsEmpty()) settings.LoadDefaults(nullptr);
+  if (settings.rotation.empty() && !GMENU_map_modes.modes.empty())
+    AppendMap(GMENU_map_modes.modes[0].maps[0], GMENU_map_modes.modes[0].name);
   NameServer();
+  std::string lost;
+  for (const std::string& name : settings.lost) lost += (lost.empty() ? "" : "\n") + name;
+  return lost.empty() ? news : GMENU_Format(TEXT_GONE, lost);
 }
 
 // Until he gives it another name, a game is called after its host.

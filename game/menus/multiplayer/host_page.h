@@ -20,7 +20,7 @@ class c_GUIM_HostMain : public c_GMENU_Page {
   void BuildMapsTab(c_GMENU_Panel* panel);
   void BuildMutatorsTab(c_GMENU_Panel* panel);
 
-  void LoadSettings();
+  std::u16string LoadSettings();
   void NameServer();
   bool AppendMap(const std::string& map, const std::string& mode);
   const s_GM_MapMode* GetMode() const;  // the chosen one

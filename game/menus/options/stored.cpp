@@ -11,7 +11,8 @@ namespace {
 
 constexpr const char* FOLDER = "options";
 
-// Default, arrow keys, left-handed, classic.
+// Default, arrow keys, left-handed, classic. A profile keeps the items in the order of their numbers: a new action
+// takes the next one, by which those who have keys of their own get its default.
 constexpr s_OPT_Action ACTIONS[] = {
     {1, CTL_FORWARD, TXT_FORWARD, 0, {"W", "Up", "I", "Up"}},
     {2, CTL_BACK, TXT_BACKWARD, 0, {"S", "Down", "K", "Down"}},
@@ -62,6 +63,11 @@ constexpr s_OPT_Action ACTIONS[] = {
     {58, CTL_TEAM_COMMAND, TXT_TEAM_COMMAND, 0, {"Left Alt"}},
     {59, CTL_SCREENSHOT, TXT_SCREENSHOT, 0, {"F11"}},
 };
+// Profiles of any version know these numbers, free ones as "has no key".
+constexpr u32 ALWAYS_STORED = 59, ACTIONS_AMONG_THEM = 48;
+static_assert(std::ranges::count_if(ACTIONS, [](const s_OPT_Action& a) { return a.item <= ALWAYS_STORED; }) ==
+              ACTIONS_AMONG_THEM);
+static_assert(std::ranges::max(ACTIONS, {}, &s_OPT_Action::item).item == OPT_CONTROLS_ITEMS);
 
 s_INP_UniControl ControlOf(const char* key) {
   static constexpr std::pair<const char*, u8> MOUSE_KEYS[] = {{"Mouse1", INP_MOUSE_BUTTON1},
@@ -101,12 +107,23 @@ void s_OPT_Controls::Bind(u32 id, s_INP_UniControl control) {
   scheme = OPT_SCHEME_CUSTOM;
 }
 
-// The scheme, then the value of each item.
+bool s_OPT_Controls::IsTaken(const s_OPT_Action& action) {
+  const s_INP_UniControl key = (*this)[action.item].control;
+  return std::ranges::any_of(ACTIONS, [&](const s_OPT_Action& other) {
+    const s_INP_UniControl& its = (*this)[other.item].control;
+    return other.item != action.item && its.device == key.device && its.code == key.code;
+  });
+}
+
+// The scheme, then the value of each item that there was when this was stored.
 void s_OPT_Controls::Load() {
   const std::vector<u32> words = GMENU_SaveDir_ReadWords(FOLDER, "controls");
-  if (words.size() != 1 + items.size()) return;
+  if (words.empty()) return;
+  const size_t stored = std::min(words.size() - 1, items.size());
   scheme = std::min<u32>(words[0], OPT_SCHEME_CUSTOM);
-  for (size_t i = 0; i < items.size(); i++) items[i].number = static_cast<i32>(words[1 + i]);
+  for (size_t i = 0; i < stored; i++) items[i].number = static_cast<i32>(words[1 + i]);
+  for (const s_OPT_Action& action : ACTIONS)
+    if (action.item > stored && IsTaken(action)) (*this)[action.item].control = {};
   SetScheme(scheme);  // the scheme may have keys that it lacked when this was stored
   for (const u32 id : {OPT_ITEM_SENSITIVITY, OPT_ITEM_LOOK_FACTOR}) {
     float& amount = (*this)[id].amount;

@@ -36,4 +36,7 @@ struct s_OPT_Controls {
   void Bind(u32 id, s_INP_UniControl control);  // takes it from whatever had it
   void Load();
   void Store() const;
+
+ private:
+  bool IsTaken(const s_OPT_Action& action);  // its key has another action, too
 };

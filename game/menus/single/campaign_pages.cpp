@@ -2,6 +2,7 @@
 
 #include "base/codepage.h"
 #include "engine/core/texts.h"
+#include "game/menus/single/own_copies.h"
 #include "game/weapons/weapon_system.h"
 
 constexpr i32 LEFT = GMENU_CONTENT.x, TOP = GMENU_CONTENT.y, WIDTH = 304, STEP = GMENU_ROW + GMENU_GAP;
@@ -42,9 +43,9 @@ void c_CampaignMenu::ShowMission(u32 visible_index) {
 
 c_NewCampaignMenu::c_NewCampaignMenu(c_GMENU_Screen& owner, s_GMENU_Campaigns& offered, const c_GM_Campaign* first)
     : c_CampaignMenu(owner, "new_page", first && first->is_training ? TXT_TRAINING : TXT_NEW_CAMPAIGN, offered, first) {
-  const c_GM_Campaign* const story = offered.FindStory();
-  const bool is_trained = GetCampaign().is_training && GetCampaign().IsWon();
-  if (!first && story && is_trained) campaign_choice->Select(static_cast<u32>(story - offered.all.data()));
+  const c_GM_Campaign* const story = offered.FindStory();  // the training has an entry of its own
+  if (!first && story && GetCampaign().is_training)
+    campaign_choice->Select(static_cast<u32>(story - offered.all.data()));
   difficulty = AddDifficulty(TOP + STEP);
   missions = Add<GMenuGui::c_TextView>("sp_missions", Between(TOP + 2 * STEP, GMENU_CONTENT.Bottom()));
   AddBack();
@@ -65,7 +66,9 @@ void c_NewCampaignMenu::ShowCampaign() {
 
 void c_NewCampaignMenu::Start() {
   const auto start = [this] {
-    screen.Finish(GMENU_NEWCAMPAIGN, s_GMENU_ResNew{&GetCampaign(), difficulty->GetSelected()});
+    GMENU_StartAfterOwnCopies(this, GetCampaign().levels, [this] {
+      screen.Finish(GMENU_NEWCAMPAIGN, s_GMENU_ResNew{&GetCampaign(), difficulty->GetSelected()});
+    });
   };
   if (GetCampaign().HasProgress()) return Ask(TXT_NEW_CAMPAIGN, TXT_RESTART_QUESTION, start);
   start();
@@ -122,7 +125,8 @@ void c_SingleMenu::Start() {
   s_GMENU_ResSingle chosen{&GetCampaign(), missions->GetItemData(missions->GetSelectedRow()),
                            difficulty->GetSelected()};
   for (u32 i = 0; i < std::size(weapons); i++) chosen.weapon[i] = weapons[i]->GetItemData(weapons[i]->GetSelected());
-  screen.Finish(GMENU_SINGLE, chosen);
+  GMENU_StartAfterOwnCopies(this, {chosen.campaign->levels[chosen.level]},
+                            [=, this] { screen.Finish(GMENU_SINGLE, chosen); });
 }
 
 // ---- a saved game ----

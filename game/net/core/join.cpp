@@ -15,6 +15,8 @@
 #include "game/net/trust/texts.h"
 #include "shared_number.h"
 
+const u32 GNT_shared_number = GNT_SHARED_NUMBER;
+
 constexpr const char* VIP_FILE = "ini\\mp\\vip.txt";
 
 // ---- the request ----
@@ -33,7 +35,7 @@ void s_GNT_JoinRequest::Fill(u32 is_local, const char* scrambled_password) {
 template <class IO>
 static void Layout(IO& io, s_GNT_JoinRequest& r) {
   const u32 expected = r.version;
-  u32 length = static_cast<u32>(strlen(r.password)) + 1, shared_number = IO::reading ? 0 : GNT_SHARED_NUMBER;
+  u32 length = static_cast<u32>(strlen(r.password)) + 1, shared_number = IO::reading ? 0 : GNT_shared_number;
   io.Bits(r.local, 8);
   io.Bits(r.version, 16);
   io.Require(r.version == expected);
@@ -45,7 +47,7 @@ static void Layout(IO& io, s_GNT_JoinRequest& r) {
   io.Block(r.password, length);
   for (u32& head : r.head) io.Bits(head, 32);
   if (!IO::reading || io.stream.BitsLeft() >= 32) io.Bits(shared_number, 32);
-  if constexpr (IO::reading) r.same_build = shared_number == GNT_SHARED_NUMBER;
+  if constexpr (IO::reading) r.same_build = shared_number == GNT_shared_number;
 }
 
 void s_GNT_JoinRequest::Write(s_GNT_BitStream* stream) const { GNT_Write(stream, *this); }

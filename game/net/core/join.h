@@ -7,6 +7,7 @@
 struct s_GNT_BitStream;
 
 constexpr u32 GNT_GAME_VERSION = 1000;
+extern const u32 GNT_shared_number;     // the same where messages and settings are; others can't play together
 constexpr u32 GNT_PASSWORD_SIZE = 32;   // with the terminating zero
 constexpr u32 GNT_JOIN_TIMEOUT = 3000;  // ms, of a client in the server's process
 

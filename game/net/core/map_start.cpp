@@ -58,10 +58,9 @@ void c_GNT_srvmain::SendMap(u32 client) {
   s_GM_MP_Map* const map = GM_MP_running.GetMap();
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (!map || !mode) return;
-  const bool by_id = map->user_map_id != 0;
-  std::string path = by_id ? "" : map->GetIniPath();
-  if (const u32 scene = GM_MP_running.GetSceneNumber(); scene && !by_id) path += FMT_Text("?%d", scene);
-  Send(to, SRV_LOADMAP, s_MSG_LoadMap{by_id, map->user_map_id, path, map->GetSharedNumber(*mode)});
+  const std::string file = map->user_map_id ? FMT_Text("%d", map->user_map_id) : map->ini_name;
+  const s_GM_MP_PlayedMap played{file, GM_MP_running.GetSceneNumber(), mode->name, map->name};
+  Send(to, SRV_LOADMAP, s_MSG_LoadMap{.path = played.Write()});
 }
 
 void c_GNT_srvmain::SendGameState(u32 client) {

@@ -130,7 +130,6 @@ bool c_GNT_main::Flush() {
 void c_GNT_main::Release() {
   c_GNT_Delivery::Forget();
   stats->EndGame();
-  const bool had_servers_map = !GNT_uploads[0].received_map.empty();
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.Release();
   GNT_ladders.Release();
   GNT_doors.Release();
@@ -144,7 +143,7 @@ void c_GNT_main::Release() {
   GNT_game = {};
   stats->Release();
   g_OPT_MpSettings.Get(0)->Release();
-  if (had_servers_map) GAM_BuildMpLists();  // one's own maps go first again
+  if (GM_MP_maps.follows_server) GAM_BuildMpLists();  // one's own go first again
 }
 
 void c_GNT_main::ReleaseForNextMap() {

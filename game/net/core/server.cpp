@@ -81,6 +81,7 @@ bool c_GNT_srvmain::Init(c_GNT_main* new_owner, bool local_only) {
   GNT_RegisterStatistics(GNT_STAT_SRV_SENT);
   GNT_RegisterStatistics(GNT_STAT_SRV_RECEIVED);
   ranks.Load(nullptr);
+  if (!local_only) bans.Load(GNT_BAN_FILE);  // also a server that can't start writes them at its end
   connection = NET_NewServer();
   std::vector<s_NET_Address> addresses;
   FindAddresses(local_only, &addresses);
@@ -99,7 +100,6 @@ bool c_GNT_srvmain::Init(c_GNT_main* new_owner, bool local_only) {
     GNT_LogEvent("started: %s, port %d", OPT_GetText("srv.name"), connection->GetPort());
   }
   connection->SetParams(&PARAMS);
-  if (!local_only) bans.Load(GNT_BAN_FILE);
   remote_console = std::make_unique<c_GNT_RemoteConsole>();
   if (!local_only && remote_console->Start()) {
     CNS_AddTxt("Remote console access available");

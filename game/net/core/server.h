@@ -32,6 +32,7 @@ struct s_MSG_ItemScript;
 struct s_MSG_NewPlayer;
 struct s_MSG_OwnStatus;
 struct s_MSG_SoundStats;
+struct s_MSG_SynchroRequest;
 struct s_MSG_TransferAnswer;
 struct s_MSG_VehicleControl;
 struct s_MSG_VehicleTestAnswer;
@@ -217,7 +218,7 @@ class c_GNT_srvmain {
   void Msg_Upload(u32 client, const s_MSG_TransferAnswer& m);
   void Msg_System(u32 client, const s_MSG_ClnSystem& m);
   void Msg_ConsoleCmd(u32 client, const s_MSG_ConsoleCmd& m);
-  void Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m);
+  void Msg_ScriptSynchroInit(u32 client, const s_MSG_SynchroRequest& m);
   void Msg_ScriptMsg(u32 client, const s_MSG_Script& m);
   void Msg_CurCamera(u32 client, const s_GNT_Camera& m);
   void Msg_Ping(u32 client, const s_MSG_Empty& m);

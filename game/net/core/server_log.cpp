@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/console/console.h"
 #include "engine/core/log.h"
+#include "engine/files/folders.h"
 #include "game/core/running_game.h"
 #include "game/core/system/time.h"
 #include "game/net/core/network_game.h"
@@ -13,6 +15,16 @@ void GNT_LogEvent(const std::string& line) {
   W_GetLocalTime(&t);
   COM_AddToLogFile("server_log.txt", "%04d-%02d-%02d %02d:%02d:%02d  %s", t.year, t.month, t.day, t.hour, t.minute,
                    t.second, line);
+}
+
+void GNT_TellOwner(const std::string& news) {
+  CNS_AddTxt("%s", news);
+  GNT_LogEvent(news);
+}
+
+void GNT_PutAside(const char* path, const std::string& why) {
+  const std::string kept = FS_PutAside(path);
+  GNT_TellOwner(FMT_Text("%s: %s; it %s", path, why, kept.empty() ? "can't be put aside" : "is kept as " + kept));
 }
 
 void GNT_LogCommand(u32 client, const std::string& command) {

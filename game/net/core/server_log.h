@@ -13,6 +13,9 @@ template <class... A>
 void GNT_LogEvent(const char* format, const A&... args) {
   GNT_LogEvent(FMT_Text(format, args...));
 }
+void GNT_TellOwner(const std::string& news);  // on the server's console, and in its log
+// Keeps a file of the server's that it can't read whole under another name, and tells why.
+void GNT_PutAside(const char* path, const std::string& why);
 void GNT_LogCommand(u32 client, const std::string& command);  // of an administrator; others vote
 
 // Clients who share a name are shown with the number that cln.list has for each.

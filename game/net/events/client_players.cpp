@@ -211,20 +211,23 @@ void c_GNT_clnmain::Msg_RespGroupChange(const s_MSG_RespGroup& m) {
 
 void c_GNT_clnmain::Msg_LoadMap(const s_MSG_LoadMap& m) {
   if (owner->server) return;
-  if (m.is_user_map) GAM_BuildMpLists(GNT_uploads[0].received_map);
-  const size_t end = m.path.find('?');
-  const std::string path = m.path.substr(0, end);
-  i32 scene = 0;
-  if (end != m.path.npos) FMT_ReadInt(&m.path[end + 1], &scene);
-  s_GM_MP_Map* const map =
-      m.is_user_map ? GM_MP_maps.FindByUserMapId(m.user_map) : GM_MP_maps.FindByIniName(path.c_str());
-  const s_GM_MP_MapMode* const mode = map ? map->FindSharedMode(m.mode) : nullptr;
+  const s_GM_MP_PlayedMap played =
+      m.is_user_map ? s_GM_MP_PlayedMap{FMT_Text("%d", m.user_map)} : s_GM_MP_PlayedMap::Read(m.path);
+  const u32 user_map = played.GetUserMapId();
+  if (user_map) GAM_BuildMpLists(GNT_uploads[0].received_map);
+  s_GM_MP_Map* map =
+      user_map ? GM_MP_maps.FindByUserMapId(user_map) : GM_MP_maps.FindPlayed(played.file.c_str(), played.scene);
+  if (GNT_IsReplaying() && (!map || map->name != played.name))
+    if (s_GM_MP_Map* const named = GM_MP_maps.FindByFile(played.name.c_str())) map = named;
+  const s_GM_MP_MapMode* const mode = !map                  ? nullptr
+                                      : played.mode.empty() ? map->FindRecordedMode(m.mode)
+                                                            : map->FindMode(played.mode.c_str());
   if (!mode || map->level.empty()) {
-    owner->SetNetError(m.is_user_map ? GNT_ERR_NO_USER_MAP : GNT_ERR_NO_MAP, m.user_map);
+    owner->SetNetError(user_map ? GNT_ERR_NO_USER_MAP : GNT_ERR_NO_MAP, user_map);
     return GNT_DropMessage();
   }
   if (GM_MP_running.GetMap()) Msg_ReleaseForNextMap({});
-  GM_MP_running.Set(map, map->GetModeIndex(mode->name.c_str()), static_cast<u32>(scene));
+  GM_MP_running.Set(map, map->GetModeIndex(mode->name.c_str()), played.scene);
   if (!GM_flow->OnLoadMap()) owner->SetNetError(GNT_ERR_NO_MAP, 0);
 }
 

@@ -30,9 +30,11 @@
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
+#include "game/net/rules/maps.h"
 #include "game/players/player.h"
 #include "game/players/remote_state.h"
 #include "game/players/who_plays.h"
+#include "shared_number.h"
 
 namespace {
 
@@ -172,6 +174,18 @@ void c_GNET_Messages::Skip() {
   if (Peek(&time, &message, &length)) next += 8 + length;
 }
 
+// ---- where it comes from ----
+
+s_GNET_Origin s_GNET_Origin::OfRunningGame() {
+  const s_GM_MP_Map* const map = GM_MP_running.GetMap();
+  return {GNT_SHARED_NUMBER, map ? map->GetLevelNumber() : 0};
+}
+
+const char16_t* c_GNET_replay::GetWarning() const {
+  if (film.origin.shared_number != GNT_SHARED_NUMBER) return u"Made by another version";
+  return film.building || film.origin.scene == scene ? nullptr : u"The level has changed since";
+}
+
 // ---- recording ----
 
 void c_GNET_replay::Release() {
@@ -242,6 +256,7 @@ bool c_GNET_replay::StartRecording(const char* name) {
   WriteStates();
   WritePlayers();
   RecordItems(&recording.messages);
+  recording.origin = s_GNET_Origin::OfRunningGame();
   time = 0;
   state = REPLAY_RECORDING;
   return true;
@@ -297,6 +312,10 @@ bool c_GNET_replay::StopRecording() {
   const s_GNET_Recording done = std::exchange(recording, {});
   WriteBlock(done.file, done.messages.bytes.data(), done.messages.bytes.size());
   WriteBlock(done.file, done.cameras.bytes.data(), done.cameras.bytes.size());
+  s_ByteWriter origin;
+  origin.U32(done.origin.shared_number);
+  origin.U32(done.origin.scene);
+  WriteBlock(done.file, origin.bytes.data(), origin.bytes.size());
   const bool whole = !ferror(done.file);
   return !fclose(done.file) && whole;
 }
@@ -347,6 +366,10 @@ bool c_GNET_replay::Read(const char* name, s_GNET_Film* out) {
     LOG_BadFile(GetPath(name).c_str(), "cut off or damaged");
     return false;
   }
+  const std::vector<u8> told = ReadBlock(&in);
+  s_ByteReader origin(told);
+  loaded.origin.shared_number = origin.U32();
+  loaded.origin.scene = origin.U32();
   // A spectator who doesn't move leaves no cameras.
   loaded.total = std::max(GetEnd(loaded.cameras), GetEnd(loaded.messages));
   *out = std::move(loaded);
@@ -384,6 +407,7 @@ bool c_GNET_replay::GetMsg(void* buffer, u32* size) {
 void c_GNET_replay::ApplyStart() {
   film.building = false;
   time = 0;
+  scene = s_GNET_Origin::OfRunningGame().scene;
   s_ByteReader states(film.object_states);
   GAM_LoadTesmorObjectStates(s_SAV_Reader{states});
   ReadPlayers();
@@ -541,6 +565,7 @@ void c_GNET_replay::Draw() {
   draw(GetState());
   draw(clock(std::min(time, film.total)) + u" / " + clock(film.total));
   draw(GetCameraText());
+  if (GetWarning()) draw(GetWarning());
   if (!film.last_path.empty()) draw(Format(u"Saving: %S", film.last_path));
   GAM_HUD_DrawCentred(static_cast<float>(I3D_driver->ScreenHeight()) - 60, FONT, WHITE, WTXT_Get(TEXT_KEYS));
 }

@@ -41,8 +41,16 @@ struct s_GNET_MapStart {
   c_GNET_Messages messages;
 };
 
+// What a recording was made with. One of an earlier program doesn't say.
+struct s_GNET_Origin {
+  u32 shared_number = 0, scene = 0;  // of the program's messages, of the level's scene
+
+  static s_GNET_Origin OfRunningGame();
+};
+
 struct s_GNET_Recording {
   FILE* file = nullptr;
+  s_GNET_Origin origin;
   c_GNET_Messages messages, cameras;
   float camera_timer = 0;
   s_GNET_Camera last_camera;
@@ -52,6 +60,7 @@ struct s_GNET_Recording {
 struct s_GNET_Film {
   c_GNET_Messages start, messages, cameras;
   std::vector<u8> object_states, player_table;
+  s_GNET_Origin origin;
   float total = 0;       // seconds
   bool building = true;  // the start is being played
   s_GNET_Camera previous_camera, next_camera;
@@ -82,6 +91,7 @@ class c_GNET_replay {
   void StartScreenshots(u32 frames_per_second, const char* name);
   bool IsPlaying() const { return state == REPLAY_PLAYING; }
   float GetLength() const { return film.total; }  // seconds
+  const char16_t* GetWarning() const;             // why it may show something else than was seen; null: it won't
 
   e_GNET_ReplayState state = REPLAY_IDLE;
 
@@ -105,4 +115,5 @@ class c_GNET_replay {
   s_GNET_MapStart map_start;
   s_GNET_Recording recording;
   s_GNET_Film film;
+  u32 scene = 0;  // of the level in which it plays, once that is there
 };

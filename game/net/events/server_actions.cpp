@@ -13,6 +13,7 @@
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/rules.h"
 #include "game/net/rules/rules.h"
 #include "game/players/messages.h"
 #include "game/scene/entity_list.h"
@@ -318,9 +319,6 @@ void c_GNT_srvmain::Msg_ScriptMsg(u32 client, const s_MSG_Script& m) {
   GM_MP_main.mode_script._Call_ScriptMsgToSRV(m.player, m.bytes, m.length);
 }
 
-void c_GNT_srvmain::Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m) {
-  if (s_GM_MP_SynchBlock* const block = GM_MP_main.FindSynch(m.number))
-    block->Send(FindClient(client), true);
-  else
-    GM_MP_main.AddPendingSynch(m.number, client);
+void c_GNT_srvmain::Msg_ScriptSynchroInit(u32 client, const s_MSG_SynchroRequest& m) {
+  GM_MP_main.OnSynchRequest(m, client);
 }

@@ -1,14 +1,17 @@
 // Messages about the rules of a game whose length varies: map, settings, sides, respawn groups, objectives, votes.
 #pragma once
 
+#include <bitset>
+
 #include "game/core/messages/layouts.h"
+#include "game/core/script/globals.h"
 #include "game/core/settings/settings.h"
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/respawn_groups.h"
 
 struct s_MSG_LoadMap {
-  u32 is_user_map = 0, user_map = 0;
-  std::string path{};  // of another map's file; behind a ? the number of a scene that was changed on the server
+  u32 is_user_map = 0, user_map = 0;  // in older recordings, with the number of the mode; now all stands in the path
+  std::string path{};                 // see s_GM_MP_PlayedMap
   u32 mode = 0;
 };
 template <class IO>
@@ -93,6 +96,21 @@ void Layout(IO& io, s_MSG_Vote& m) {
   io.Bits(m.kind, 3);
   io.Bits(m.initiator, 12);
   LayoutBytes(io, m.data, 8);
+}
+
+struct s_MSG_SynchroRequest {
+  static constexpr u32 NUMBERS = 0xFFFF0000;  // in place of a block; behind it stand the blocks of the shared numbers
+  u32 block = 0;
+  std::bitset<SC_GLOBALS> numbers{};  // which of them
+};
+template <class IO>
+void Layout(IO& io, s_MSG_SynchroRequest& m) {
+  io.Value(m.block);
+  for (u32 id = 0; m.block == m.NUMBERS && id < SC_GLOBALS; id++) {
+    u32 is_wanted = m.numbers[id];
+    io.Bits(is_wanted, 1);
+    m.numbers[id] = is_wanted;
+  }
 }
 
 struct s_MSG_Synchro {  // a stretch of a block that the mode's scripts share

@@ -6,7 +6,6 @@
 #include "engine/console/console.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
-#include "engine/files/text_lines.h"
 #include "game/core/settings/text_table.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
@@ -70,18 +69,17 @@ bool c_GNT_BanList::Save(const char* path) const {
 void c_GNT_BanList::Keep() {
   unsaved = !Save(GNT_BAN_FILE);
   if (!unsaved) return;
-  const std::string news = FMT_Text("%s cannot be written: these bans end with the server", GNT_BAN_FILE);
-  CNS_AddTxt("%s", news);
-  GNT_LogEvent(news);
+  GNT_TellOwner(FMT_Text("%s cannot be written: these bans end with the server", GNT_BAN_FILE));
 }
 
 void c_GNT_BanList::Load(const char* path) {
   constexpr u32 LONGEST_NAME = 1024;
   entries.clear();
   std::vector<u8> bytes;
-  if (!FS_FileExists(path) || !FS_ReadAll(path, &bytes)) return;
+  if (!FS_FileExists(path)) return;
+  if (!FS_ReadAll(path, &bytes)) return GNT_PutAside(path, "can't be read");
   s_ByteReader in(bytes);
-  if (in.I32() != BANS_VERSION) return LOG_BadFile(path, "no ban list of this version");
+  if (in.I32() != BANS_VERSION) return GNT_PutAside(path, "no ban list of this version");
   for (i32 count = in.I32(); count > 0; count--) {
     s_GNT_BanEntry entry;
     in.Block(&entry.identity, sizeof entry.identity);
@@ -91,7 +89,10 @@ void c_GNT_BanList::Load(const char* path) {
     in.failed |= length > LONGEST_NAME;
     std::string name(in.failed ? 0 : length, 0);
     in.Block(name.data(), name.size());
-    if (in.failed) return LOG_BadFile(path, FMT_Text("damaged, only %d ban(s) could be read", entries.size()));
+    if (in.failed) {
+      GNT_PutAside(path, FMT_Text("damaged, only %d ban(s) could be read", entries.size()));
+      return void(Save(path));
+    }
     entry.name = name.c_str();
     entries.push_back(std::move(entry));
   }

@@ -1,7 +1,9 @@
 #include "game/net/rules/maps.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
+#include <sstream>
 #include <utility>
 
 #include "base/codepage.h"
@@ -190,6 +192,7 @@ static bool IsOwnFile(const std::string& file) {
 }
 
 u32 s_GM_MP_Map::GetSceneNumber() const { return archive.empty() && IsOwnFile(level) ? GetContentNumber(level) : 0; }
+u32 s_GM_MP_Map::GetLevelNumber() const { return GetContentNumber(level); }
 
 bool s_GM_MP_Map::ReadSceneOf(u32 number) const {
   FS_ReadShippedFirst(nullptr);
@@ -199,30 +202,18 @@ bool s_GM_MP_Map::ReadSceneOf(u32 number) const {
   return !number || GetContentNumber(level) == number;
 }
 
-// ---- modes, as machines tell them each other ----
-
 // One's own file of a map may have other modes: those that ship are counted first.
-static std::vector<std::string> ListSharedModes(const s_GM_MP_Map& map) {
+s_GM_MP_MapMode* s_GM_MP_Map::FindRecordedMode(u32 number) {
   s_GM_MP_Map shipped;
-  if (map.archive.empty()) {
+  if (archive.empty()) {
     FS_ReadShippedFirst(MP_MAPS_FOLDER);
-    shipped.Read(FMT_Text("%s\\%s", MP_MAPS_FOLDER, map.ini_name).c_str());
+    shipped.Read(FMT_Text("%s\\%s", MP_MAPS_FOLDER, ini_name).c_str());
     FS_ReadShippedFirst(nullptr);
   }
   std::vector<std::string> names;
-  for (const s_GM_MP_Map* of : {&std::as_const(shipped), &map})
+  for (const s_GM_MP_Map* const of : {&shipped, this})
     for (const s_GM_MP_MapMode& mode : of->modes)
       if (!std::ranges::count(names, mode.name)) names.push_back(mode.name);
-  return names;
-}
-
-u32 s_GM_MP_Map::GetSharedNumber(const s_GM_MP_MapMode& mode) const {
-  const std::vector<std::string> names = ListSharedModes(*this);
-  return static_cast<u32>(std::ranges::find(names, mode.name) - names.begin());
-}
-
-s_GM_MP_MapMode* s_GM_MP_Map::FindSharedMode(u32 number) {
-  const std::vector<std::string> names = ListSharedModes(*this);
   return number < names.size() ? FindMode(names[number].c_str()) : nullptr;
 }
 
@@ -269,6 +260,8 @@ static bool HasSafePaths(const s_GM_MP_Map& map) {
          });
 }
 
+static bool IsFromServer(const std::string& archive) { return TXT_Lower(archive).starts_with(MP_DOWNLOADS_FOLDER); }
+
 // Who has packed his level means that one: his friends can't get the other.
 void c_GM_MP_MapList::ReplaceUnpacked(const std::string& name) {
   const auto unpacked = std::ranges::find_if(maps, [&](const auto& map) {
@@ -295,7 +288,7 @@ void c_GM_MP_MapList::AddUserMap(const char* archive) {
   if (map.modes.size() > MOST_MODES) return say("Error: more than %d modes: %s", MOST_MODES);
   if (!map.user_map_id) return say("Error: incorrect jt2m format [C]: %s");
   if (FindByUserMapId(map.user_map_id)) return say("Error: usermapID already in the list [%d]: %s", map.user_map_id);
-  if (!TXT_Lower(archive).starts_with(MP_DOWNLOADS_FOLDER)) ReplaceUnpacked(map.name);
+  if (!IsFromServer(archive)) ReplaceUnpacked(map.name);
   if (const s_GM_MP_Map* const other = FindByName(map.name.c_str())) {
     say("Error: map name already in the list [%s]: %s", map.name.c_str());
     return COM_AddToLogFile(MP_MAPS_LOG, "It is the name of: %s",
@@ -325,9 +318,23 @@ s_GM_MP_Map* c_GM_MP_MapList::FindByIniName(const char* ini_name) {
   return nullptr;
 }
 
-s_GM_MP_Map* c_GM_MP_MapList::FindByFile(const char* text) {
+s_GM_MP_Map* c_GM_MP_MapList::FindOwn(std::string name) {
+  constexpr std::string_view EXTENSION = ".ini";
+  for (const auto& unpacked : replaced)
+    if (SameText(unpacked->ini_name.c_str(), name.c_str())) return FindByName(unpacked->name.c_str());
+  name = TXT_Lower(name);
+  if (name.ends_with(EXTENSION)) name.resize(name.size() - EXTENSION.size());
+  s_GM_MP_Map* const map = FindByName(name.c_str());
+  return map && !IsFromServer(map->archive) ? map : nullptr;
+}
+
+s_GM_MP_Map* c_GM_MP_MapList::FindByFile(const char* text, const std::string& name) {
   i32 id = 0;
-  return FMT_ReadInt(text, &id) && id > 0 ? FindByUserMapId(static_cast<u32>(id)) : FindByIniName(text);
+  const bool is_number = FMT_ReadInt(text, &id) && id > 0;
+  s_GM_MP_Map* const map = is_number ? FindByUserMapId(static_cast<u32>(id)) : FindByIniName(text);
+  if (map && (name.empty() || map->name == name)) return map;
+  s_GM_MP_Map* const today = FindOwn(name.empty() ? text : name);
+  return !today && map && !IsFromServer(map->archive) ? map : today;
 }
 
 bool c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index) {
@@ -339,6 +346,18 @@ bool c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map
     return true;
   }
   return false;
+}
+
+s_GM_MP_Map* c_GM_MP_MapList::FindPlayed(const char* file, u32 scene) {
+  s_GM_MP_Map* const map = FindByFile(file);
+  if (!map || map->archive.empty()) return map;
+  for (auto& unpacked : replaced) {
+    if (unpacked->name != map->name || (scene && unpacked->GetSceneNumber() != scene)) continue;
+    std::ranges::find(maps, map, &std::unique_ptr<s_GM_MP_Map>::get)->swap(unpacked);
+    follows_server = true;
+    return FindByName(map->name.c_str());
+  }
+  return scene ? map : nullptr;
 }
 
 static std::u16string TitleOr(const char16_t* title, const std::string& name) {
@@ -354,14 +373,17 @@ std::u16string c_GM_MP_MapList::GetMapTitle(const std::string& name) {
 }
 
 std::u16string c_GM_MP_MapList::GetModeTitle(const std::string& name) const {
-  for (const auto& map : maps)
-    if (const s_GM_MP_MapMode* const mode = map->FindMode(name.c_str())) return TitleOr(mode->GetDescription(), name);
+  for (const auto& map : maps) {
+    const s_GM_MP_MapMode* const mode = map->FindMode(name.c_str());
+    if (mode && mode->GetDescription() && *mode->GetDescription()) return mode->GetDescription();
+  }
   return TitleOr(nullptr, name);
 }
 
 void GAM_BuildMpLists(const std::string& first) {
   GAM_ReleaseMpLists();
   FS_Delete(MP_MAPS_LOG);
+  GM_MP_maps.follows_server = !first.empty();
   if (!first.empty()) GM_MP_maps.AddUserMap(first.c_str());
   GM_MP_maps.Build("ini\\mp\\maps\\*.ini", "maps\\*.jt2m");
   GM_MP_maps.AddUserMaps(FMT_Text("%s*.jt2m", MP_DOWNLOADS_FOLDER).c_str());
@@ -375,6 +397,38 @@ void GAM_ReleaseMpLists() {
 }
 
 // ---- which map runs ----
+
+// Texts of messages have seven bits a letter.
+static std::string EscapeAccents(const std::string& text) {
+  std::string escaped;
+  for (const char c : text)
+    escaped += c & 0x80 || c == '%' ? FMT_Text("%%%02X", static_cast<u8>(c)) : std::string(1, c);
+  return escaped;
+}
+
+static std::string UnescapeAccents(std::string text) {
+  for (size_t at = 0; (at = text.find('%', at)) != text.npos; at++) {
+    const u32 letter = static_cast<u32>(strtoul(text.substr(at + 1, 2).c_str(), nullptr, 16));
+    if (letter) text.replace(at, 3, 1, static_cast<char>(letter));
+  }
+  return text;
+}
+
+std::string s_GM_MP_PlayedMap::Write() const { return EscapeAccents(FMT_Text("%s?%d?%s?%s", file, scene, mode, name)); }
+
+s_GM_MP_PlayedMap s_GM_MP_PlayedMap::Read(const std::string& line) {
+  std::string parts[4];
+  std::istringstream in(UnescapeAccents(line));
+  for (std::string& part : parts) std::getline(in, part, '?');
+  i32 scene = 0;
+  FMT_ReadInt(parts[1].c_str(), &scene);
+  return {parts[0], static_cast<u32>(scene), parts[2], parts[3]};
+}
+
+u32 s_GM_MP_PlayedMap::GetUserMapId() const {
+  i32 id = 0;
+  return FMT_ReadInt(file.c_str(), &id) && id > 0 ? static_cast<u32>(id) : 0;
+}
 
 void c_GM_MP_RunningMap::Set(const s_GM_MP_Map* map, u32 mode_index, u32 scene) {
   scene_number = scene;

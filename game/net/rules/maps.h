@@ -43,9 +43,8 @@ struct s_GM_MP_Map {
   const char16_t* GetDescription() const;
   s_GM_MP_MapMode* GetMode(u32 index) { return index < modes.size() ? &modes[index] : nullptr; }
   s_GM_MP_MapMode* FindMode(const char* mode);
-  u32 GetModeIndex(const char* mode);                      // 0 also when it is missing
-  u32 GetSharedNumber(const s_GM_MP_MapMode& mode) const;  // by which other machines know it
-  s_GM_MP_MapMode* FindSharedMode(u32 number);             // null: this machine lacks it
+  u32 GetModeIndex(const char* mode);             // 0 also when it is missing
+  s_GM_MP_MapMode* FindRecordedMode(u32 number);  // as recordings without its name have it; null: there is none
   s_GM_MP_MapMode* AddMode(s_GM_MP_MapMode mode);
   void SetUserMap(const char* path);
   const char* GetIniPath();  // null: a user map that cannot be extracted
@@ -54,6 +53,7 @@ struct s_GM_MP_Map {
   const std::string& GetSettingsFile(s_GM_MP_MapMode* mode) const;
   // Tells a scene that was made or changed on this machine from all others. 0: it came with the game or its archive.
   u32 GetSceneNumber() const;
+  u32 GetLevelNumber() const;  // tells any scene that this machine reads now from others; 0: there is none
   // From now on the level is read as the one with that number has it. False: this machine lacks that scene.
   bool ReadSceneOf(u32 number) const;
 
@@ -73,7 +73,13 @@ class c_GM_MP_MapList {
   s_GM_MP_Map* FindByName(const char* name);
   s_GM_MP_Map* FindByUserMapId(u32 id);
   s_GM_MP_Map* FindByIniName(const char* ini_name);
-  s_GM_MP_Map* FindByFile(const char* text);  // as a server's settings name it: ford.ini, or a user map's number
+  // By what somebody has written down: a user map's number, a file (ford.ini) or a name; `name`: the map's, if that is
+  // known too. Where the first is gone it is the map that bears the name today, packed or not; a map that came from a
+  // server takes no other's place.
+  s_GM_MP_Map* FindByFile(const char* text, const std::string& name = "");
+  // The map that a server plays from a file of its own, with the scene of that number (0: the game's). Where one's own
+  // has been packed, it is the unpacked one again if that has this scene.
+  s_GM_MP_Map* FindPlayed(const char* file, u32 scene);
   bool FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index);
   // What players call them: the descriptions, or the names where this machine knows none.
   std::u16string GetMapTitle(const std::string& name);
@@ -81,11 +87,24 @@ class c_GM_MP_MapList {
 
   std::vector<std::unique_ptr<s_GM_MP_Map>> maps;
   std::vector<std::unique_ptr<s_GM_MP_Map>> replaced;  // levels of this machine that lie packed among its maps, too
+  bool follows_server = false;                         // one's own maps have given way to what a server plays
 
  private:
   void ReplaceUnpacked(const std::string& name);
+  s_GM_MP_Map* FindOwn(std::string name);
 };
 extern c_GM_MP_MapList GM_MP_maps;
+
+// What a server tells of its map, in one line with ? between the parts.
+struct s_GM_MP_PlayedMap {
+  std::string file;  // as settings name it: ford.ini, or a user map's number
+  u32 scene = 0;     // see GetSceneNumber
+  std::string mode{}, name{};
+
+  std::string Write() const;
+  static s_GM_MP_PlayedMap Read(const std::string& line);
+  u32 GetUserMapId() const;  // 0: it is none
+};
 
 // The map that a server or client plays, looked up by name: the list may be rebuilt meanwhile.
 class c_GM_MP_RunningMap {

@@ -8,9 +8,9 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
-#include "engine/files/text_lines.h"
 #include "game/core/play_rules.h"
 #include "game/core/settings/known_settings.h"
+#include "game/net/core/server_log.h"
 
 // The head, then 25 bytes a record.
 constexpr char MAGIC[8] = "jtrpgdb";
@@ -39,12 +39,16 @@ bool c_GNT_RankDb::Load(const char* path) {
   Release();
   const std::string file = path ? path : GetFile();
   std::vector<u8> bytes;
-  if (file.empty() || !FS_FileExists(file.c_str()) || !FS_ReadAll(file.c_str(), &bytes)) return false;
+  if (file.empty() || !FS_FileExists(file.c_str())) return false;
+  if (!FS_ReadAll(file.c_str(), &bytes)) {
+    GNT_PutAside(file.c_str(), "can't be read");
+    return false;
+  }
   s_ByteReader in(bytes);
   char magic[sizeof MAGIC];
   in.Block(magic, sizeof magic);
   if (memcmp(magic, MAGIC, sizeof magic) || in.I32() != RANKS_VERSION) {
-    LOG_BadFile(file.c_str(), "no rank points of this version");
+    GNT_PutAside(file.c_str(), "no rank points of this version");
     return false;
   }
   const i32 count = in.I32();
@@ -55,7 +59,10 @@ bool c_GNT_RankDb::Load(const char* path) {
     if (in.failed) break;
     records.push_back(record);
   }
-  if (in.failed) LOG_BadFile(file.c_str(), FMT_Text("damaged, only %d record(s) could be read", records.size()));
+  if (in.failed) {
+    GNT_PutAside(file.c_str(), FMT_Text("damaged, only %d record(s) could be read", records.size()));
+    Save(file.c_str());
+  }
   return !records.empty();
 }
 

@@ -53,7 +53,7 @@ void c_GM_MP_main::Tick(float dt) {
   else if (GNT_main.client)
     airstrike.ClientTick(dt);
   if (GNT_main.client) airstrike.UpdateHud();
-  SynchronizeGlobals();
+  SynchronizeGlobals(dt);
 }
 
 // ---- names ----
@@ -117,8 +117,8 @@ u32 c_GM_MP_main::AddSynch(u32 id, u32 script, u32 address, u32 length) {
   synchs.push_back(block);
   if (GNT_main.server)
     AnswerPendingSynch(&synchs.back());
-  else if (GNT_main.client)
-    GNT_main.client->Send(CLN_SCRIPTSYNCHROINIT, s_MSG_Number{id});
+  else if (GNT_main.client && script)
+    GNT_main.client->Send(CLN_SCRIPTSYNCHROINIT, s_MSG_SynchroRequest{id});
   CountSynchs();
   return static_cast<u32>(synchs.size());
 }
@@ -133,6 +133,19 @@ s_GM_MP_SynchBlock* c_GM_MP_main::FindSynch(u32 id) {
   for (s_GM_MP_SynchBlock& block : synchs)
     if (block.id == id) return &block;
   return nullptr;
+}
+
+void c_GM_MP_main::OnSynchRequest(const s_MSG_SynchroRequest& wanted, u32 client) {
+  if (wanted.block != wanted.NUMBERS) {
+    s_GM_MP_SynchBlock* const block = FindSynch(wanted.block);
+    return block ? block->Send(GNT_main.server->FindClient(client), true) : AddPendingSynch(wanted.block, client);
+  }
+  std::erase_if(asked_globals, [](const auto& of_client) { return !GNT_main.server->FindClient(of_client.first); });
+  std::bitset<SC_GLOBALS>& asked = asked_globals[client];
+  const std::bitset<SC_GLOBALS> news = wanted.numbers & ~asked;
+  asked |= news;
+  for (s_GM_MP_SynchBlock& block : synchs)
+    if (!block.script && news[block.address]) block.Send(GNT_main.server->FindClient(client), true);
 }
 
 void c_GM_MP_main::AddPendingSynch(u32 id, u32 client) {
@@ -150,19 +163,33 @@ void c_GM_MP_main::AnswerPendingSynch(s_GM_MP_SynchBlock* block) {
     if (client) block->Send(client, true);
   }
   std::erase_if(pending_synchs, [&](const s_GM_MP_PendingSynch& p) { return p.block == block->id; });
+  for (const auto& [id, numbers] : asked_globals)
+    if (const s_GNT_SrvClient* const client = GNT_main.server->FindClient(id); client && !block->script)
+      if (numbers[block->address]) block->Send(client, true);
 }
 
 // Each variable that the scripts of a game share is a block of its own, and belongs to none of them.
-void c_GM_MP_main::SynchronizeGlobals() {
-  constexpr u32 FIRST_BLOCK = 0xFFFF0000;
+void c_GM_MP_main::SynchronizeGlobals(float dt) {
   if (!GNT_game.IsMultiplayer() || GAM_synchronised_globals.none()) return;
   for (u32 id = 0; id < SC_GLOBALS; id++) {
     if (!GAM_synchronised_globals[id] || synchronised_globals[id]) continue;
     synchronised_globals.set(id);
-    AddSynch(FIRST_BLOCK + id, 0, id, sizeof GAM_script_globals[id]);
+    unasked_globals.set(id);
+    AddSynch(s_MSG_SynchroRequest::NUMBERS + id, 0, id, sizeof GAM_script_globals[id]);
   }
+  if (!GNT_main.server) return AskForGlobals(dt);
   for (s_GM_MP_SynchBlock& block : synchs)
-    if (!block.script && GNT_main.server) block.Send(nullptr, false);
+    if (!block.script) block.Send(nullptr, false);
+}
+
+// For all at once, also where a script marks one after the other.
+void c_GM_MP_main::AskForGlobals(float dt) {
+  constexpr float PAUSE = 0.2f;
+  ask_pause -= dt;
+  if (ask_pause > 0 || unasked_globals.none() || !GNT_main.client) return;
+  ask_pause = PAUSE;
+  GNT_main.client->Send(CLN_SCRIPTSYNCHROINIT, s_MSG_SynchroRequest{s_MSG_SynchroRequest::NUMBERS, unasked_globals});
+  unasked_globals.reset();
 }
 
 u8* s_GM_MP_SynchBlock::GetMemory() const {

@@ -131,6 +131,7 @@ void c_GM_MP_ServerSettings::Clear() {
   mutators.clear();
   for (s_GM_MP_RotationEntry& entry : rotation) entry.settings.Release();
   rotation.clear();
+  lost.clear();
 }
 
 void c_GM_MP_ServerSettings::LoadDefaults(const s_OPT_Table* values) {
@@ -139,12 +140,14 @@ void c_GM_MP_ServerSettings::LoadDefaults(const s_OPT_Table* values) {
   if (values) settings.CopyFrom(*values);
 }
 
+std::string s_GM_MP_RotationEntry::GetFile() const {
+  return user_map_id ? FMT_Text("%d", user_map_id) : FileName(map_ini.c_str());
+}
+
 bool c_GM_MP_ServerSettings::GetRotationMap(u32 index, s_GM_MP_Map** map, u32* mode) const {
   const s_GM_MP_RotationEntry& entry = rotation[index];
-  *map = entry.user_map_id ? GM_MP_maps.FindByUserMapId(entry.user_map_id)
-                           : GM_MP_maps.FindByIniName(FileName(entry.map_ini.c_str()).c_str());
-  if (!*map) *map = GM_MP_maps.FindByName(entry.map_name.c_str());  // packed meanwhile
-  if (!*map || !(*map)->FindMode(entry.mode_name.c_str())) return false;
+  *map = GM_MP_maps.FindByFile(entry.GetFile().c_str(), entry.map_name);
+  if (!*map || (*map)->modes.empty()) return false;
   *mode = (*map)->GetModeIndex(entry.mode_name.c_str());
   return true;
 }
@@ -164,16 +167,11 @@ bool c_GM_MP_ServerSettings::MakeEntry(s_GM_MP_Map* map, const char* mode, s_GM_
   return true;
 }
 
-// An extracted user map is named after its id.
-static s_GM_MP_Map* FindMap(const char* map_ini) {
-  if (s_GM_MP_Map* const map = GM_MP_maps.FindByIniName(map_ini)) return map;
-  return GM_MP_maps.FindByIniName(FileName(map_ini).c_str());
-}
-
 bool c_GM_MP_ServerSettings::AddRotationEntry(const char* group, const char* map_ini, const char* mode,
                                               const s_OPT_Table* values) {
   s_GM_MP_RotationEntry entry;
-  if (!MakeEntry(FindMap(map_ini), mode, &entry)) return false;
+  s_GM_MP_Map* const extracted = GM_MP_maps.FindByIniName(map_ini);  // a user map, named after its id
+  if (!MakeEntry(extracted ? extracted : GM_MP_maps.FindByFile(FileName(map_ini).c_str()), mode, &entry)) return false;
   entry.group_name = group ? group : "";
   if (values) entry.settings.CopyFrom(*values);
   rotation.push_back(std::move(entry));
@@ -210,20 +208,25 @@ static bool LosesLetters(const std::string& password) {
 }
 
 // The file is written by hand: a misspelt password must not leave the server open without a word.
-static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Table& table, const char* own_key) {
+static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Table& table,
+                         std::initializer_list<const char*> own_keys) {
   const auto lines =
       std::ranges::find_if(ini->groups, [&](auto& g) { return COM_TXT_strings_same(g.name.c_str(), group); });
   if (lines == ini->groups.end()) return;
   const auto say = [&](const std::string& what) { CNS_AddTxt("%s, [%s]: %s", ini->path, group, what); };
   for (auto key = lines->keys.begin(); key != lines->keys.end(); key++) {
-    const auto is_key = [&](auto& named) { return COM_TXT_strings_same(named.name.c_str(), key->name.c_str()); };
-    const auto setting = std::ranges::find_if(table.settings, is_key);
-    if (std::any_of(lines->keys.begin(), key, is_key))
+    const auto is_key = [&](const std::string& name) { return COM_TXT_strings_same(name.c_str(), key->name.c_str()); };
+    const auto setting = std::ranges::find_if(table.settings, [&](const s_OPT_Setting& s) {
+      return is_key(s.name) || std::ranges::any_of(s.former_names, is_key);
+    });
+    if (std::any_of(lines->keys.begin(), key, [&](const s_COM_IFB_Key& other) { return is_key(other.name); }))
       say("the second " + key->name + " is ignored");
-    else if (COM_TXT_strings_same(own_key, key->name.c_str()))
+    else if (std::ranges::any_of(own_keys, [&](auto own) { return COM_TXT_strings_same(own, key->name.c_str()); }))
       continue;
     else if (setting == table.settings.end())
       say("no such setting: " + key->name);
+    else if (!is_key(*setting->FindNameIn(ini, group)))
+      say(FMT_Text("%s is ignored, it is called %s now", key->name, setting->name));
     else if (key->values.size() != setting->params.size())
       say(key->name + " is ignored; write a comma as \\,");
     else if (const std::string change = setting->ExplainChange(key->values.data()); !change.empty())
@@ -248,36 +251,38 @@ static std::vector<std::string> GetKnownGroups(const s_COM_IFB& ini) {
   return known;
 }
 
-static bool Refuse(const s_COM_IFB* ini, const char* group, const std::string& why) {
-  COM_message("%s, [%s]: %s", ini->path, group, why);
-  return false;
-}
-
-bool c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* group) {
-  if (COM_IFB_GetGroupKeyNumParams(ini, group, "map") != 2) return Refuse(ini, group, "it needs map = FILE.ini, MODE");
-  const std::string map = Param(ini, group, "map"), mode = Param(ini, group, "map", 1);
+void c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* group) {
+  const auto say = [&](const std::string& what) { CNS_AddTxt("%s, [%s]: %s", ini->path, group, what); };
+  if (COM_IFB_GetGroupKeyNumParams(ini, group, "map") != 2) return say("it needs map = FILE.ini, MODE");
+  const std::string file = Param(ini, group, "map"), mode = Param(ini, group, "map", 1);
+  s_GM_MP_Map* const map = GM_MP_maps.FindByFile(file.c_str(), Param(ini, group, "name"));
+  if (!map || map->modes.empty()) {
+    lost.push_back(file);
+    return say("no such map: " + file);
+  }
+  const s_GM_MP_MapMode& played = *map->GetMode(map->GetModeIndex(mode.c_str()));
+  if (!COM_TXT_strings_same(played.name.c_str(), mode.c_str())) {
+    lost.push_back(file + ", " + mode);
+    say(file + " has no mode " + mode + ": it is played as " + played.name);
+  }
   s_GM_MP_RotationEntry entry;
-  s_GM_MP_Map* const found = GM_MP_maps.FindByFile(map.c_str());
-  if (!found) return Refuse(ini, group, "no such map: " + map);
-  if (!MakeEntry(found, mode.c_str(), &entry)) return Refuse(ini, group, map + " has no mode " + mode);
+  if (!MakeEntry(map, played.name.c_str(), &entry)) return say(file + " can't be read");
   entry.group_name = group;
   entry.settings.ReadValues(ini, group);
-  NameMistakes(ini, group, entry.settings, "map");
+  NameMistakes(ini, group, entry.settings, {"map", "name"});
   rotation.push_back(std::move(entry));
-  return true;
 }
 
-bool c_GM_MP_ServerSettings::ReadMutator(const s_COM_IFB* ini, const char* group) {
+void c_GM_MP_ServerSettings::ReadMutator(const s_COM_IFB* ini, const char* group) {
   const std::string name = Param(ini, group, "deffile");
   s_GM_MP_MutatorDef* const definition = GM_MP_main.mutators.Find(name.c_str());
   if (!definition) {
-    CNS_AddTxt("%s, [%s]: no such mutator: %s", ini->path, group, name);
-    return false;
+    lost.push_back(name);
+    return CNS_AddTxt("%s, [%s]: no such mutator: %s", ini->path, group, name);
   }
   AddMutator(definition, nullptr);
   mutators.back().settings.ReadValues(ini, group);
-  NameMistakes(ini, group, mutators.back().settings, "deffile");
-  return true;
+  NameMistakes(ini, group, mutators.back().settings, {"deffile"});
 }
 
 bool c_GM_MP_ServerSettings::Load(const char* path) {
@@ -289,21 +294,13 @@ bool c_GM_MP_ServerSettings::Load(const char* path) {
   }
   settings.LoadDefinitions(MP_SETTINGS_FILE);
   settings.ReadValues(&ini, SETTINGS_GROUP);
-  NameMistakes(&ini, SETTINGS_GROUP, settings, "");
-  const std::vector<std::string> groups = GetKnownGroups(ini);
-  for (const std::string& group : groups) {
-    if (!group.starts_with("Map") || ReadRotation(&ini, group.c_str())) continue;
-    Clear();
-    return false;
-  }
-  if (rotation.empty()) {
-    Clear();
-    return Refuse(&ini, "Map 1", "a server needs at least one map");
-  }
-  for (const std::string& group : groups)
+  NameMistakes(&ini, SETTINGS_GROUP, settings, {});
+  for (const std::string& group : GetKnownGroups(ini)) {
+    if (group.starts_with("Map")) ReadRotation(&ini, group.c_str());
     if (group.starts_with("Mutator")) ReadMutator(&ini, group.c_str());
-  COM_IFB_Release(&ini);
-  return true;
+  }
+  if (rotation.empty()) COM_message("%s: a server needs at least one map that is there", ini.path);
+  return !rotation.empty();
 }
 
 bool c_GM_MP_ServerSettings::Save(const char* path) const {
@@ -325,8 +322,8 @@ bool c_GM_MP_ServerSettings::Save(const char* path) const {
     put("\n\n");
   }
   for (const s_GM_MP_RotationEntry& entry : rotation) {
-    const std::string map = entry.user_map_id ? FMT_Text("%d", entry.user_map_id) : FileName(entry.map_ini.c_str());
-    put(FMT_Text("[%s]\nmap = %s, %s\n\n", entry.group_name, map, entry.mode_name));
+    put(FMT_Text("[%s]\nmap = %s, %s\nname = %s\n\n", entry.group_name, entry.GetFile(), entry.mode_name,
+                 COM_IFB_Escape(entry.map_name)));
     entry.settings.WriteAll(file, nullptr);
     put("\n\n");
   }

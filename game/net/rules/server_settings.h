@@ -48,6 +48,8 @@ struct s_GM_MP_RotationEntry {
   std::string map_ini, map_name, mode_name;
   u32 user_map_id = 0;
   s_OPT_Table settings;  // of the mode
+
+  std::string GetFile() const;  // ford.ini, or a user map's number
 };
 
 class c_GM_MP_ServerSettings {
@@ -59,11 +61,14 @@ class c_GM_MP_ServerSettings {
 
   void Init() { Clear(); }
   void Clear();
+  bool IsEmpty() const { return !settings.GetCount(); }
   void LoadDefaults(const s_OPT_Table* values);
-  bool Load(const char* path);  // false: nothing usable, the set is empty
+  // Leaves out what is gone and says so. False: no map is left to play. One that can't be read leaves the set empty.
+  bool Load(const char* path);
   bool Save(const char* path) const;
 
   s_OPT_Table* GetRotationSettings(u32 index) { return &rotation[index].settings; }
+  // As the map is today: another of its modes where it has lost the entry's. False: there is no such map any more.
   bool GetRotationMap(u32 index, s_GM_MP_Map** map, u32* mode) const;
   bool AddRotationEntry(const char* group, const char* map_ini, const char* mode, const s_OPT_Table* values);
   bool SetRotationEntry(u32 index, const char* map, const char* mode);
@@ -81,10 +86,11 @@ class c_GM_MP_ServerSettings {
   s_OPT_Table settings;
   std::vector<s_GM_MP_RotationEntry> rotation;
   std::vector<s_GM_MP_Mutator> mutators;
+  std::vector<std::string> lost;  // maps, modes and mutators that the file names and this machine lacks
 
  private:
-  bool ReadRotation(const s_COM_IFB* ini, const char* group);
-  bool ReadMutator(const s_COM_IFB* ini, const char* group);
+  void ReadRotation(const s_COM_IFB* ini, const char* group);
+  void ReadMutator(const s_COM_IFB* ini, const char* group);
   static bool MakeEntry(s_GM_MP_Map* map, const char* mode, s_GM_MP_RotationEntry* out);
 };
 

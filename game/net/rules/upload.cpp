@@ -75,21 +75,22 @@ std::vector<s_KeptMap> ListKeptMaps() {
   return maps;
 }
 
-// Deletes the oldest files first, but none that the new ones go on with.
-void MakeRoom(const std::vector<s_GNT_UploadFile>& files) {
-  const auto size = [](u64 bytes) { return std::max(bytes, LEAST_OF_FILE); };
+u64 GetSizeOnDisk(u64 bytes) { return std::max(bytes, LEAST_OF_FILE); }
+
+// For the part of the new files that has arrived: what a server claims costs no other map its place. The oldest go
+// first, but none that the new ones go on with.
+void MakeRoom(const std::vector<s_GNT_UploadFile>& files, u64 arrived) {
   const auto is_wanted = [&](const s_KeptMap& map) {
     return std::ranges::any_of(files, [&](const auto& f) { return GetName(map.path) == GetName(f.target); });
   };
   std::vector<s_KeptMap> maps = ListKeptMaps();
   std::erase_if(maps, is_wanted);
-  u64 bytes = 0;
-  for (const s_GNT_UploadFile& f : files) bytes += size(f.size);
-  for (const s_KeptMap& map : maps) bytes += size(map.bytes);
+  u64 bytes = arrived;
+  for (const s_KeptMap& map : maps) bytes += GetSizeOnDisk(map.bytes);
   std::ranges::sort(maps, {}, &s_KeptMap::came);
   for (const s_KeptMap& map : maps) {
     if (bytes <= MOST_OF_DISK) return;
-    if (FS_Delete(map.path.c_str())) bytes -= size(map.bytes);
+    if (FS_Delete(map.path.c_str())) bytes -= GetSizeOnDisk(map.bytes);
   }
 }
 
@@ -274,11 +275,21 @@ bool c_GNT_Upload::OpenTarget() {
   return handle && !fseek(handle, static_cast<long>(offset), SEEK_SET);
 }
 
+void c_GNT_Upload::KeepToItsRoom() {
+  constexpr u64 STEP = 1 << 20;
+  u64 arrived = GetSizeOnDisk(offset);
+  for (u32 i = 0; i < file; i++) arrived += GetSizeOnDisk(files[i].size);
+  if (arrived < room) return;
+  MakeRoom(files, arrived);
+  room = arrived + STEP;
+}
+
 bool c_GNT_Upload::Receive(const u8* data, u32 length) {
   if (IsComplete() || length > files[file].size - offset || (!handle && !OpenTarget())) return false;
   if (fwrite(data, 1, length, handle) != length) return false;
   offset += length;
   received += length;
+  KeepToItsRoom();
   if (received) estimate = elapsed * static_cast<float>(total - resumed) / static_cast<float>(received);
   if (offset < files[file].size) return true;
   const bool written = !fclose(handle);
@@ -384,7 +395,6 @@ void c_GNT_UploadManager::OnFileList(const s_MSG_Transfer& m) {
   // Whoever plays has the map of the game, and will ask for the next one in time.
   if (GM_MP_running.GetMap()) return receiving->GiveUp();
   receiving->ReadList(m);
-  MakeRoom(receiving->files);
   receiving->SendParts();
 }
 

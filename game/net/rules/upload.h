@@ -84,6 +84,8 @@ class c_GNT_Upload {
   void SendParts();
   bool Receive(const u8* data, u32 length);
   bool OpenTarget();
+  void KeepToItsRoom();  // on the disk
+  u64 room = 0;          // bytes up to which it has been looked after
   void Answer(u32 what) const;
   void GiveUp();
 

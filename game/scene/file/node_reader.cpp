@@ -215,7 +215,7 @@ void ReadObject(s_NOD* nod, s_NodeLoad& load) {
   }
   for (u32 i = 0; i < words; i++)
     if (const float density = in.F32(); words == SCO_DENSITY_WORDS && std::isnormal(density)) obj->density[i] = density;
-  obj->flags = (obj->flags & I3D_OBJ_MODEL_FLAGS) | (in.U32() & ~I3D_OBJ_MODEL_FLAGS);
+  ED_NOD_SetObjectFlags(nod, in.U32());
   obj->lgt_a = std::max(in.F32(), 0.0f);
   if (load.version >= 2) obj->lgt_b = std::max(in.F32(), 0.0f);
   obj->lgt_c = in.U32();

@@ -71,8 +71,7 @@ static FILE* Create(const char* path) {
   return fopen_safe(path, "wb");
 }
 
-static bool WriteSco(const char* path, bool old_groups) {
-  s_SCO_Header header = MakeHeader();
+static bool WriteSco(const char* path, bool old_groups, s_SCO_Header header) {
   u32 option = 0;
   COM_REG_GetDword("KSE_ED_PROP_SAVELOAD_OPT", &option, 0);
   header.flags = SCO_PATHS_ROOTED | (option ? u32{SCO_SAVELOAD_OPTION} : 0);
@@ -102,12 +101,14 @@ static bool WriteSco(const char* path, bool old_groups) {
 }
 
 bool ED_SCN2_Save(const char* path, bool old_groups) {
-  if (!WriteSco(path, old_groups)) return false;
+  const s_SCO_Header header = MakeHeader();
+  if (!WriteSco(path, old_groups, header)) return false;
+  ED_scene_state.saved = header.saved;
   ED_scene_watcher->OnSaved(path);
   return true;
 }
 
-bool ED_SCN_SaveCopy(const char* path) { return WriteSco(path, false); }
+bool ED_SCN_SaveCopy(const char* path) { return WriteSco(path, false, MakeHeader()); }
 
 // Light and settings alone: whoever keeps a scene under this name must not think that its objects are in it.
 static bool SaveScn(const char* path) {
@@ -157,6 +158,14 @@ static void ShiftBackups(const std::vector<u8>& old_scene, const char* extension
   if (!written) COM_message("Save backuping failed");
 }
 
+// Another program may have saved it since.
+static bool IsLatestState(const std::vector<u8>& scene) {
+  s_ByteReader in(scene);
+  s_SCO_Header header;
+  Layout(in, header);
+  return header.saved == ED_scene_state.saved;
+}
+
 bool ED_SCN_Save(const char* path, bool old_groups) {
   if (ED_scene_state.low_detail) {
     COM_message("Cannot save scene in LowDetail mode");
@@ -168,7 +177,8 @@ bool ED_SCN_Save(const char* path, bool old_groups) {
     return false;
   }
   std::vector<u8> old_scene;
-  const bool replaces = FS_ReadAll(path, &old_scene);
+  const bool needs_backup =
+      FS_ReadAll(path, &old_scene) && (ED_scene_watcher->HasChanged() || !IsLatestState(old_scene));
   const std::string folder = GAM_level_dir;
   ED_SCN_SetLevelDirFromFile(path);
   if (!(format == SCENE_SCO ? ED_SCN2_Save(path, old_groups) : SaveScn(path))) {
@@ -177,7 +187,7 @@ bool ED_SCN_Save(const char* path, bool old_groups) {
     return false;
   }
   GAM_LF_Add(path);
-  if (replaces) ShiftBackups(old_scene, path + strlen(path) - 3);
+  if (needs_backup) ShiftBackups(old_scene, path + strlen(path) - 3);
   OSI_Set(format == SCENE_SCO ? "Scene saved ..."
                               : "Scene saved without its entities: this form has no place for them");
   return true;

@@ -5,9 +5,8 @@
 #include "base/drawn_aside.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
-#include "engine/files/paths.h"
-#include "engine/files/safe_file.h"
 #include "engine/physics/geometry.h"
+#include "engine/physics/level_faces.h"
 #include "engine/render/scene_draw.h"
 #include "game/core/level_folder.h"
 #include "game/scene/vegetation/grow_type.h"
@@ -16,6 +15,7 @@ s_GRASS* GAM_level_grass;
 bool GAM_grow_shadows = true;
 
 constexpr u32 FILE_VERSION = 1;
+constexpr u32 PATTERN = 7;               // on all machines the same plants hide who crouches behind them
 constexpr float SPHERES_PERIOD = 0.15f;  // seconds
 
 static std::vector<c_GAM_GROW_type> types;
@@ -35,19 +35,19 @@ static void TakeEngineTypes() {
   for (size_t i = 0; i < types.size(); i++) types[i].type = records[i];
 }
 
-static bool GAM_GROW_WriteFile(const char* path, bool compute_light) {
+static std::vector<u8> GAM_GROW_Write(bool compute_light) {
   s_ByteWriter out;
   out.U32(FILE_VERSION);
   out.U32(static_cast<u32>(types.size()));
   for (const c_GAM_GROW_type& kind : types) out.Block(&kind.type, sizeof kind.type);
   for (const c_GAM_GROW_type& kind : types) kind.Write(out, compute_light);
-  return fwriteall_safe(path, out.bytes.data(), out.bytes.size());
+  return out.bytes;
 }
 
-static e_GAM_GROW_Read GAM_GROW_ReadFile(const char* path) {
+static e_GAM_GROW_Read GAM_GROW_ReadFile(const char* path, u64* sign) {
   using enum e_GAM_GROW_Read;
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return build_anew;
+  if (!COL_ReadCache(path, &bytes, sign)) return build_anew;
   s_ByteReader in(bytes);
   if (const u32 version = in.U32(); version != FILE_VERSION) {
     LG(LOG_INFO, "Grow.dat different version: %d ( current: %d)", version, FILE_VERSION);
@@ -80,19 +80,21 @@ void GAM_GROW_ReleaseAll() {
 
 void GAM_GROW_InitLevel() {
   const c_DrawnAside aside;
+  crt_srand(PATTERN);
   GAM_GROW_ReleaseAll();
-  if (GAM_GROW_ReadFile(FilePath().c_str()) != e_GAM_GROW_Read::build_anew) return;
+  if (GAM_GROW_ReadFile(FilePath().c_str(), nullptr) != e_GAM_GROW_Read::build_anew) return;
   COM_GROW_Init(FMT_Text("%s\\grow", GAM_GetLevelSubDir()).c_str());
   TakeEngineTypes();
   for (c_GAM_GROW_type& kind : types) kind.InitFromFiles();
-  GAM_GROW_WriteFile(FilePath().c_str(), false);
+  COL_WriteCache(FilePath().c_str(), GAM_GROW_Write(false));
 }
 
 void GAM_GROW_UpdateFile() {
   GAM_GROW_ReleaseAll();
   const std::string path = FilePath();
-  const bool done =
-      GAM_GROW_ReadFile(path.c_str()) == e_GAM_GROW_Read::loaded && GAM_GROW_WriteFile(path.c_str(), true);
+  u64 sign = 0;
+  const bool done = GAM_GROW_ReadFile(path.c_str(), &sign) == e_GAM_GROW_Read::loaded &&
+                    COL_WriteCache(path.c_str(), GAM_GROW_Write(true), &sign);
   COM_message(done ? "Grow.dat updated" : "Grow.dat update failed");
   GAM_GROW_ReleaseAll();
 }

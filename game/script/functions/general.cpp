@@ -49,8 +49,9 @@ int SC_swprintf(char16_t* to, const char16_t* format, s_SCR_Var arguments) {
 }
 
 char16_t* SC_AnsiToUni(const char* text, char16_t* to) {
-  if (!to) return nullptr;
-  const size_t length = std::min<size_t>(text ? strlen(text) : 0, SCR_Room(to) / 2 - 1);
+  const u32 room = to ? SCR_Room(to) / 2 : 0;
+  if (!room) return to;
+  const size_t length = std::min<size_t>(text ? strlen(text) : 0, room - 1);
   std::transform(text, text + length, to, TXT_Widen);
   to[length] = 0;
   return to;

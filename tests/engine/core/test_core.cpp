@@ -94,7 +94,7 @@ TEST_F(Messages, NeverBlockNeverFormatReceivedTextAndNeverFloodTheLog) {
   EXPECT_TRUE(COM_question("sure?"));
   COM_SetMessageBox(nullptr);
   EXPECT_FALSE(COM_question("sure?"));
-  OSI_Set("%d saved", 3);
+  OSI_Set("%d\nsaved", 3);
   OSI_DoTick(1);
   EXPECT_STREQ(OSI_Get(), "3 saved");
   OSI_DoTick(100);

@@ -67,6 +67,16 @@ TEST_F(Archive, AUserMapsLevelWinsOverOnesOwnChangesToIt) {
   EXPECT_EQ(Read("levels\\hill\\hill.sco"), "own");
 }
 
+// Who may join, which services are asked, what is bound to the keys: all that belongs to who plays the map.
+TEST_F(Archive, AUserMapDecidesNothingForTheOwnerOfTheMachine) {
+  const char* const files[] = {"ini/mp/vip.txt", "cfg/online.ini", "cfg/banlist.dat", "profiles/Ann/cfg/host.srv"};
+  std::vector<s_BF_PackEntry> entries;
+  for (const char* const file : files) entries.push_back(Entry(file, "a stranger's"));
+  PutArchive("map.jt2m", entries);
+  ASSERT_EQ(BF_LoadBF("map.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
+  for (const char* const file : files) EXPECT_FALSE(FS_FileExists(file)) << file;
+}
+
 // A server goes on with the map that it has begun, and others get that one.
 TEST_F(Archive, AMountedArchiveStaysAsItWasWhenItsFileIsReplaced) {
   PutArchive("map.jt2m", {Entry("levels/a.txt", "old")});

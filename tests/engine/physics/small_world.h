@@ -86,7 +86,7 @@ class c_SmallWorld : public c_TemporaryGame {
   }
   void BuildLevel() {
     COL_BuildOCT_from_NOD_1(&root);
-    COL_BuildOCT_from_NOD_2("data", COL_FILES_TRUSTED, nullptr);
+    COL_BuildOCT_from_NOD_2("data", COL_FILES_TRUSTED);
     COL_OCT_Fill_ColMats();
   }
 

@@ -112,25 +112,28 @@ TEST_F(Level, SetsAndIgnoredNodes) {
 }
 
 TEST_F(Level, OtherCachesAreMadeAnewOnlyForOtherFaces) {
+  constexpr const char* CACHE = "levels\\test\\data\\plants.dat";
   std::filesystem::create_directories(Data("levels/test/data"));
   s_NOD* house = Node({5, 0, 0});
   Box(house, {1, 1, 1});
   struct {
     float at;
     e_COL_Files files;
-    bool rebuilt;
+    bool fits;
     const char* why;
-  } steps[] = {{5, COL_FILES_TRUSTED, true, "no file yet"},
-               {5, COL_FILES_CHECKED, false, "the same"},
-               {6, COL_FILES_TRUSTED, false, "trusted unseen"},
-               {6, COL_FILES_CHECKED, true, "the house has moved"},
-               {6, COL_FILES_WRITTEN, false, "the same"}};
+  } steps[] = {{5, COL_FILES_TRUSTED, false, "no file yet"},
+               {5, COL_FILES_CHECKED, true, "the same"},
+               {6, COL_FILES_TRUSTED, true, "trusted unseen"},
+               {6, COL_FILES_CHECKED, false, "the house has moved"},
+               {6, COL_FILES_WRITTEN, true, "the same"}};
   for (const auto& s : steps) {
     house->pos->SetPos(s.at, 0, 0);
-    bool rebuilt = !s.rebuilt;
     COL_BuildOCT_from_NOD_1(&root);
-    COL_BuildOCT_from_NOD_2("levels\\test\\data", s.files, &rebuilt);
-    EXPECT_EQ(rebuilt, s.rebuilt) << s.why;
+    COL_BuildOCT_from_NOD_2("levels\\test\\data", s.files);
+    std::vector<u8> bytes;
+    EXPECT_EQ(COL_ReadCache(CACHE, &bytes), s.fits) << s.why;
+    EXPECT_TRUE(COL_WriteCache(CACHE, {1, 2, 3}) && COL_ReadCache(CACHE, &bytes)) << s.why;
+    EXPECT_EQ(bytes, (std::vector<u8>{1, 2, 3}));
     s_bound bound;
     EXPECT_TRUE(COL_CFaces_GetSceneBound(&bound));
     EXPECT_EQ(bound.max_x, s.at + 1);

@@ -330,7 +330,7 @@ class MarkTest : public SceneTest {
     ground = Model("bes 1\nnode object ground\nbox 40 40 1 0 0 -0.5\nend\n");
     COL_Init();
     COL_BuildOCT_from_NOD_1(ground.get());
-    COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
+    COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN);
   }
   ~MarkTest() override { COL_Release(); }
   t_Node ground;
@@ -367,7 +367,7 @@ TEST_F(MarkTest, PicturesLieOnWaterAndNotOnItsBed) {
   WAT_Init();
   const t_Node lake = Model("bes 1\nmaterial 0 \"\" WA\nnode object lake\nuse 0\nplane 20 20 0 0 0.5\nend\n");
   COL_BuildOCT_from_NOD_1(lake.get());
-  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
+  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN);
   s_TEXPROJ* t = COM_TEXPROJ_CteateTextureProjector();
   COM_TEXPROJ_EnableOrtogonalProjection(t);
   COM_TEXPROJ_SetProjectorMaxProjectionDistance(t, 2);
@@ -391,7 +391,7 @@ TEST_F(MarkTest, SootEndsWhereABankMeetsTheWaterButNotInADryPit) {
       "node object bank\nbox 4 4 1 0 0 0.5\nend\n"
       "node object pit\nplane 4 4 12 0 0\nend\n");
   COL_BuildOCT_from_NOD_1(shore.get());
-  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
+  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN);
   for (const auto& [blast, ends_at] : {std::pair{s_sphere{{2, 0, 1.1f}, 1.5f}, 0.5f}, {{{11, 0, 0.1f}, 1.5f}, 0}}) {
     const u32 faces = COM_ExplMapper_Init(&blast);
     ASSERT_GT(faces, 0u);
@@ -410,7 +410,7 @@ TEST_F(MarkTest, SootCoversTheGroundBesideAPileOfThings) {
   for (int i = 0; i < 200; i++) text += "box 0.02 0.02 0.02 0." + std::to_string(100 + i) + " 0 0.1\n";
   const t_Node pile = Model((text + "end\nnode object ground\nplane 20 20\nend\n").c_str());
   COL_BuildOCT_from_NOD_1(pile.get());
-  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
+  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN);
   const s_sphere blast{{0, 0, 0.1f}, 1.5f};
   std::vector<s_I3D_VtxMap> soot(size_t{COM_ExplMapper_Init(&blast)} * 3);
   COM_ExplMapper_FillFaces(soot.data());
@@ -461,7 +461,7 @@ TEST_F(MarkTest, GrassStandsOnlyWhereSomethingGrows) {
   COM_COLMAT_GetFromName('G' | 'R' << 8, 1)->grow_type = 'a';
   ground = Model("bes 1\nnode object ground\nplane 20 20  0 -10 0\nmat GR\nplane 20 20  0 10 0\nend\n");
   COL_BuildOCT_from_NOD_1(ground.get());
-  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
+  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN);
   s_GRASS* grass = COM_GRASS_Create("level", 500);
   for (const float ahead : {1.0f, -1.0f}) {
     Look({0, 0, 1}, {0, ahead, 0});

@@ -1,5 +1,6 @@
 #include <cstring>
 
+#include "engine/script/byte_code.h"
 #include "engine/script/place.h"
 #include "tests/engine/script/helpers.h"
 
@@ -24,7 +25,24 @@ struct s_SC_Note {
   float value = 0;
 };
 
+// One without pointers, which is also an event.
+struct s_SC_Tally {
+  u32 code = 0;
+  float share = 0;
+  u32 answer = 0;
+};
+
 }  // namespace
+
+template <>
+struct t_SCR_Data<s_SC_Tally> {
+  static constexpr std::string_view name = "s_SC_Tally";
+  static constexpr s_SCR_Field fields[] = {{e_SCR_Field::plain, 4, 1, offsetof(s_SC_Tally, code), 4},
+                                           {e_SCR_Field::plain, 4, 1, offsetof(s_SC_Tally, share), 4},
+                                           {e_SCR_Field::plain, 4, 1, offsetof(s_SC_Tally, answer), 4}};
+  static constexpr s_SCR_Record layout{"s_SC_Tally", 12, sizeof(s_SC_Tally), fields, 3, true};
+  static constexpr const s_SCR_Record* record = &layout;
+};
 
 template <>
 struct t_SCR_Data<s_SC_Note> {
@@ -74,6 +92,13 @@ int Notes(t_SCR_Arr<s_SC_Note> notes, u32 count) {
   for (u32 i = 0; i < count; ++i) sum += notes.Get(i).value;
   return static_cast<int>(sum);
 }
+int Fill(s_SC_Tally* t, s_SC_Note* n) {
+  const int sum = static_cast<int>(t->code + n->count + n->value) + static_cast<int>(n->spheres[1].radius);
+  t->answer = 50;
+  n->text = "changed";
+  n->value = 7;
+  return n->wide ? -1 : sum;
+}
 int Raise(u32 script, u32 code) {
   s_TestEvent event{code, 0, 0, 0};
   return SCR_ExecScript(script, &event);
@@ -103,6 +128,7 @@ const s_SCR_Row ROWS[] = {
     SCR_ROW("Print(*char,*constchar,...)int", Print),
     SCR_ROW("Note(*s_SC_Note)int", Note),
     SCR_ROW("Notes(*s_SC_Note,unsignedlong)int", Notes),
+    SCR_ROW("Fill(*s_SC_Tally,*s_SC_Note)int", Fill),
     SCR_ROW("Raise(unsignedlong,unsignedlong)int", Raise),
     SCR_ROW("RaiseAndTell(unsignedlong,unsignedlong)int", RaiseAndTell),
     SCR_ROW("DeleteMe(void)int", DeleteMe),
@@ -110,12 +136,13 @@ const s_SCR_Row ROWS[] = {
 };
 constexpr const char* RECORDS =
     "struct s_SC_Note { unsigned long count; s_sphere *spheres; char *text; unsigned long door; unsigned short *wide; "
-    "float value; };";
+    "float value; };"
+    "struct s_SC_Tally { unsigned long code; float share; unsigned long answer; };";
 
 class ScriptBinding : public testing::Test {
  protected:
-  void SetUp() override { SCR_SetApi(ROWS, std::size(ROWS), RECORDS); }
-  void TearDown() override { SCR_SetApi(nullptr, 0, nullptr); }
+  void SetUp() override { SCR_SetApi({.rows = ROWS, .records = RECORDS}); }
+  void TearDown() override { SCR_SetApi({}); }
 
   static int Run(const std::string& body, std::string* error = nullptr, u32* handle = nullptr) {
     const u32 h = Load(std::string(EVENT) +
@@ -199,6 +226,39 @@ TEST_F(ScriptBinding, FailsOnlyWhenAMissingFunctionIsCalled) {
   EXPECT_EQ(SCR_ExecScript(copy, &event), 6) << "instances take the bindings over";
   SCR_DeleteScript(h);
   SCR_DeleteScript(copy);
+}
+
+// A packed map brings no source, and the game's records go on changing.
+TEST_F(ScriptBinding, AScriptKeepsTheRecordsThatItWasCompiledWith) {
+  constexpr const char* EARLIER =
+      "struct s_SC_Note { char *text; unsigned long lost, count; s_sphere *spheres; unsigned long door; };"
+      "struct s_SC_Tally { unsigned long lost, answer, code; };";
+  SCR_SetApi({.rows = ROWS, .records = EARLIER});
+  const std::vector<u8> told = Compiled(
+      "s_sphere g_spheres[2] = {{{0}, 1}, {{0}, 2}};\n"
+      "int OnEvent(s_SC_Tally *e) {\n"
+      "  s_SC_Tally t = {77, 0, 5}; s_SC_Note n = {\"hello\", 88, 2, g_spheres, GetDoor()};\n"
+      "  int sum = Fill(&t, &n);\n"
+      "  e->answer = e->code * 100 + sum;\n"
+      "  return t.lost == 77 && t.answer == 50 && n.lost == 88 && n.text[0] == 'c' && IsDoor(n.door);\n"
+      "}");
+  s_SCR_Program program;
+  ASSERT_EQ(SCR_ReadProgram(told.data(), told.size(), &program), nullptr);
+  program.records.clear();
+  program.list = 0;
+  std::vector<u8> silent;  // from before files told which records they know
+  SCR_WriteProgram(program, &silent);
+
+  SCR_SetApi({.rows = ROWS, .records = RECORDS, .first_records = EARLIER});
+  for (const std::vector<u8>& file : {told, silent}) {
+    const u32 h = SCR_LoadMem(file.data(), static_cast<u32>(file.size()), "t");
+    SCR_EnableRows(h, ROWS, std::size(ROWS));
+    s_SC_Tally event{3, 0.5f, 0};
+    EXPECT_EQ(SCR_ExecScript(h, &event), 1) << SCR_GetExecError(h);
+    EXPECT_EQ(event.answer, 309u);
+    EXPECT_EQ(event.share, 0.5f);
+    SCR_DeleteScript(h);
+  }
 }
 
 TEST_F(ScriptBinding, ScriptsRunInsideOfScripts) {

@@ -29,3 +29,54 @@ TEST(ScriptFiles, AChangedIncludeMakesItsScriptOutOfDate) {
   SCR_DeleteScript(h);
   std::filesystem::remove_all(root);
 }
+
+// Where a script's source lies, and what is known of it when the script is loaded.
+TEST(ScriptFiles, WhatIsPlayedIsWhatTheSourceSays) {
+  static std::string told;
+  static int (*const two)() = [] { return 2; };
+  const s_SCR_Row rows[] = {SCR_MakeRow("Two(void)int", two)};
+  const std::string data = TST_NewFolder(), own = TST_NewFolder();
+  ASSERT_TRUE(FS_Init(data.c_str(), own.c_str()));
+  SCR_SetApi({.rows = rows, .tell = [](const std::string& fault) { told += fault; }});
+  const auto put = [](const std::string& root, const std::string& body) {
+    std::ofstream(root + "/a.c") << "int OnEvent(int *e) { return " + body + "; }";
+  };
+  const auto play = [&] {
+    told.clear();
+    const u32 h = SCR_ScriptExists("a.scr") ? SCR_LoadScript("a.scr") : 0;
+    s_TestEvent event;
+    const int answer = SCR_ExecScript(h, &event);
+    SCR_DeleteScript(h);
+    return answer;
+  };
+  const auto is_kept = [&] { return std::filesystem::exists(own + "/a.scr"); };
+  put(data, "10");
+  EXPECT_EQ(play(), 10) << "never compiled";
+  put(data, "11");
+  EXPECT_EQ(play(), 11);
+  put(data, "11 +");
+  EXPECT_EQ(play(), 11) << "as it was before the mistake";
+  EXPECT_NE(told.find("a.c(1"), told.npos) << told;
+  EXPECT_FALSE(is_kept()) << "it would hide what the next version ships";
+
+  put(own, "12");
+  EXPECT_EQ(play(), 12);
+  EXPECT_TRUE(is_kept());
+  std::filesystem::remove(own + "/a.c");
+  put(data, "13");
+  EXPECT_EQ(play(), 13) << "whatever is left of one's own";
+  std::filesystem::remove(data + "/a.c");
+  EXPECT_EQ(play(), 12) << "without any source a program stands for itself";
+  EXPECT_EQ(told, "");
+
+  put(own, "Two()");
+  ASSERT_EQ(SCR_CompileScript("", "a.c", "a.scr"), nullptr);
+  std::filesystem::remove(own + "/a.c");
+  const s_SCR_Row others[] = {SCR_MakeRow("Three(void)int", two)};
+  SCR_SetApi({.rows = others, .tell = [](const std::string& fault) { told += fault; }});
+  play();
+  EXPECT_NE(told.find("Two"), told.npos) << "nobody offers it any more: " << told;
+  SCR_SetApi({});
+  std::filesystem::remove_all(data);
+  std::filesystem::remove_all(own);
+}

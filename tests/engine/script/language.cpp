@@ -211,7 +211,7 @@ TEST(ScriptLanguage, WarnsOnce) {
 
 TEST(ScriptLanguage, WarnsOfWhatIsHardlyMeant) {
   static const s_SCR_Row rows[] = {{"Log(unsignedlong,*char,...)void", nullptr, nullptr}};
-  SCR_SetApi(rows, 1, "");
+  SCR_SetApi({.rows = rows});
   const std::pair<const char*, const char*> cases[] = {
       {"while (e->a = 5) break;", "'==' compares"},
       {"if (e->a); e->a = 1;", "the 'if' decides nothing"},
@@ -232,7 +232,7 @@ TEST(ScriptLanguage, WarnsOfWhatIsHardlyMeant) {
     else
       EXPECT_EQ(text, "") << body;
   }
-  SCR_SetApi(nullptr, 0, nullptr);
+  SCR_SetApi({});
 }
 
 TEST(ScriptLanguage, DeepTextsAreRefused) {

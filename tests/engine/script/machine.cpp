@@ -111,18 +111,18 @@ TEST(ScriptMachine, SavesAndRestoresVariables) {
   EXPECT_EQ(size, 0u);
   size = sizeof saved;
   EXPECT_TRUE(SCR_SaveScriptGlobals(h, saved, &size));
-  EXPECT_EQ(size, 12u + 16u);
+  EXPECT_EQ(size, 24u + 16u);
 
   const u32 other = Load(text);
   event.a = 0;
   EXPECT_EQ(SCR_ExecScript(other, &event), 0);
   EXPECT_EQ(SCR_LoadScriptGlobals(other, saved, size - 1), -1) << "cut off";
   EXPECT_EQ(SCR_ExecScript(other, &event), 0);
-  EXPECT_EQ(SCR_LoadScriptGlobals(other, saved), 28);
+  EXPECT_EQ(SCR_LoadScriptGlobals(other, saved), 40);
   EXPECT_EQ(SCR_ExecScript(other, &event), 41);
 
   const u32 changed = Load(std::string(EVENT) + "int g; float h[3]; int OnEvent(event *e) { return g; }");
-  EXPECT_EQ(SCR_LoadScriptGlobals(changed, saved, size), -1) << "another name";
+  EXPECT_EQ(SCR_LoadScriptGlobals(changed, saved, size), -1) << "of a script that nobody knows";
   const u32 none = Load(std::string(EVENT) + "int OnEvent(event *e) { return 1; }");
   size = sizeof saved;
   EXPECT_TRUE(SCR_SaveScriptGlobals(none, saved, &size));

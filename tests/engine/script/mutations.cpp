@@ -83,7 +83,7 @@ char16_t* Widen(const char* text, char16_t* out) {
   }
   return out;
 }
-void Fill(void* out, u32 bytes) {
+void FillBytes(void* out, u32 bytes) {
   if (out) memset(out, 0x41, std::min(SCR_Room(out), bytes));
 }
 void Turn(c_Vector3* v, const float* q) {
@@ -105,7 +105,7 @@ const s_SCR_Row MUTATED_ROWS[] = {
     SCR_ROW("SendAll(*s_SC_Parcel,unsignedlong)int", SendAll),
     SCR_ROW("Write(*char,*constchar,...)int", Write),
     SCR_ROW("Widen(*char,*unsignedshort)*unsignedshort", Widen),
-    SCR_ROW("Fill(*void,unsignedlong)void", Fill),
+    SCR_ROW("Fill(*void,unsignedlong)void", FillBytes),
     SCR_ROW("Turn(*c_Vector3,[4]float)void", Turn),
     SCR_ROW("Raise(*char,unsignedlong)int", RaiseFrom),
     SCR_ROW("Leave(unsignedlong)int", Leave),
@@ -217,7 +217,7 @@ bool Runs(const std::vector<u8>& file) {
 }  // namespace
 
 TEST(ScriptMachine, ChangedProgramsDoNoHarm) {
-  SCR_SetApi(MUTATED_ROWS, std::size(MUTATED_ROWS), MUTATED_RECORDS);
+  SCR_SetApi({.rows = MUTATED_ROWS, .records = MUTATED_RECORDS});
   SCR_SetBudget(2000);
   const char* wanted = getenv("SCRIPT_MUTATIONS");
   const u32 rounds = wanted ? static_cast<u32>(strtoul(wanted, nullptr, 10)) : 4000;
@@ -252,5 +252,5 @@ TEST(ScriptMachine, ChangedProgramsDoNoHarm) {
   EXPECT_GT(accepted, rounds / 8) << "hardly anything gets as far as the machine";
   if (wanted) printf("%u of %u accepted, %u sources compiled\n", accepted, rounds, compiled);
   SCR_SetBudget(0);
-  SCR_SetApi(nullptr, 0, nullptr);
+  SCR_SetApi({});
 }

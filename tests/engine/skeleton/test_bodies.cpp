@@ -72,7 +72,7 @@ class Ragdoll : public c_TemporaryGame {
       floor->cfaces->push_back(face);
     }
     COL_BuildOCT_from_NOD_1(floor);
-    COL_BuildOCT_from_NOD_2("", COL_FILES_WRITTEN, nullptr);
+    COL_BuildOCT_from_NOD_2("", COL_FILES_WRITTEN);
     COL_OCT_Fill_ColMats();
     COM_Tesmor_Init(nullptr, nullptr);
     const s_bound space = {-100, 100, -100, 100, -100, 100};

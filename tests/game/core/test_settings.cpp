@@ -9,6 +9,7 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/menus/options/applied.h"
+#include "game/menus/options/stored.h"
 #include "tests/game/frame/game_files.h"
 
 using Settings = c_GameWithFiles;
@@ -50,6 +51,21 @@ TEST(Setting, KeepsValuesInsideItsLimits) {
   }
 }
 
+TEST(Setting, FilesMayStillCallItByAFormerName) {
+  const std::string definition = "[speed]\nparam0 = int, 0, 100, 5\nformerly = pace, tempo\n";
+  const std::pair<std::string, const char*> cases[] = {
+      {"tempo = 7", "7"}, {"pace = 8\nspeed = 9", "9"}, {"Pace = 8", "8"}, {"steps = 7", "5"}};
+  for (const auto& [line, value] : cases) {
+    const std::string text = definition + "[values]\n" + line + "\n";
+    s_COM_IFB ini;
+    s_OPT_Table table;
+    ASSERT_TRUE(COM_IFB_InitText(&ini, text.data(), text.size()));
+    ASSERT_TRUE(table.AddFromGroup(&ini, "speed"));
+    table.ReadValues(&ini, "values");
+    EXPECT_EQ(table.GetAt(0)->params[0].Format(true), value) << line;
+  }
+}
+
 TEST(Setting, CopiesKeepAccents) {
   s_OPT_Table copy = Define("str, x");
   copy.CopyFrom(Define("str, caf\xE9"));
@@ -74,6 +90,9 @@ TEST_F(Settings, TypedCommandsAct) {
       {"no.such.thing 1", "no.such.thing"},     {std::string(5000, 'x'), ""},
       {"cln.list", "valid on server only"},     {"dbg.statelog", "saved to: dev\\logs\\statelog-"}};
   for (const auto& [line, answer] : answers) EXPECT_PRED2(Holds, TST_Command(line.c_str()), answer);
+  s_OPT_Controls kept;
+  kept.Load();
+  EXPECT_FLOAT_EQ(kept[OPT_ITEM_SENSITIVITY].amount, 0.29f);
 }
 
 TEST_F(Settings, AClientReachesNothingThatBelongsToThisMachine) {

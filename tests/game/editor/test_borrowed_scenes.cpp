@@ -3,6 +3,7 @@
 #include "engine/desktop/controls.h"
 #include "engine/net/winsock.h"
 #include "engine/scene/scene_events.h"
+#include "game/characters/camera/camera.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/running_game.h"
@@ -15,6 +16,7 @@
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
+#include "tests/drive/machine.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/game/editor/designer.h"
 
@@ -50,6 +52,18 @@ class BorrowedScenes : public c_Designer {
   }
 };
 
+TEST_F(BorrowedScenes, AreAsTheyWereSavedWhenTheirUnsavedStateIsGone) {
+  const std::string saved = SceneBytes();
+  Do("menu Dummy");
+  Frames(1);
+  ASSERT_TRUE(ED_SCN_Init("levels\\range\\range.sco", 1, 0));
+  ASSERT_TRUE(Until(Plays) && FS_Delete("levels\\test\\yard_unsaved.sco"));
+  Press("F8");
+  Frames(2);
+  EXPECT_EQ(GAM_loaded_file, YARD);
+  EXPECT_TRUE(SceneIs(saved));
+}
+
 TEST_F(BorrowedScenes, ComeBackAsTheyWere) {
   WriteFile("ini\\mp\\settings\\mp_server.ini",
             FMT_Text("[srv.ip]\nparam0 = str, %s\n[srv.port]\nparam0 = int, 0, 65535, 19950\n",
@@ -59,6 +73,7 @@ TEST_F(BorrowedScenes, ComeBackAsTheyWere) {
   const std::string before = SceneBytes();
   MakeSaves();
   ASSERT_TRUE(SceneIs(before));
+  const c_Vector3 eye = GAM_free_camera.position = {1, -9, 3};
 
   const s_Way starts[] = {
       {"F8", [&] { Press("F8"); }},
@@ -101,9 +116,33 @@ TEST_F(BorrowedScenes, ComeBackAsTheyWere) {
       Frames(2);
       EXPECT_FALSE(GM_menus.IsAnyOpen());
       EXPECT_TRUE(SceneIs(before));
+      EXPECT_TRUE(IsNear(GAM_free_camera.position, eye));
       EXPECT_TRUE(ED_SCN_ChangedFromSave());
       EXPECT_EQ(GAM_loaded_file, YARD);
     }
   Press("Ctrl+Z");
   EXPECT_FALSE(SceneIs(before)) << "what was done before can still be taken back";
+}
+
+static c_TST_Program served;  // on the other machine
+
+class LeftForAServer : public BorrowedScenes {
+ protected:
+  c_TST_Machine server;
+};
+
+TEST_F(LeftForAServer, ComeBackWithTheirView) {
+  ASSERT_TRUE(server.Do([ip = TST_OwnAddress()] { return served.Serve(ip, "dm", "", 50); }));
+  const c_Vector3 eye = GAM_free_camera.position = {1, -9, 3};
+  GAM_CmdLineJoin(TST_OwnAddress(), TST_GAME_PORT, "");
+  EXPECT_TRUE(Until(
+      [&] {
+        server.Do([] { served.session->Frame(); });
+        return GAM_loaded_file != YARD && Plays();
+      },
+      60));
+  Press("F8");
+  EXPECT_EQ(GAM_loaded_file, YARD);
+  EXPECT_TRUE(IsNear(GAM_free_camera.position, eye));
+  EXPECT_TRUE(server.Do([] { return served.Stop(); }));
 }

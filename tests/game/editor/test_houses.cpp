@@ -66,6 +66,35 @@ TEST_F(Houses, WhatIsMadeInsideStandsOnTheirFloor) {
   EXPECT_NEAR(ED_NOD_WorldPos(ED_selection.GetFirstNode()).z, 0, 0.2f) << "not on the roof";
 }
 
+TEST_F(Houses, TheirPartsWithoutALookAreClickedWhenPartsAreSelected) {
+  Insert("hut.bes",
+         std::string("node object wall\nbox 0.1 4 3 0 0 1.5\nend\n") + HOUSE +
+             "node light bulb at -2 -2 2\nlight 1 1 1 3\nend\nnode occluder hidden\nbox 1 0.1 1 1 -3 1\nend\n",
+         {0, 12, 0});
+  GAM_free_camera.position = {0, 4, 2};
+  GAM_free_camera.yaw = GAM_free_camera.pitch = 0;
+  Frames(1);
+  const auto clicked = [&](c_Vector3 at) {
+    ED_selection.DeselectAll();
+    std::set<std::string> names;
+    for (int i = 0; i < 8; i++) {
+      Click(at);
+      if (!ED_selection.entries.empty()) names.insert(Selected()[0]);
+    }
+    return names;
+  };
+  const c_Vector3 bulb{-2, 10, 2}, hidden{1, 9, 1};
+  EXPECT_FALSE(clicked(bulb).contains("bulb"));
+  ED_sub_select = true;
+  EXPECT_TRUE(clicked(bulb).contains("bulb"));
+  EXPECT_TRUE(clicked(bulb).contains("west"));
+  EXPECT_TRUE(clicked(hidden).contains("hidden"));
+  GAM_free_camera.position = {-6, 12, 1};
+  GAM_free_camera.yaw = -PI / 2;
+  Frames(1);
+  EXPECT_TRUE(clicked({0, 12, 1}).contains("to_east"));
+}
+
 TEST_F(Houses, PeopleAreMadeOnTheGroundAndSideBySide) {
   GAM_free_camera.position = {0, -12, 4};
   GAM_free_camera.yaw = 0;

@@ -5,6 +5,7 @@
 #include "engine/render/lighting.h"
 #include "game/editor/panel/insertable.h"
 #include "game/editor/selection/align.h"
+#include "game/editor/selection/picking.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor/toolbar.h"
@@ -157,6 +158,31 @@ TEST_F(PlacingTools, DropLandsOnTheSceneOrOnOneGroup) {
   EXPECT_NEAR(Place("window").z, 0.5, 0.03);
   ED_Undo();
   EXPECT_NEAR(Place("window").z, 1.5, 0.01);
+}
+
+TEST_F(PlacingTools, ThingsStandOnEarthThatHasBushesButNotInTrees) {
+  const struct {
+    const char* model;
+    bool carries;
+  } cases[] = {{"g\\objects\\bank.bes", true}, {"g\\objects\\jungle.bes", true}, {"g\\plants\\tree.bes", false},
+               {"g\\plants\\palm.bes", false}, {"g\\plants\\bamboo.bes", false}, {"g\\plants\\bush.bes", false}};
+  for (const auto& [model, carries] : cases)
+    for (const float turn : {0.0f, 0.7f}) {
+      SCOPED_TRACE(model);
+      const u32 index = ED_OBJ_Insert(model, 0, 0);
+      ASSERT_TRUE(index);
+      s_NOD* const nod = ED_ent_list.GetNod(index);
+      nod->pos->SetPos({3, 8, 0});
+      nod->pos->SetRot({0, 0, turn});
+      const c_Vector3 back = nod->pos->GetWorldMatrixPtr()->Row(1);
+      u32 hits = 0;
+      for (const float way : {0.0f, 0.2f, 5.0f})
+        hits += ED_GetEntityIndexOfNod(
+                    ED_SEL_RayPickGround({.start = c_Vector3(3, 8, 30) + back * way, .segment = {0, 0, -60}}).nod) ==
+                static_cast<i32>(index);
+      EXPECT_EQ(hits, carries ? 3u : 0u);
+      ED_ent_list.DeleteEntity(index);
+    }
 }
 
 TEST_F(PlacingTools, GridLiesAroundTheCursorAndSurvivesBadSettings) {

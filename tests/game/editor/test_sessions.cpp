@@ -142,6 +142,7 @@ TEST_F(Sessions, ATestGamePlaysTheSceneAsItIsNowAndLeavesItSo) {
     EXPECT_STREQ(OSI_Get(), "") << "the editor's words are not the game's";
     Seconds(3);
     ASSERT_TRUE(GAM_IsGameMode());
+    EXPECT_FALSE(desk::SeesCursor()) << "the mouse turns the player";
     EXPECT_NEAR(ED_NOD_WorldPos(Root("crate")->children.at(0)).z, atof(height) + 0.4, 0.1);
     Root("bed")->pos->SetPos(1, 2, 3);  // as a script may
     const c_Vector3 eye = std::exchange(GAM_free_camera.position, {1, 2, 3});
@@ -186,7 +187,9 @@ class KilledEditor : public c_Designer {
   void SetUp() override {}
 };
 
-TEST_F(KilledEditor, LosesOnlyTheLastMinute) {
+TEST_F(KilledEditor, LosesOnlyTheLastMinuteAndNothingToAnotherOne) {
+  int at_work[2];
+  ASSERT_EQ(pipe(at_work), 0);
   const pid_t designer = fork();
   if (!designer) {
     Open();
@@ -195,8 +198,18 @@ TEST_F(KilledEditor, LosesOnlyTheLastMinute) {
     WriteFile("before.bin", SceneBytes());
     Seconds(70);
     Do("menu Dummy");
-    kill(getpid(), SIGKILL);
+    EXPECT_EQ(write(at_work[1], "", 1), 1);
+    for (;;) pause();
   }
+  close(at_work[1]);
+  char begun = 0;
+  ASSERT_EQ(read(at_work[0], &begun, 1), 1);
+  desk::Answer(IDYES);
+  Open();  // beside the first one, who needs what he has kept
+  EXPECT_FALSE(ED_SCN_ChangedFromSave());
+  EXPECT_EQ(Stop(), EXIT_GOOD);
+
+  kill(designer, SIGKILL);
   int status = 0;
   ASSERT_TRUE(waitpid(designer, &status, 0) == designer && WIFSIGNALED(status));
   desk::Answer(IDYES);  // to go on with it
@@ -346,8 +359,12 @@ TEST_F(Sessions, TheTitleNamesTheSceneAndSaysWhatIsUnsaved) {
   Seconds(3);
   Press("F8");
   EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco * - "), 0u) << "as before the test game";
-  Press("Ctrl+S");
+  Step("call GAM_RecompileAllScripts");
+  EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco * - "), 0u) << "tools give it back";
+  desk::Type(Page(TAB_PROPERTIES), 1088, "mark");
+  Step("press Ctrl+S");  // while the field has the keys
   EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco - "), 0u);
+  EXPECT_TRUE(Root("mark"));
 }
 
 TEST_F(Sessions, AnOpenedBackupTakesThePlaceOfItsScene) {
@@ -355,7 +372,7 @@ TEST_F(Sessions, AnOpenedBackupTakesThePlaceOfItsScene) {
   Press("Ctrl+S");
   const std::string before = SceneBytes();
   Step("menu Dummy");
-  Press("Ctrl+S");
+  for (int i = 0; i < 5; i++) Press("Ctrl+S");  // all but the first without a change
   for (const char* copy : {"levels\\test\\backup\\yard\\ks2_save_backup1.sco", "levels\\test\\yard_unsaved2.sco"}) {
     SCOPED_TRACE(copy);
     ASSERT_TRUE(FS_FileExists(copy) || ED_SCN_SaveCopy(copy));
@@ -364,6 +381,7 @@ TEST_F(Sessions, AnOpenedBackupTakesThePlaceOfItsScene) {
     EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco * - "), 0u);
     EXPECT_TRUE(SceneIs(before));
     Press("Ctrl+S");
+    EXPECT_EQ(FS_FileExists(copy), std::string(copy).find("unsaved") == std::string::npos);
     EXPECT_EQ(GMENU_FindOwnLevel(YARD).name, "The yard") << "it stays in the game's menus";
     ASSERT_TRUE(ED_SCN_Open(YARD));
     EXPECT_TRUE(SceneIs(before));

@@ -160,6 +160,21 @@ TEST_F(AiArray, AnAreaComesBackFromUnderAnotherOnesDrawing) {
   EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 4u) << "no lonely corners in the file";
 }
 
+TEST_F(AiArray, AnAreaIsDrawnOnAfterATestGame) {
+  Press(1049);
+  for (const c_Vector3& corner : {square[0], square[1], square[2]}) ClickAt(corner);
+  GAM_Manager_F8pressed();
+  Seconds(2);
+  ASSERT_TRUE(GAM_IsGameMode());
+  EXPECT_TRUE(All(UDK_AIA_POLY).empty() && All(UDK_AIA_VERTEX).empty());
+  GAM_Manager_F8pressed();
+  Frames(2);
+  ClickAt(square[3]);
+  ClickAt(square[0]);
+  ASSERT_EQ(All(UDK_AIA_POLY).size(), 1u);
+  EXPECT_EQ(Ring(All(UDK_AIA_POLY)[0]).size(), 4u);
+}
+
 TEST_F(AiArray, ACopyHasVerticesOfItsOwn) {
   s_NOD* const poly = MakePoly(square);
   ED_selection.DuplicateSelected(1, {5, 0, 0});

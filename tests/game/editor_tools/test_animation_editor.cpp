@@ -34,6 +34,10 @@ class AnimationEditor : public c_PlayedGame {
     });
     desk::Click(window, 1046);
   }
+  void Delete(int answer) {
+    desk::Answer(answer);
+    desk::Click(window, 1047);
+  }
   static std::vector<s_ED_AnmEvent> StoredEvents() {
     c_ED_ANM_stg table;
     table.LoadEvents("g\\anims\\specials\\s040.sto");
@@ -70,8 +74,10 @@ TEST_F(AnimationEditor, EventsAreSavedAtEachEditAndCanBeReverted) {
   AddAnimation();
   EXPECT_EQ(desk::Rows(window, 1124), t_Rows{"s040.stg [2]"});
   desk::Choose(window, 1126, 1);
-  desk::Click(window, 1047);
-  desk::Click(window, 1047);
+  Delete(IDNO);
+  EXPECT_EQ(StoredEvents().size(), 2u) << "it would be gone from all levels";
+  Delete(IDYES);
+  Delete(IDYES);
   EXPECT_TRUE(StoredEvents().empty()) << "the last deletion counts too";
   desk::Click(window, 1055);
   EXPECT_EQ(StoredEvents().size(), 2u);
@@ -83,6 +89,15 @@ TEST_F(AnimationEditor, EventsAreSavedAtEachEditAndCanBeReverted) {
   desk::Click(window, IDCANCEL);
   EXPECT_FALSE(desk::Find("IDD_ED_ANIMEDITOR"));
   EXPECT_EQ(StoredEvents()[0].time, 1.5f);
+
+  GAM_SwitchToAnimEditor();
+  window = desk::Find("IDD_ED_ANIMEDITOR");
+  AddAnimation();
+  desk::Answer(IDYES);
+  desk::Click(window, 1060);
+  EXPECT_EQ(desk::Rows(window, 1124), t_Rows{"s040.stg [0] * !"}) << "the game's own";
+  desk::Click(window, 1055);
+  EXPECT_EQ(StoredEvents().size(), 2u) << "also that can be taken back";
 }
 
 TEST_F(AnimationEditor, PlaybackLoopsSoundsEventsAndPosesTheCharacter) {
@@ -174,7 +189,7 @@ TEST_F(AnimationEditor, EachOfTwoEventsAtOneTimeCanBeEditedAndDeleted) {
   desk::Click(window, 1048);
   desk::Choose(window, 1126, 2);
   Frames(2);
-  desk::Click(window, 1047);
+  Delete(IDYES);
   EXPECT_EQ(desk::Rows(window, 1126), (t_Rows{"step | step | left foot", "step | none | right foot"}));
 }
 

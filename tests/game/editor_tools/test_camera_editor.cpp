@@ -226,6 +226,10 @@ TEST_F(CameraEditor, InATestGameMouseAndKeysAreThePlayers) {
     return places;
   };
   const std::vector<c_Vector3> before = keys();
+  constexpr int VIEW_THROUGH = 1050;
+  I3D_CameraProp view;
+  desk::Click(Page(CAM_PAGE_TOOLS), VIEW_THROUGH);
+  EXPECT_TRUE(CAM_GetViewCamera(&view));
   GAM_Manager_F8pressed();
   Seconds(1);
   ASSERT_TRUE(GAM_IsGameMode());
@@ -233,6 +237,7 @@ TEST_F(CameraEditor, InATestGameMouseAndKeysAreThePlayers) {
   Do("key Space 0.1");
   DragRight(50);
   EXPECT_EQ(keys(), before);
+  EXPECT_FALSE(CAM_GetViewCamera(&view)) << "the view, too";
   GAM_Manager_F8pressed();
 }
 

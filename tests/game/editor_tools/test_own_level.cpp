@@ -231,11 +231,10 @@ TEST_F(OwnLevel, StandsInTheMenusUnderItsNameUntilThatIsTakenAway) {
 TEST_F(OwnLevel, AServerLetsEachSideEnterAtItsPoint) {
   Serve("flag");
   EXPECT_TRUE(Root("flag0") && IsNear(Place("flag0"), {0, 8, 0}));
-  for (u32 side : {0, 1}) {
-    c_TestClient client(side ? "Ben" : "Ann");
-    Enter(client, side);
-    EXPECT_TRUE(IsNear(client.place, side ? EAST : WEST, 0.5f));
-  }
+  c_TestClient ann("Ann"), ben("Ben");
+  Enter(ann, 0);
+  Enter(ben, 1);
+  EXPECT_TRUE(IsNear(ann.place, WEST, 0.5f) && IsNear(ben.place, EAST, 0.5f));
 }
 
 TEST_F(OwnLevel, WhoFightsForHimselfEntersFarFromTheOthers) {

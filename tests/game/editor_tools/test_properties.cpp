@@ -6,6 +6,7 @@
 #include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/waypoints.h"
+#include "game/editor/panel/insertable.h"
 #include "game/editor/selection/clipboard.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
@@ -14,6 +15,7 @@
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/special_objects.h"
+#include "game/weapons/items.h"
 #include "tests/game/editor_tools/pages.h"
 
 class Properties : public c_PageUser {
@@ -493,6 +495,30 @@ TEST_F(Properties, ALevelItemBecomesAnotherOfAnyGroup) {
   EXPECT_EQ(ED_ent_list.GetNod(index)->item_type, 4u);
   EXPECT_EQ(ED_ent_list.Get(index)->bes, "g\\items\\grenades.bes");
   EXPECT_EQ(ED_selection.entries.size(), 1u);
+}
+
+TEST_F(Properties, AMadeLevelItemLiesInTheGame) {
+  ED_InsertBuiltIn(*ED_FindInsertable("level item"));
+  Frames(1);
+  EXPECT_EQ(Rows(1340).size(), 3u) << "a new one is offered something at once";
+  Choose(1338, 1);
+  Choose(1340, 2);
+  const u32 index = ED_selection.entries.at(0).entity, medkit = 6;
+  const auto lies_there = [&] {
+    GAM_Manager_F8pressed();
+    Seconds(2);
+    bool lies = false;
+    for (u32 i = 0; i < GM_items.Count(); i++)
+      lies |= GM_items.Get(i)->type == medkit && GM_items.Get(i)->nod == ED_ent_list.GetNod(index);
+    GAM_Manager_F8pressed();
+    Frames(1);
+    return lies;
+  };
+  EXPECT_TRUE(lies_there());
+  I3D_obj* const body = ED_ent_list.GetNod(index)->children.at(0)->obj;
+  body->flags &= ~I3D_OBJ_DYNAMIC;  // as in scenes that took it from them
+  SaveAndOpen();
+  EXPECT_TRUE(lies_there());
 }
 
 TEST_F(Properties, TheRadiusOfAVolumeIsDraggedAndStepped) {

@@ -7,8 +7,10 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/server_settings.h"
 #include "game/players/who_plays.h"
+#include "tests/drive/user_map.h"
 #include "tests/game/frame/game_files.h"
 
 using Module = c_GameWithFiles;
@@ -59,9 +61,14 @@ TEST_F(Module, DedicatedServerStaysUpAndChangesItsMap) {
 TEST_F(Module, DedicatedServerWithoutSettingsOrMapsEnds) {
   Put("lost.srv", "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\n[Map 1]\nmap = gone.ini, dm\n");
   Put("open.srv", "[ServerSettings]\nsrv.ip = localhost\nsrv.port = 0\n[Map 1]\nmap = ford.ini, dm\n");
+  const std::string version_and_count("\2\0\0\0\1\0\0\0", 8), identity(64, 'i'),
+      rest("\0\0\0\0\0\0\0\0\4\0\0\0Ben\0", 16);
+  const std::string bans = version_and_count + identity + rest;
+  Put("cfg/banlist.dat", bans);
   for (const char* file : {"none.srv", "lost.srv", "open.srv"}) {
     EXPECT_FALSE(Start({"--server", file})) << file;
     EXPECT_EQ(Stop(), EXIT_LEVEL) << file;
+    EXPECT_EQ(Get("cfg/banlist.dat"), bans) << file;
   }
 }
 
@@ -84,7 +91,8 @@ TEST_F(Module, MistakesInAServerFileAreNamed) {
       {map + "mode.capturetime = 5\n", 1, "no such setting: mode.capturetime"},
       {map + "[Mutator 1]\ndeffile = fast\n", 1, "no such mutator: fast"},
       {"[Map 1]\nmap = hill.ini, dm\n", 0, "own.srv, [Map 1]: no such map: hill.ini"},
-      {"[Map 1]\nmap = ford.ini, race\n", 0, "ford.ini has no mode race"},
+      {"[Map 2]\nmap = hill.ini, dm\n" + map, 1, "own.srv, [Map 2]: no such map: hill.ini"},
+      {"[Map 1]\nmap = ford.ini, race\n", 1, "ford.ini has no mode race: it is played as dm"},
       {"[ServerSettings]\n", 0, "at least one map"},
   };
   ASSERT_TRUE(Start());
@@ -94,7 +102,47 @@ TEST_F(Module, MistakesInAServerFileAreNamed) {
     EXPECT_EQ(settings.Load("own.srv"), file.loads) << file.text;
     char last[CNS_LINE_SIZE] = "";
     CNS_GetHistoryline(CNS_GetHistoryEnd() - 1, last, sizeof last);
-    EXPECT_TRUE(file.loads ? Holds(last, file.told) : Told(file.told)) << file.text << last;
+    EXPECT_TRUE(Holds(last, file.told) || (!file.loads && Told(file.told))) << file.text << last;
+  }
+}
+
+// A level is packed, unpacked, and packed with another number; a stranger's map has its name.
+TEST_F(Module, AServerFileMeansTheMapThatBearsItsNameToday) {
+  const std::string unpacked =
+      "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\n[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n";
+  const std::string packed = "maps/hill.jt2m", from_server = "maps/downloaded/hill.jt2m";
+  enum { NONE = -1, UNPACKED = 0, PACKED = TST_USER_MAP_ID };
+  ASSERT_TRUE(Start());
+  TST_InstallUserMap();
+  const std::string archive = Get(packed);
+  const struct {
+    const char* map;
+    bool has_unpacked;
+    std::string has_packed;
+    int found;
+  } cases[] = {
+      {"hill.ini, dm", true, "", UNPACKED},
+      {"hill.ini, dm", true, packed, PACKED},
+      {"hill.ini, dm", false, packed, PACKED},
+      {"hill.ini, dm", false, from_server, NONE},
+      {"hill, dm", true, "", UNPACKED},
+      {"17, dm", true, "", NONE},
+      {"17, dm\nname = hill", true, "", UNPACKED},
+      {"18, dm\nname = hill", true, packed, PACKED},
+      {"17, dm\nname = hill", false, from_server, PACKED},
+      {"17, dm\nname = swamp", false, from_server, NONE},
+  };
+  for (const auto& c : cases) {
+    for (const std::string& file : {packed, from_server, std::string("ini/mp/maps/hill.ini")})
+      std::filesystem::remove(written + "/" + file);
+    if (c.has_unpacked) Put("ini/mp/maps/hill.ini", unpacked);
+    if (!c.has_packed.empty()) Put(c.has_packed, archive);
+    GAM_BuildMpLists();
+    Put("own.srv", FMT_Text("[Map 1]\nmap = %s\n", c.map));
+    c_GM_MP_ServerSettings settings;
+    const bool loads = settings.Load("own.srv");
+    EXPECT_EQ(loads ? static_cast<int>(settings.rotation[0].user_map_id) : NONE, c.found)
+        << c.map << (c.has_unpacked ? ", unpacked " : ", ") << c.has_packed;
   }
 }
 

@@ -8,9 +8,11 @@
 #include "game/menus/multiplayer/filters.h"
 #include "game/menus/multiplayer/join_page.h"
 #include "game/menus/score_window.h"
+#include "game/net/core/join.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/server_settings.h"
+#include "game/net/rules/voting.h"
 #include "game/players/classes.h"
 #include "game/players/who_plays.h"
 #include "tests/drive/user_map.h"
@@ -42,6 +44,7 @@ c_GUIM_EnumFilter* MakeFilter(c_GMENU_Screen& screen, const char* list, const ch
 }
 
 TEST_F(Menus, FiltersTestTheKeysOfServers) {
+  const std::string own_version = std::to_string(GNT_shared_number);
   const struct {
     const char* definition;
     t_Keys keys;
@@ -62,7 +65,8 @@ TEST_F(Menus, FiltersTestTheKeysOfServers) {
       {"server_not_full 1", {{"numplayers", "3"}, {"maxplayers", "4"}}, 1},
       {"server_not_full", {}, 1},
       {"compatible_server 1", {{"uver", "101"}}, 0},
-      {"compatible_server 1\nvietnam_mode 1", {{"uver", "100"}}, 0},
+      {"compatible_server 1", {{"uver", own_version}}, 1},
+      {"compatible_server 1\nvietnam_mode 1", {{"uver", own_version}}, 0},
       {"dedicated_server 1\nvietnam_mode 1", {{"dedic", "2"}, {"vietnam", "1"}}, 1},
       {"opened_server 1", {}, 1},
       {"opened_server 1", {{"password", "1"}}, 0},
@@ -117,7 +121,7 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
                    {"ping", port == 5 ? "?" : "40"},
                    {"password", port == 3 ? "1" : "0"},
                    {"extinfo", rules},
-                   {"uver", "100"}}));
+                   {"uver", std::to_string(GNT_shared_number)}}));
   Frames(1);
   Press(GUI_KEY_DOWN, 2);
   Picture("servers");
@@ -251,6 +255,26 @@ TEST_F(Menus, TheDedicatedHostMenuKeepsItsSettingsInTheProfile) {
   EXPECT_FALSE(std::filesystem::exists(written + "/ini"));
 }
 
+// What he has set up stays his, whatever has become of his maps or the file.
+TEST_F(Menus, AHostReadsWhatIsGoneBeforeHisSettingsAreWrittenAnew) {
+  const std::string path = GM_flow->GetProfileFolder() + "cfg\\host.srv";
+  const auto host = [&](const std::string& file) {
+    COM_CreateDirForFile(path.c_str());
+    fwriteall_safe(path.c_str(), file.data(), file.size());
+    Use({"mp_host"});
+    const bool told = Find("box_ok");
+    if (told) Use({"box_ok"});
+    const std::u16string password = Find("srv.password")->GetText();
+    Press(GUI_KEY_ESCAPE);
+    return std::pair(told, password);
+  };
+  const std::string own = "[ServerSettings]\nsrv.password = river\n[Map 1]\nmap = ";
+  EXPECT_EQ(host(own + "ford.ini, dm\n"), std::pair(false, std::u16string(u"river")));
+  EXPECT_EQ(host(own + "gone.ini, dm\n"), std::pair(true, std::u16string(u"river")));
+  EXPECT_EQ(host("[ServerSettings\nsrv.password = river\n"), std::pair(true, std::u16string()));
+  EXPECT_TRUE(FS_FileExists((GM_flow->GetProfileFolder() + "cfg\\host.old.srv").c_str()));
+}
+
 TEST_F(Menus, AHostAddsAMapOfHisOwn) {
   // The editor has told of the level from which it is packed, by the same name.
   const std::string unpacked =
@@ -331,6 +355,12 @@ TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   ASSERT_TRUE(Until([&] { return own->character && !Find("limbo_page"); }));
   Do("key M");
   ASSERT_TRUE(Until([] { return Find("limbo_page"); }));
+  GM_MP_voting.Start(GNT_game.client_id, own->id, VOTE_NEXT_MAP, nullptr, 0);
+  Seconds(0.5f);
+  Picture("limbo_vote");
+  Do("key F2");
+  Frames(2);
+  EXPECT_EQ(GM_MP_voting.own_choice, VOTE_NO) << "one can vote there";
   TypeOverPage();
   Do("key M");
   ASSERT_TRUE(Until([] { return !Find("limbo_page"); }));

@@ -1,5 +1,6 @@
 #include <set>
 
+#include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/heard.h"
@@ -18,6 +19,7 @@
 #include "game/frame/manager.h"
 #include "game/menus/options/stored.h"
 #include "game/menus/single/campaigns.h"
+#include "game/menus/single/own_copies.h"
 #include "game/net/core/network_errors.h"
 #include "game/net/rules/server_settings.h"
 #include "game/players/player_props.h"
@@ -137,7 +139,7 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
     ASSERT_TRUE(Until([] { return Find("sp_continue"); }));
   };
   leave();
-  Use({"sp_new"});
+  Use({"sp_training"});
   GoTo("sp_difficulty");
   Press(GUI_KEY_RIGHT, 2);
   Use({"sp_start", "box_yes"});
@@ -156,9 +158,12 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
 TEST_F(Menus, TheStoryFollowsTheTraining) {
   s_GMENU_Campaigns campaigns;
   campaigns.Load();
-  campaigns.FindTraining()->WriteProgress(c_GM_Campaign::ALL_LEVELS, 1);
-  Use({"sp_new"});
-  EXPECT_EQ(Find<c_GUI_ComboBox>("sp_campaign")->GetSelected(), 0u);
+  for (const u32 progress : {1u, c_GM_Campaign::ALL_LEVELS}) {
+    campaigns.FindTraining()->WriteProgress(progress, 1);
+    Use({"sp_new"});
+    EXPECT_EQ(Find<c_GUI_ComboBox>("sp_campaign")->GetSelected(), 0u) << progress;
+    Press(GUI_KEY_ESCAPE);
+  }
 }
 
 TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
@@ -183,6 +188,30 @@ TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
   ASSERT_TRUE(Until([] { return GNT_players->local_character != nullptr; }));
   EXPECT_EQ(GM_run.kind, GM_RUN_MISSION);
   EXPECT_FALSE(GM_menus.IsAnyOpen());
+}
+
+TEST_F(Menus, ALevelThatWasSavedInTheEditorGivesWayToTheGamesOwnWhenThatChanges) {
+  c_GM_Campaign campaign;
+  campaign.Load("ini\\sp\\campaign1.txt");
+  const char* const scene = campaign.levels[0].file.c_str();
+  const auto starts = [&](const char* answer) {
+    bool started = false;
+    GMENU_StartAfterOwnCopies(Find<c_GMENU_Page>("main"), campaign.levels, [&] { started = true; });
+    EXPECT_EQ(started, !answer);
+    Frames(1);
+    if (answer) Use({answer});
+    return started;
+  };
+  EXPECT_TRUE(starts(nullptr));
+  std::vector<u8> bytes;
+  ASSERT_TRUE(FS_ReadAll(scene, &bytes) && fwriteall_safe(scene, bytes.data(), bytes.size()));
+  EXPECT_TRUE(starts("box_no"));
+  EXPECT_TRUE(starts(nullptr)) << "he has said what he wants";
+  EXPECT_EQ(FS_Find(scene), FS_OWN);
+  GMENU_SaveDir_WriteInt("own_copies", scene, 1);  // the game's own was another one then
+  EXPECT_TRUE(starts("box_yes"));
+  EXPECT_EQ(FS_Find(scene), FS_SHIPPED);
+  EXPECT_TRUE(FS_FileExists("levels\\camp\\camp_mine.sco"));
 }
 
 TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
@@ -303,6 +332,24 @@ TEST_F(Menus, AKeyIsBoundWithoutWorkingTheMenuAndLeavesItsOldAction) {
   Use({"box_ok", "opt_ok"});  // the first tells which action has lost its key
   EXPECT_EQ(GAM_controls.ctl[CTL_FORWARD].code, KEY_DOWN);
   EXPECT_EQ(GAM_controls.ctl[CTL_KEY_PITCH_PLUS].device, INP_DEV_NONE);
+}
+
+// The profile was stored before the last action came to the game.
+TEST_F(Menus, ANewActionGetsItsKeyBesidesOnesOwn) {
+  const s_OPT_Action& newest = std::ranges::max(GAM_OPT_GetActions(), {}, &s_OPT_Action::item);
+  const s_INP_UniControl its_key = s_OPT_Controls()[newest.item].control;
+  for (const bool is_taken : {false, true}) {
+    s_OPT_Controls own;
+    own.Bind(GAM_OPT_GetActions()[0].item, is_taken ? its_key : s_INP_UniControl{INP_DEV_KEYBOARD, 0, KEY_ENTER, 0});
+    own.Store();
+    std::vector<u32> words = GMENU_SaveDir_ReadWords("options", "controls");
+    words.resize(newest.item);
+    GMENU_SaveDir_WriteWords("options", "controls", words);
+    s_OPT_Controls loaded;
+    loaded.Load();
+    EXPECT_EQ(loaded[newest.item].control.code, is_taken ? u8{0} : its_key.code);
+    EXPECT_EQ(loaded[GAM_OPT_GetActions()[0].item].control.code, is_taken ? its_key.code : u8{KEY_ENTER});
+  }
 }
 
 TEST(ControlSchemes, GiveEachActionAKeyOfItsOwn) {

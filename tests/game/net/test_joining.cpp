@@ -90,6 +90,47 @@ TEST_F(NetworkGame, AllPlayTheSameModeWhateverTheirOwnFilesOfTheMapOffer) {
   }
 }
 
+// Both have added a mode to the game's map.
+TEST_F(NetworkGame, AModeOfTheServersOwnIsNotTakenForAnotherOne) {
+  const auto add = [](const char* mode) {
+    std::string map = "[MpMap]\nsco = levels\\ford\\ford.sco\nname = ford\n";
+    for (const char* const name : {"dm", "flag", "rounds", mode})
+      map += FMT_Text("[%s]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n", name);
+    program.Put("ini/mp/maps/ford.ini", map);
+  };
+  server.Do([add] { add("race"); });
+  ann.Do([add] { add("hunt"); });
+  ben.Do([add] { add("race"); });
+  Serve("race");
+  Connect(ann);
+  Await(ann, "the error", [] { return GNT_main.GetNetError() == GNT_ERR_NO_MAP; });
+  Join(ben);
+}
+
+// The server plays a level as it lies in the editor's folder; Ben has packed that one, and gone on with it since.
+TEST_F(NetworkGame, ALevelIsTheSameForWhoHasPackedIt) {
+  const auto add = [] {
+    ChangeFord();
+    program.Put("ini/mp/maps/hill.ini",
+                "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\n"
+                "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n");
+  };
+  server.Do(add);
+  ben.Do(add);
+  Serve("dm", "", "hill");
+  Start(ben);
+  ben.Do([] { TST_InstallUserMap(); });
+  Join(ben);
+  EXPECT_EQ(ben.Do(GAM_ED_GetNumEntities), server.Do(GAM_ED_GetNumEntities));
+  EXPECT_EQ(ben.Do([] {
+    GAM_LeaveGame();
+    GM_manager.EndGame();
+    return GM_MP_maps.FindByName("hill")->user_map_id;
+  }),
+            TST_USER_MAP_ID)
+      << "his packed one is back in the list";
+}
+
 TEST_F(NetworkGame, ALevelThatTheServersOwnerHasChangedIsForWhoHasItToo) {
   server.Do(ChangeFord);
   ben.Do(ChangeFord);

@@ -179,7 +179,7 @@ TEST_F(Server, ADamagedReplayIsRefused) {
     float time;
     u32 length;
     bool good;
-  } cases[] = {{1, 20, true}, {1, 1 << 20, false}, {1e30f, 20, false}};
+  } cases[] = {{1, 20, true}, {1, 1 << 20, false}, {1e30f, 20, false}};  // as the first versions wrote them
   for (const auto& c : cases) {
     c_GNET_Messages messages;
     messages.Add(c.time, std::string(c.length, 'm').data(), c.length);
@@ -193,6 +193,7 @@ TEST_F(Server, ADamagedReplayIsRefused) {
     Put(Data("replay/film.jt2r"), std::string(file.bytes.begin(), file.bytes.end()));
     s_GNET_Film film;
     EXPECT_EQ(c_GNET_replay::Read("film", &film), c.good) << c.time << " s, " << c.length << " bytes";
+    EXPECT_EQ(film.origin.shared_number, 0u);
   }
 }
 

@@ -1,3 +1,4 @@
+#include "engine/script/script.h"
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
 #include "game/frame/manager.h"
@@ -72,6 +73,39 @@ TEST_F(SaveGames, GoOnFromTheSameState) {
   GAM_script_globals = {};
   ASSERT_TRUE(Start({"--load", SAVE}));
   ExpectToGoOnAs(first);
+}
+
+TEST_F(SaveGames, GoOnWithScriptsThatHaveChangedUnlessTheStoryIsLost) {
+  const auto compile = [](const std::string& variables) {
+    for (const char* const name : {"level", "crate", "watch"}) {
+      const std::string script = std::string("levels\\test\\data\\yard\\scripts\\") + name;
+      t_Bytes source = Read(script + ".c");
+      std::string text(source.begin(), source.end());
+      const size_t at = text.find("int g_"), end = text.find("\n\n", at);
+      text.replace(at, end - at, variables);
+      Write(script + ".c", {text.begin(), text.end()});
+      const char* const wrong = SCR_CompileScript("dev\\compiler", (script + ".c").c_str(), (script + ".scr").c_str());
+      ASSERT_EQ(wrong, nullptr) << wrong;
+    }
+  };
+  const s_Outcome first = PlayOn();
+  compile("int g_more = 5, g_list[3], g_ticks;");
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  ExpectToGoOnAs(first);
+  EXPECT_FALSE(Screen().HasText("This mission has changed"));
+
+  ASSERT_TRUE(GAM_SAV_Save(SAVE, nullptr));
+  compile("int g_more, g_ticks;");
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  EXPECT_TRUE(Until([this] { return Screen().HasText("This mission has changed since"); }, 3)) << "a variable is gone";
+  EXPECT_TRUE(Until([] { return GAM_script_globals[LEVEL_TICKS] > 12; }, 3));
+
+  compile("int g_ticks_of_another_name;\n#define g_ticks g_ticks_of_another_name");
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  EXPECT_TRUE(Until([this] { return Screen().HasText("has to begin anew"); }, 5));
+  EXPECT_TRUE(Until([this] { return Screen().HasText("to restart"); }, 5));
+  Do("key F");
+  EXPECT_TRUE(Until([] { return GM_manager.end_type == GM_END_NONE && GAM_script_globals[LEVEL_TICKS] == 1; }, 5));
 }
 
 TEST_F(SaveGames, ThatAreDamagedAreRefusedWhileTheGameGoesOn) {

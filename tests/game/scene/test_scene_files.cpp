@@ -4,6 +4,7 @@
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/nodes.h"
+#include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
 #include "game/scene/water_types.h"
 #include "tests/game/scene/yard.h"
@@ -85,6 +86,7 @@ TEST_F(SceneFiles, KeepThreeGenerationsAndLoseNoneToAFailedSave) {
   };
   for (const char* text : {"1", "2", "3", "4", "5"}) {
     ED_scene_state.description = text;
+    ED_scene_watcher->OnChanged();
     ED_SCN_Save(COPY, 0);
   }
   FILE* in_the_way = fopen_safe(COPY, "wb");
@@ -137,7 +139,9 @@ TEST_F(SceneFiles, ThatAreDamagedSaySoAndLeaveAnEmptyScene) {
 
 TEST_F(SceneFiles, ThatAreDamagedTellHowMuchIsLostAndWhereTheBackupIs) {
   constexpr u32 LOST = 3, ROW = 2 * sizeof(u32);
-  ASSERT_TRUE(ED_SCN_Save(COPY, 0) && ED_SCN_Save(COPY, 0));
+  ASSERT_TRUE(ED_SCN_Save(COPY, 0));
+  ED_scene_watcher->OnChanged();
+  ASSERT_TRUE(ED_SCN_Save(COPY, 0));
   t_Bytes bytes = Read(COPY);
   size_t rows = SCO_HEADER_SIZE + sizeof(u32);
   for (u32 names = Word(bytes, SCO_HEADER_SIZE); names; names--) rows += sizeof(u32) + Word(bytes, rows);

@@ -1,3 +1,4 @@
+#include "base/random.h"
 #include "engine/physics/materials.h"
 #include "engine/render/scene_draw.h"
 #include "game/frame/level_start.h"
@@ -30,10 +31,16 @@ TEST_F(Surroundings, PlantsCoverTheirGroundAndComeBackFromTheirFile) {
   EXPECT_EQ(SpheresAcrossBed(), spheres);
   EXPECT_EQ(Read(Data("grow.dat")), good);
 
+  // Whoever makes them anew has the same ones: behind a bush that only one machine has nobody is hidden.
+  Write(Data("grow.dat"), WithWord(good, good.size() - 8, 1));
+  crt_srand(5);
+  GAM_GROW_InitLevel();
+  EXPECT_EQ(Read(Data("grow.dat")), good) << "that was for other faces";
+
   const size_t squares = Find(good, ".bes") + 5 + 32;
   for (const t_Bytes& bad :
        {WithWord(good, 0, 2), WithWord(good, 4, 133), WithWord(good, squares - 4, 9),
-        WithWord(good, squares + 4, 0x10000000), WithWord(good, good.size() - 8, 1), Cut(good, good.size() - 1)}) {
+        WithWord(good, squares + 4, 0x10000000), WithWord(good, good.size() - 16, 1), Cut(good, good.size() - 1)}) {
     Write(Data("grow.dat"), bad);
     GAM_GROW_InitLevel();
     EXPECT_NE(Read(Data("grow.dat")), bad);

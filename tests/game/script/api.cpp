@@ -5,7 +5,9 @@
 #include <set>
 #include <string>
 
+#include "engine/script/api.h"
 #include "engine/sound/emitters.h"
+#include "game/core/script/first_records.h"
 #include "game/core/script/globals.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
@@ -46,6 +48,18 @@ TEST(ScriptApi, EveryFunctionCanBeCalled) {
   s_GAM_LevelScriptEvent event;
   EXPECT_EQ(SCR_ExecScript(script, &event), 5) << SCR_GetExecError(script);
   SCR_DeleteScript(script);
+}
+
+// A field that is called otherwise, or gone, would be 0 for scripts that nobody compiles anew.
+TEST(ScriptApi, RecordsKeepWhatTheFirstScriptsKnow) {
+  constexpr size_t FIRST_RECORDS = 83;  // with vectors, spheres and boxes
+  const s_SCR_Records first = SCR_ReadRecords(GAM_SCR_first_records);
+  EXPECT_EQ(first.all.size(), FIRST_RECORDS);
+  for (const s_SCR_View& record : SCR_FindChanged(first.types, first.all, SCR_ReadRecords(GAM_SCR_records))) {
+    u32 kept = 0;
+    for (const s_SCR_View::s_Move& move : record.moves) kept += move.bytes;
+    EXPECT_EQ(kept, record.script_size) << record.name;
+  }
 }
 
 // Scripts of user maps may hand over anything, also while there is no level: nothing, numbers out of every range,

@@ -41,22 +41,21 @@ TEST_F(Outpost, HideoutCacheIsUsedOnlyWhenItIsWholeAndUpToDate) {
   ASSERT_TRUE(FS_ReadAll(cache.c_str(), &good));
   ASSERT_TRUE(FS_ReadAll(log.c_str(), &text));
   EXPECT_TRUE(std::string(text.begin(), text.end()).ends_with("\n no problem found\n"));
-  ASSERT_EQ(good.size(), 48u + 189 + 17 + 73 + 2 * 77);
+  ASSERT_EQ(good.size(), 48u + 189 + 17 + 73 + 2 * 77 + 8);
 
   const struct {
     const char* what;
     size_t size, at;
     u8 byte;
-    u32 force;
     bool measures;
   } cases[] = {
-      {"as written", good.size(), 0, 4, 0, false},
-      {"forced", good.size(), 0, 4, 1, true},
-      {"another version", good.size(), 0, 3, 0, true},
-      {"other hideouts", good.size(), 11, 0, 0, true},
-      {"other ground", good.size(), 39, 0, 0, true},
-      {"another kind behind the corner", good.size(), 48 + 189, 2, 0, true},
-      {"cut short", good.size() - 1, 0, 4, 0, true},
+      {"as written", good.size(), 0, 4, false},
+      {"for other faces", good.size(), good.size() - 1, static_cast<u8>(~good.back()), true},
+      {"another version", good.size(), 0, 3, true},
+      {"other hideouts", good.size(), 11, 0, true},
+      {"other ground", good.size(), 39, 0, true},
+      {"another kind behind the corner", good.size(), 48 + 189, 2, true},
+      {"cut short", good.size() - 1, 0, 4, true},
   };
   for (const auto& each : cases) {
     std::vector<u8> bytes = good;
@@ -65,7 +64,7 @@ TEST_F(Outpost, HideoutCacheIsUsedOnlyWhenItIsWholeAndUpToDate) {
     fwrite(bytes.data(), 1, each.size, file);
     fclose(file);
     FS_Delete(log.c_str());
-    GM_entities.InitForGame(ED_ent_list.root_nod, each.force);
+    GM_entities.InitForGame(ED_ent_list.root_nod);
     EXPECT_EQ(FS_FileExists(log.c_str()), each.measures) << each.what;
     EXPECT_NEAR(Corner().lengths[0], 2.15f, 0.01f) << each.what;
     EXPECT_TRUE(FS_ReadAll(cache.c_str(), &bytes) && bytes == good) << each.what;

@@ -49,7 +49,7 @@ TEST_F(Drill, EnemiesAndTheLeashDecideWhetherAStepIsTaken) {
 }
 
 TEST_F(Drill, TheLevelsScriptRefusesOrdersAndHearsWhenTheLastOneIsDone) {
-  constexpr const char* file = "levels\\drill\\data\\drill\\scripts\\level.scr";
+  constexpr const char* file = "levels\\drill\\data\\drill\\scripts\\level.c";
   constexpr const char* script = R"(
     int OnEvent(s_GAM_LevelScriptEvent *e) {
       if (e->code == 13) {
@@ -59,11 +59,8 @@ TEST_F(Drill, TheLevelsScriptRefusesOrdersAndHearsWhenTheLastOneIsDone) {
       if (e->code == 18) e->p2 = e->vec.x > 0;
       return 1;
     })";
-  GAM_SCR_DeclareApi();
-  std::vector<u8> code;
-  ASSERT_STREQ(SCR_CompileText("level.c", script, &code), nullptr);
   COM_CreateDirForFile(file);
-  fwriteall_safe(file, code.data(), code.size());
+  fwriteall_safe(file, script, strlen(script));
   Stop();
   SetUp();
 

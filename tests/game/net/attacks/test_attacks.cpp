@@ -1011,6 +1011,12 @@ TEST_F(Attacks, AServerSendsNoMapsThatSheDoesNotNeed) {
   EXPECT_EQ(ann.Do(list_maps), "first second ");
   server.Do([] { GNT_main.server->Send(GNT_main.server->Others(), SRV_RELEASEFORNEXTMAP); });
   Await(ann, "the next map", [] { return !GM_MP_running.GetMap(); });
+  server.Do([] {
+    const s_MSG_Transfer claim{.kind = s_MSG_Transfer::LIST, .files = {{1000 << 20, MAP, MAP}}};
+    GNT_main.server->Send(GNT_main.server->Others(), SRV_UPLOAD, claim);
+  });
+  Play(20);
+  EXPECT_EQ(ann.Do(list_maps), "first second ") << "nothing has come yet";
   send();
   EXPECT_EQ(ann.Do(list_maps), "hill.jt2m second ") << "the oldest makes room";
 }

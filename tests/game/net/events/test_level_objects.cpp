@@ -80,6 +80,23 @@ TEST_F(NetworkGame, AScriptsMarkedVariableIsTheServersOnEveryMachine) {
   Await(ann, "what was set before it came", [] { return SC_ggi(7) == 5; });
   server.Do([] { SC_sgf(7, 0.5f); });
   Await(ann, "the change", [] { return SC_ggf(7) == 0.5f; });
+
+  // All that there are, half of which the server's script marks later than hers.
+  const auto mark = [](u32 first) {
+    for (u32 id = first; id < SC_GLOBALS; id++) SC_MP_Gvar_SetSynchro(id);
+  };
+  server.Do([=] {
+    for (u32 id = 0; id < SC_GLOBALS; id++) SC_sgi(id, static_cast<int>(id) + 1);
+    mark(SC_GLOBALS / 2);
+  });
+  ann.Do([=] { mark(0); });
+  Play(2 * RATE);
+  server.Do([=] { mark(0); });
+  Await(ann, "all of them", [] {
+    u32 told = 0;
+    while (told < SC_GLOBALS && SC_ggi(told) == static_cast<int>(told) + 1) told++;
+    return told == SC_GLOBALS;
+  });
 }
 
 TEST_F(NetworkGame, WhatAScriptMovesInEveryFrameMovesOnClientsMeanwhile) {

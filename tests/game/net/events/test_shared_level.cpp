@@ -287,6 +287,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   Await(
       ben, "the rifle's old place", [=] { return GM_items.Count() == 1 && weapon().Dist(dropped) < 0.05f; }, 25);
   EXPECT_NE(ben.Do(password), "hush");
+  EXPECT_TRUE(ben.Do([] { return !GNT_main.client->replay->GetWarning(); })) << "by the same game, in the same level";
   EXPECT_GT(ben.Do([] { return GNT_main.client->replay->GetLength(); }), 1) << "although his camera has never moved";
   Await(
       ben, "the planes", [] { return std::ranges::count(PLT_SND_Playing(), planes, &s_PLT_Sound::sound) == 1; },

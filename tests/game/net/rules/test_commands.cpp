@@ -35,7 +35,7 @@ TEST_F(Commands, AnswerWhoeverMayUseThem) {
   } commands[] = {
       {"mrot.list", "0) ford - flag\n1) ford - dm\nNow: ford - flag\n"},
       {"mrot.changemap hill dm", "No map hill\n"},
-      {"mrot.changemap Lakeside flag", "No mode flag on Lakeside: it has dm (Free for all), rounds (Elimination)\n"},
+      {"mrot.changemap Lakeside flag", "No mode flag on lakeside: it has dm (Free for all), rounds (Elimination)\n"},
       {"mrot.changemap lakeside.ini flag",
        "No mode flag on lakeside: it has dm (Free for all), rounds (Elimination)\n"},
       {"mut.list", "0) airstriketime\nairstriketime.mult = 50\n"},

@@ -250,6 +250,39 @@ TEST_F(NetworkGame, AUserMapIsSentToWhoLacksIt) {
   }
 }
 
+TEST_F(NetworkGame, AMapThatHasLostItsModeIsPlayedAsAnother) {
+  const auto mode = [] { return GM_MP_running.GetMode() ? GM_MP_running.GetMode()->name : ""; };
+  server.Do([] {
+    program.Put("ini/mp/maps/hill.ini",
+                "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\n"
+                "[flag]\nscript = ini\\mp\\modes\\flag\nlimitpl = 8, 8\n");
+  });
+  Serve("flag", "srv.respinvulner = 0", "hill");
+  ASSERT_EQ(server.Do(mode), "flag");
+  server.Do([] {
+    TST_InstallUserMap();  // packed, with another mode
+    GM_manager.MpSrv_NextMap(1);
+  });
+  EXPECT_EQ(server.Do([] { return GM_MP_running.GetMap()->user_map_id; }), TST_USER_MAP_ID);
+  EXPECT_EQ(server.Do(mode), "dm");
+  EXPECT_TRUE(server.Do([] { return HasPrinted("hill has no mode flag any more: it is played as dm"); }));
+  Join(ann);
+  EXPECT_EQ(ann.Do(mode), "dm");
+}
+
+TEST_F(NetworkGame, WhatTheServerCantReadOfBansAndRanksIsPutAside) {
+  static constexpr const char *BANS = "bans of tomorrow", *RANKS = "jtrpgdb\0\2 and ranks";
+  server.Do([] {
+    program.Put("cfg/banlist.dat", BANS);
+    program.Put("cfg/ranks.dat", RANKS);
+  });
+  Serve("dm", "srv.rpg = 1");
+  server.Do([] { GM_manager.MpSrv_NextMap(0); });  // which writes the ranks
+  EXPECT_EQ(server.Do([] { return Read("cfg\\banlist.old.dat") + Read("cfg\\ranks.old.dat"); }),
+            std::string(BANS) + RANKS);
+  EXPECT_TRUE(server.Do([] { return HasPrinted("no rank points of this version; it is kept as cfg/ranks.old.dat"); }));
+}
+
 TEST_F(NetworkGame, MapsLeaveRoomOnTheServersLine) {
   constexpr u32 all = 8 * 1024, frames = 3 * RATE, pieces = 4 * 1024;  // what each may have been sent at once
   Serve("dm", "srv.maprate = 100\nsrv.mapratesum = 8");
