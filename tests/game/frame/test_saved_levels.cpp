@@ -166,7 +166,10 @@ TEST_F(SavedLevels, AreAsTheyWereAtTheOutpost) {
 TEST_F(SavedLevels, AreAsTheyWereOnTheRange) {
   Check("levels\\range\\range.sco", {{"a moved gun",
                                       [] {
-                                        Move(Entity("gun"), {-5, 1, 0});
+                                        s_SC_NOD_transform at;
+                                        SC_NOD_GetTransform(Entity("gun"), &at);
+                                        at.pos.x += 3;  // no part moves within it
+                                        SC_NOD_SetTransform(Entity("gun"), &at);
                                       },
                                       nullptr, [] { return BodyOf(Entity("gun")); }}});
 }
