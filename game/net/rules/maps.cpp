@@ -353,7 +353,7 @@ s_GM_MP_Map* c_GM_MP_MapList::FindPlayed(const char* file, u32 scene) {
   if (!map || map->archive.empty()) return map;
   for (auto& unpacked : replaced) {
     if (unpacked->name != map->name || (scene && unpacked->GetSceneNumber() != scene)) continue;
-    std::ranges::find(maps, map, &std::unique_ptr<s_GM_MP_Map>::get)->swap(unpacked);
+    std::ranges::find_if(maps, [&](const auto& packed) { return packed.get() == map; })->swap(unpacked);
     follows_server = true;
     return FindByName(map->name.c_str());
   }
