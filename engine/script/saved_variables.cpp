@@ -149,7 +149,12 @@ int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size, s_SCR_Found* count)
   values.resize(s->loaded->program.variables);
   s_Saved saved;
   s_SCR_Found found;
-  if (size && !(ReadHead(data, size, &saved) && Restore(saved, s->loaded.get(), values.data(), &found))) return -1;
+  if (size && !(ReadHead(data, size, &saved) && Restore(saved, s->loaded.get(), values.data(), &found))) {
+    LG(LOG_WARNING, "Saved game: the variables of %s are damaged, or of a script that is not known", s->name);
+    return -1;
+  }
+  if (found.found < found.saved)
+    LG(LOG_WARNING, "Saved game: %s has only %u of its %u variables", s->name, found.found, found.saved);
   std::copy(values.begin(), values.end(), s->memory.get());
   if (count) *count = found;
   return static_cast<int>(saved.taken);

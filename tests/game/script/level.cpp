@@ -73,6 +73,9 @@ TEST_F(LevelScript, OneThatNeverEndsLeadsBackToTheMenu) {
 
 TEST_F(LevelScript, CallsTheGeneralFunctions) {
   EXPECT_EQ(FirstFailure(R"(
+    char name[4];
+    int money[1];
+    unsigned short shown[3];
     SC_VectorNormalize(&a);                    CHECK(a.x == 0 && a.y == 0 && a.z == 0);
     a.y = 3;
     a.z = 4;                                   CHECK(!SC_IsNear3D(&a, &b, 5) && SC_IsNear2D(&a, &b, 3.1f));
@@ -81,6 +84,11 @@ TEST_F(LevelScript, CallsTheGeneralFunctions) {
                                                CHECK(Near(SC_GetLineDistXY(&a, &b, &c), 3));
     SC_VectorNormalize(&a);                    CHECK(Near(a.y, 0.6f) && Near(a.z, 0.8f));
     sprintf(text, "%d %s", 12, "and")     ;    CHECK(!strcmp(text, "12 and"));
+    money[0] = 7;
+    sprintf(name, "%s", "longer")         ;    CHECK(!strcmp(name, "lon") && money[0] == 7);
+    SC_ZeroMem(name + 1, 99);
+    SC_P_GetName(pc, name + 1, shown);         CHECK(name[0] == 'l' && name[1] && !name[3] && money[0] == 7);
+    swprintf(shown, L"%d", 12345);             CHECK(shown[1] == '2' && !shown[2]);
     wide[0] = 1;                               CHECK(!SC_GetUserKeyName(8, wide, 32) && !wide[0]);
                                                CHECK(SC_GetUserKeyName(1, wide, 32) && wide[0]);
                                                CHECK(!SC_IsMpGame() && !SC_IsMpClient());
