@@ -15,7 +15,7 @@ u32 NumberOf(std::string_view name) {
   return hash;
 }
 
-std::string_view Trim(std::string_view text) {
+std::string_view TrimName(std::string_view text) {
   const size_t begin = text.find_first_not_of(" *&\n"), end = text.find_last_not_of(" \n");
   return begin == text.npos ? std::string_view() : text.substr(begin, end - begin + 1);
 }
@@ -30,7 +30,7 @@ std::string_view c_SAV_Names::Next() {
     if (strchr("([{", left[end])) depth++;
     if (strchr(")]}", left[end])) depth--;
   }
-  const std::string_view value = Trim(left.substr(0, end));
+  const std::string_view value = TrimName(left.substr(0, end));
   left.remove_prefix(std::min(end + 1, left.size()));
   const size_t dot = value.find('.'), arrow = value.find("->");
   if (dot == value.npos && arrow == value.npos) return value;

@@ -7,6 +7,7 @@
 #include "base/bytes.h"
 #include "base/numbers.h"
 #include "engine/core/log.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/world.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
@@ -657,12 +658,11 @@ c_SPO_Walker* COM_Tesmor_GetObjectSPOWalker(s_NOD* nod) {
   return b->walker;
 }
 
-// One layout for both directions; the record begins with its own length, which is not part of it.
+// The record begins with its own length, which is not part of it, and the number of its form.
 namespace {
-constexpr u32 STATE_VERSION = 1, LONGEST_STATE = 4096;
+constexpr u32 NAMELESS = 1, WITH_NAMES = 2, LONGEST_STATE = 4096;
 
 struct s_SavedState {
-  u32 version = STATE_VERSION;
   c_Vector3 pos;
   s_Quat rot;
   s_Motion motion;
@@ -672,36 +672,37 @@ struct s_SavedState {
   c_Vector3 force, torque;
 };
 
-template <class IO, class State>
-void Layout(IO& io, State& s) {
-  io.Value(s.version);
-  io.Value(s.pos);
-  io.Value(s.rot.w);
-  io.Value(s.rot.x);
-  io.Value(s.rot.y);
-  io.Value(s.rot.z);
-  io.Value(s.motion.lin);
-  io.Value(s.motion.ang);
-  io.Value(s.mode);
-  io.Value(s.group);
-  io.Value(s.asleep);
-  io.Value(s.is_static);
-  io.Value(s.door);
-  io.Value(s.force);
-  io.Value(s.torque);
+s_SavedState GetState(const TesmorBody& b) {
+  return {b.pos,   b.rot,   b.motion, b.mode, b.group, b.asleep, b.is_static, b.door ? b.door->value : 0,
+          b.force, b.torque};
+}
+
+void Layout(const auto& io, auto& s) {
+  io(NAMED(s.pos, s.rot.w, s.rot.x, s.rot.y, s.rot.z, s.motion.lin, s.motion.ang, s.mode, s.group));
+  io(NAMED(s.asleep, s.is_static, s.door, s.force, s.torque));
+}
+
+bool Read(s_ByteReader in, s_SavedState* s) {
+  static const c_SAV_NamelessFields HELD(
+      "state: pos rot.w rot.x rot.y rot.z motion.lin motion.ang mode group asleep is_static door force torque");
+  const u32 form = in.U32();
+  s_ByteReader fields(in.data + in.position, in.Left());
+  s_SAV_Nameless nameless{&HELD, "state", {}, 0};
+  const s_SAV_Reader io{fields, form == NAMELESS ? &nameless : nullptr};
+  io.CheckFields();
+  Layout(io, *s);
+  return !fields.failed && (form == NAMELESS || form == WITH_NAMES);
 }
 }  // namespace
 
 u32 COM_Tesmor_SaveObjectState(s_NOD* nod, void* buf, u32 cap) {
   const TesmorBody* b = BodyOf(nod);
   if (!b) return 0;
-  const s_SavedState s{STATE_VERSION, b->pos,       b->rot,
-                       b->motion,     b->mode,      b->group,
-                       b->asleep,     b->is_static, b->door ? b->door->value : 0,
-                       b->force,      b->torque};
+  const s_SavedState s = GetState(*b);
   s_ByteWriter out;
   out.U32(0);
-  Layout(out, s);
+  out.U32(WITH_NAMES);
+  Layout(s_SAV_Writer{out}, s);
   const u32 length = u32(out.bytes.size());
   if (length > cap) return 0;
   memcpy(out.bytes.data(), &length, sizeof length);
@@ -718,12 +719,11 @@ bool COM_Tesmor_LoadObjectState(s_NOD* nod, const void* data, u32* used) {
   if (!b || !sound) return false;
   s_ByteReader in(data, length);
   in.Skip(sizeof length);
-  s_SavedState s;
-  Layout(in, s);
+  s_SavedState s = GetState(*b);
+  const bool whole = Read(in, &s);
   const float sum =
       s.pos.Length2() + s.motion.lin.Length2() + s.motion.ang.Length2() + s.force.Length2() + s.torque.Length2();
-  if (in.failed || s.version != STATE_VERSION || !IsFinite(sum) || s.pos.Length2() > FARTHEST * FARTHEST ||
-      !IsFinite(s.door))
+  if (!whole || !IsFinite(sum) || s.pos.Length2() > FARTHEST * FARTHEST)
     return Refuse(nod, "can't read its saved state");
   s.rot.Normalize();
   b->mode = s.mode;

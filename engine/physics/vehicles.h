@@ -5,7 +5,7 @@
 
 constexpr u32 VEHICLE_WHEELS = 16;
 
-struct s_Tesmor_wheel {  // 84 bytes, saved as they are
+struct s_Tesmor_wheel {
   c_Vector3 attach;      // root node's space
   float rot[4] = {1, 0, 0, 0};
   float w7 = 0, rest = 0, radius = 0, damping = 0, spring = 0, w12 = 0;
@@ -13,7 +13,6 @@ struct s_Tesmor_wheel {  // 84 bytes, saved as they are
   float w16 = 0, w17 = 0, w18 = 0;
   u32 w19 = 0, w20 = 0;
 };
-static_assert(sizeof(s_Tesmor_wheel) == 84);
 
 struct s_Tesmor_vehicle {
   s_NOD* root = nullptr;

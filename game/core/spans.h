@@ -2,7 +2,7 @@
 // type says how long it lives and what a saved game knows of it; it is used like the type inside:
 //
 //   GM_OfLevel<s_Calls, GM_Saved<"calls">> calls;    a new one in each level, written and read by
-//                                                    `void Layout(const auto& io, s_Calls& calls) { io(calls.count); }`
+//                                                    `void Layout(const auto& io, s_Calls& calls) { io(NAMED(calls.count)); }`
 //   GM_OfLevel<s_Pain, GM_SavedIn<SAV_HEARTBEAT>>    its owner writes and reads it in that block
 //   GM_OfGame<s_Pings, GM_NotSaved<"of a server">>   needn't be saved, because
 #pragma once

@@ -9,6 +9,7 @@
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
+#include "engine/files/placing.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/scene_draw.h"
@@ -177,6 +178,11 @@ void TickMenus() {
   GAM_PL_ClassPreview_Render();
 }
 
+void TellLostFiles() {
+  for (const std::string& file : FS_TakeLost())
+    COM_message("%s could not be written: the disk has refused it. What was there before stays.", file);
+}
+
 }  // namespace
 
 bool GAM_IsLevelLoading() {
@@ -204,6 +210,7 @@ bool GAM_DoTick(bool active, int*) {
   ReadScreenSize();
   if (GAM_state == GAM_STATE_EDITOR) ED_BeginFrame();
   GAM_CNS_Process();
+  TellLostFiles();
   GAM_QuickSaveKeys(GAM_time.dt);
   GAM_DebugKeys();
   UTXT_SetNrWrite(false);

@@ -15,9 +15,13 @@
 #include "game/core/settings/settings.h"
 #include "game/core/system/registry.h"
 #include "game/frame/menu_slots.h"
+#include "game/frame/quick_save.h"
 #include "game/net/rules/chat_line.h"
 
-void GAM_SetReleasing() { GAM_state = GAM_STATE_RELEASING; }
+void GAM_SetReleasing() {
+  GAM_WriteDueSave();  // as long as its game goes on
+  GAM_state = GAM_STATE_RELEASING;
+}
 
 bool GAM_GetOptGenItemData(const char* name, u32* out) {
   const s_OPT_Setting* const setting = g_OPT_GeneralSettings.Find(name);

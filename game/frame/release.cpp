@@ -37,7 +37,6 @@
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/quick_save.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/level/ground_effects.h"
 #include "game/level/level.h"
@@ -58,7 +57,6 @@ void Note(const char* step) { LG(LOG_STEP, "%s", step); }
 void ReleaseRunningGame() {
   Note("GAM_Release()");
   COM_INFW_SetText("GAM_Release()");
-  GAM_WriteDueSave();
   Note("GG_CloseMenu()");
   Note("GAM_ReleaseAfterLevel()");
   GAM_ReleaseAfterLevel(false);

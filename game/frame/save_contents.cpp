@@ -21,7 +21,6 @@
 #include "game/characters/record/save.h"
 #include "game/characters/speech/heartbeat.h"
 #include "game/characters/speech/speech.h"
-#include "game/core/bit_stream.h"
 #include "game/core/level_folder.h"
 #include "game/core/spans.h"
 #include "game/core/view_modes.h"
@@ -49,25 +48,6 @@
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
-
-constexpr u32 GLASS_STATE = 1 << 20;  // bytes
-
-// ---- glass ----
-
-void SaveGlass(const s_SAV_Writer& out) {
-  std::vector<u8> bytes(GLASS_STATE);
-  s_GNT_BitStream panes(bytes.data(), GLASS_STATE);
-  if (GM_level.destructibles) GM_level.destructibles->Save(&panes);
-  out.Field("panes", [&] { out.Block(bytes.data(), panes.GetByteLength()); });
-}
-
-void LoadGlass(const s_SAV_Reader& in) {
-  in.Field("panes", [&] {
-    const u32 size = static_cast<u32>(in.Left());
-    s_GNT_BitStream panes(in.Take(size), size);
-    if (GM_level.destructibles) GM_level.destructibles->Load(&panes);
-  });
-}
 
 // ---- small ones ----
 
@@ -139,7 +119,8 @@ const s_Block BLOCKS[] = {
     {SAV_SCRIPT_NUMBERS, GAM_SAV_SaveScriptNumbers, GAM_SAV_LoadScriptNumbers},
     {SAV_EMITTERS, COM_ScrEmitor_Save, COM_ScrEmitor_Load},
     {SAV_LEVEL_SCRIPT, SAVE(GM_level_script.Save(out)), LOAD(GM_level_script.LoadSave(in))},
-    {SAV_GLASS, SaveGlass, LoadGlass},
+    {SAV_GLASS, SAVE(if (GM_level.destructibles) GM_level.destructibles->Save(out)),
+     LOAD(if (GM_level.destructibles) GM_level.destructibles->Load(in); in.Take(in.Left()))},
     {SAV_STAGES, GAM_SAV_SaveStages, GAM_SAV_LoadStages},
     {SAV_GONE_BODIES, GAM_SAV_SaveGoneBodies, GAM_SAV_LoadGoneBodies},
     {SAV_BODIES, GAM_SAV_SaveBodies, GAM_SAV_LoadBodies},

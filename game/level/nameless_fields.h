@@ -119,7 +119,6 @@ character/equipment: present model file
 16: items
 56: nodes people items
 24: g_next_emitter emitters
-30: panes
 13: 52: 53: 54: 18: 38: nodes
 19: guns
 vehicles/seats: kind flags dead_rule name_text view exit aim pitch_min pitch_max yaw_min yaw_max anim_names*14 gun

@@ -8,7 +8,7 @@
 
 struct s_BF_File;
 
-struct s_ED_SceneLight {  // 88 bytes, kept whole in saved games
+struct s_ED_SceneLight {
   s_lig_scene_lighting light;
   s_COM_SceneLightFog fog;
   float aux1 = 0, aux2 = 0;
@@ -17,7 +17,6 @@ struct s_ED_SceneLight {  // 88 bytes, kept whole in saved games
   float lm1 = 1, lm2 = 1;  // of the lightmap generator
   u32 spare[2] = {};
 };
-static_assert(sizeof(s_ED_SceneLight) == 88);
 extern s_ED_SceneLight ED_scene_light;
 
 struct s_ED_SceneIML {

@@ -1,4 +1,4 @@
-// What a saved game holds of mounted guns and vehicles beside their records, whose length is fixed.
+// What saved games hold of mounted guns and vehicles in a block of its own: earlier records had no room for it.
 #pragma once
 
 struct s_SAV_Reader;

@@ -7,7 +7,7 @@
 
 enum e_GM_pl_ai_loglevel : u32 { AI_LOG_ERROR = 0, AI_LOG_WARNING = 1, AI_LOG_INFO = 2 };
 
-struct s_GM_pl_ai_log {  // saved as it lies
+struct s_GM_pl_ai_log {
   static constexpr u32 LINES = 16, LINE_SIZE = 160;
   u32 next = 0;
   char lines[LINES][LINE_SIZE] = {};

@@ -1,4 +1,4 @@
-// What a saved game holds of all characters beside their records, whose length is fixed.
+// What saved games hold of all characters in a block of its own: earlier records had no room for it.
 #pragma once
 
 struct s_SAV_Reader;

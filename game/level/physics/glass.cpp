@@ -499,17 +499,32 @@ void c_GAM_DSTR_Manager::Mend(s_GAM_DSTR_Broken& pieces) {
   if (s_GAM_DSTR_Broken* const again = told.empty() ? nullptr : Shatter(pane)) TakeOut(*again, told);
 }
 
-void c_GAM_DSTR_Manager::Save(s_GNT_BitStream* out) const { GNT_Write(out, GetState()); }
+static void LayoutPane(const auto& io, auto& pane) { io(NAMED(pane.nod.entity, pane.nod.id, pane.in_place)); }
 
-// Nobody knows which bits belong to what behind a pane that the level lacks: only those before it are restored.
-void c_GAM_DSTR_Manager::Load(s_GNT_BitStream* in) {
+void c_GAM_DSTR_Manager::Save(const s_SAV_Writer& out) const {
+  const s_MSG_Glass state = GetState();
+  out.Each(NAMED(state.panes), [&](const auto& pane) { LayoutPane(out, pane); });
+}
+
+// Without names they lie as in a message, and nobody knows which bits belong to what behind a pane that the level
+// lacks: only those before it are restored.
+static s_MSG_Glass ReadMessage(const s_SAV_Reader& in, c_GAM_DSTR_Manager* reader) {
   s_MSG_Glass state;
-  s_GNT_Reader io{*in};
-  LayoutPanes(io, state, this);
-  if (in->failed && !state.panes.empty()) {
+  const u32 size = static_cast<u32>(in.Left());
+  s_GNT_BitStream bits(in.Take(size), size);
+  s_GNT_Reader io{bits};
+  LayoutPanes(io, state, reader);
+  if (bits.failed && !state.panes.empty()) {
     state.panes.pop_back();
     LG(LOG_ERROR, "Broken panes: %d found, the rest stays whole", state.panes.size());
   }
+  return state;
+}
+
+void c_GAM_DSTR_Manager::Load(const s_SAV_Reader& in) {
+  if (in.nameless) return SetState(ReadMessage(in, this));
+  s_MSG_Glass state;
+  in.Each(NAMED(state.panes), [&](auto& pane) { LayoutPane(in, pane); });
   SetState(state);
 }
 

@@ -12,9 +12,10 @@
 
 struct c_OctTree;
 struct s_BES_memory_buffer;
-struct s_GNT_BitStream;
 struct s_MSG_Glass;
 struct s_NOD;
+struct s_SAV_Reader;
+struct s_SAV_Writer;
 
 enum e_GAM_DSTR_Kind : u32 {
   DSTR_BREAK_PANE = 0,
@@ -66,8 +67,8 @@ class c_GAM_DSTR_Manager {
   void AddEvent(const s_GAM_DSTR_Event&);
   void Tick(float dt);
   void Render();
-  void Save(s_GNT_BitStream*) const;  // save block 30
-  void Load(s_GNT_BitStream*);
+  void Save(const s_SAV_Writer& out) const;
+  void Load(const s_SAV_Reader& in);
   s_MSG_Glass GetState() const;  // the same for a joining client
   void SetState(const s_MSG_Glass&);
   void Follow(const s_MSG_Glass&);        // panes that the server has broken further

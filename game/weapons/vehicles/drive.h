@@ -30,7 +30,6 @@ struct s_GM_veh_sound {  // of the running engine
   float level_driving[VEH_CURVE] = {}, level_idle[VEH_CURVE] = {};  // at 0, 1000, ... rpm
 };
 
-// Saved games hold it as it is.
 struct s_GM_veh_engine {
   float rpm_max = 0, rpm_idle = 0;
   float rpm_fall = 0;  // per second, while all wheels brake
@@ -68,7 +67,7 @@ struct s_GM_veh_engine {
   void DecideReverse(const u32 (&controls)[VEH_CONTROLS]);
   void ChooseGear(float raw_rpm);
 };
-static_assert(sizeof(s_GM_veh_engine) == 932);
+
 float GAM_VEH_GetCurve(std::span<const float> curve, float place);  // between its values, cut to its ends
 
 struct s_GM_veh_steering {

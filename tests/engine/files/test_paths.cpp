@@ -6,6 +6,7 @@
 
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
+#include "engine/files/placing.h"
 #include "engine/files/safe_file.h"
 #include "tests/temporary_game.h"
 
@@ -230,6 +231,27 @@ TEST_F(SafeFile, AFullDiskIsToldAndLeavesTheOldFile) {
   EXPECT_EQ(written, 0);
   EXPECT_EQ(placed, 0);
   EXPECT_EQ(Read("a.sav"), "old save");
+}
+
+TEST_F(SafeFile, WrittenInTheBackgroundIsThereForWhoeverLooksForIt) {
+  Put(Written("saves/a.sav"), "old");
+  FS_PlaceInBackground(true);
+  for (const char* const text : {"one", "another", "the last"}) {
+    EXPECT_TRUE(fwriteall_safe("saves\\a.sav", text, strlen(text)));
+    EXPECT_EQ(Read("saves\\A.SAV"), text);
+  }
+  for (const char* const name : {"saves\\b.sav", "saves\\c.sav"}) EXPECT_TRUE(fwriteall_safe(name, "new", 3));
+  std::vector<s_FS_Entry> found;
+  EXPECT_TRUE(FS_List("saves", &found));
+  EXPECT_EQ(found.size(), 3u);
+
+  Put(Written("gone/d.sav"), "old");
+  FILE* const file = fopen_safe("gone\\d.sav", "wb");
+  std::filesystem::remove_all(Written("gone"));
+  fclose_safe(file);
+  FS_PlaceInBackground(false);
+  EXPECT_EQ(FS_TakeLost(), std::vector<std::string>{"gone\\d.sav"});
+  EXPECT_TRUE(FS_TakeLost().empty());
 }
 
 }  // namespace

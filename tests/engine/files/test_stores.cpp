@@ -78,46 +78,106 @@ TEST_F(Registry, ADamagedLineCostsOnlyItself) {
   EXPECT_EQ(number, 3u);
 }
 
-TEST_F(SaveBlocks, ReadersGetWhatWritersWrote) {
-  s_ByteWriter written;
-  const s_SAV_Writer out{written};
-  const float value = 1.5f;
-  out(value);
-  out.Text("text");
-  out.Text("");
-  out(std::string(), std::u16string(u"wide \x20AC"));
-  GAM_SAV_ExtendNod(out, nullptr);
-
-  s_ByteReader bytes(written.bytes);
-  const s_SAV_Reader in{bytes};
-  u32 node = 9;
-  float back = 0;
-  std::string text, empty = "?", null = "?";
-  std::u16string wide;
-  in(back, text, empty, null, wide, node);
-  EXPECT_EQ(back, value);
-  EXPECT_EQ(text, "text");
-  EXPECT_EQ(empty + null, "");
-  EXPECT_EQ(wide, u"wide \x20AC");
-  EXPECT_EQ(node, 0u);
-  EXPECT_EQ(in.Left(), 0u);
-  EXPECT_FALSE(in.Failed());
-
-  in(node);  // beyond the end
-  EXPECT_TRUE(in.Failed());
-  EXPECT_EQ(node, 0u);
+struct s_Wheel {
+  float angle = 1;
+  std::string name;
+};
+struct s_Cart {
+  u32 id = 7;
+  std::vector<s_Wheel> wheels;
+  std::u16string title;
+  float load[2] = {};
+  u8 gear = 0;
+  bool locked = false;
+};
+void LayoutWheel(const auto& io, auto& w) { io(NAMED(w.angle, w.name)); }
+void Layout(const auto& io, auto& c) {
+  io(NAMED(c.id));
+  io.Each(NAMED(c.wheels), [&](auto& wheel) { LayoutWheel(io, wheel); });
+  io(NAMED(c.title, c.load, c.gear, c.locked));
 }
 
-TEST_F(SaveBlocks, AFalseSizeEndsTheReading) {
-  const u8 data[] = {0xFF, 0xFF, 0xFF, 0xFF, 'a', 'b', 'c', 0};
-  s_ByteReader bytes(data, sizeof data);
-  const s_SAV_Reader in{bytes};
-  EXPECT_EQ(in.Get<std::u16string>(), u"");
-  EXPECT_EQ(in.Left(), 0u);
-  EXPECT_TRUE(in.Failed());
-  const u8 endless[] = {2, 0, 0, 0, 'a', 'b'};  // no zero at its end
-  s_ByteReader rest(endless, sizeof endless);
-  EXPECT_EQ(s_SAV_Reader{rest}.Get<std::string>(), "ab");
+const s_Cart CART = {3, {{0.5f, "left"}, {0.25f, ""}}, u"wide \x20AC", {4, 5}, 2, true};
+
+std::vector<u8> Save(auto layout) {
+  s_ByteWriter written;
+  layout(s_SAV_Writer{written});
+  return written.bytes;
+}
+
+TEST_F(SaveBlocks, RecordsOutliveAChangeOfTheirFields) {
+  const std::vector<u8> bytes = Save([](const auto& out) { Layout(out, CART); });
+  const auto read = [&](auto layout) {
+    s_ByteReader in(bytes);
+    layout(s_SAV_Reader{in});
+    EXPECT_FALSE(in.failed);
+  };
+  s_Cart cart;
+  read([&](const auto& in) { Layout(in, cart); });
+  EXPECT_EQ(cart.id, 3u);
+  ASSERT_EQ(cart.wheels.size(), 2u);
+  EXPECT_EQ(cart.wheels[0].name + cart.wheels[1].name, "left");
+  EXPECT_EQ(cart.title, CART.title);
+  EXPECT_TRUE(cart.load[1] == 5 && cart.gear == 2 && cart.locked);
+
+  // Since then it has other fields, in another order, larger ones and new ones between them.
+  u32 gear = 0, more = 5;
+  float load[4] = {0, 0, 8, 9};
+  std::vector<float> angles, widths;
+  read([&](const auto& in) {
+    in(NAMED(gear, more, load));
+    in.Each("wheels", [&] {
+      in("width", widths.emplace_back(6));
+      in("angle", angles.emplace_back());
+    });
+  });
+  EXPECT_TRUE(gear == 2 && more == 5);
+  EXPECT_EQ(std::vector<float>(load, load + 4), (std::vector<float>{4, 5, 8, 9}));
+  EXPECT_EQ(angles, (std::vector<float>{0.5f, 0.25f}));
+  EXPECT_EQ(widths, (std::vector<float>{6, 6})) << "as in a new one";
+}
+
+TEST_F(SaveBlocks, RecordsWithoutNamesLackWhatHasComeSince) {
+  const c_SAV_NamelessFields held("cart: id wheels title load:8 gear\ncart/wheels: name");
+  s_ByteWriter written;
+  written.U32(3);
+  written.U32(1);
+  written.U32(5);
+  written.TextZ("left");
+  written.U32(0);
+  for (const float load : {4, 5}) written.F32(load);
+  written.U8(2);
+  s_ByteReader in(written.bytes);
+  s_SAV_Nameless nameless{&held, "cart", {}, 0};
+  const s_SAV_Reader reader{in, &nameless};
+  s_Cart cart;
+  float load[3] = {0, 0, 6};
+  reader(NAMED(cart.id));
+  reader.Each(NAMED(cart.wheels), [&](s_Wheel& wheel) { LayoutWheel(reader, wheel); });
+  reader(NAMED(cart.title, load, cart.gear, cart.locked));
+  ASSERT_EQ(cart.wheels.size(), 1u);
+  EXPECT_TRUE(cart.wheels[0].name == "left" && cart.wheels[0].angle == 1);
+  EXPECT_TRUE(cart.id == 3 && load[1] == 5 && load[2] == 6 && cart.gear == 2 && !cart.locked);
+  EXPECT_TRUE(!in.failed && !in.Left());
+}
+
+TEST_F(SaveBlocks, AFalseLengthBreaksTheRecord) {
+  const std::vector<u8> good = Save([](const auto& out) { Layout(out, CART); });
+  const auto is_whole = [](const std::vector<u8>& bytes) {
+    s_ByteReader in(bytes);
+    const s_SAV_Reader reader{in};
+    s_Cart cart;
+    reader.CheckFields();
+    Layout(reader, cart);
+    return !in.failed;
+  };
+  EXPECT_TRUE(is_whole(good));
+  EXPECT_FALSE(is_whole({good.begin(), good.end() - 1}));
+  for (const size_t length : {4u, 16u, 20u, 28u}) {  // of the first field, the list, its first entry, a field in that
+    std::vector<u8> bad = good;
+    bad[length]++;
+    EXPECT_FALSE(is_whole(bad)) << length;
+  }
 }
 
 std::string Bytes(const s_ByteWriter& writer) { return {writer.bytes.begin(), writer.bytes.end()}; }

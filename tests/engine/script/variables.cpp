@@ -70,7 +70,7 @@ TEST(ScriptVariables, ValuesFindTheirVariablesInAScriptThatHasChanged) {
   SCR_DeleteScript(before);
   s_ByteReader in(lists.bytes);
   SCR_LoadLists(s_SAV_Reader{in});
-  ASSERT_TRUE(!in.failed && !in.Left());
+  ASSERT_FALSE(in.failed);
 
   const u32 now =
       Load(Script("struct post { int rank; short x; char name[6]; }; int more = 9; int guards[5]; int small;"

@@ -155,4 +155,47 @@ TEST_F(Runs, LeadWhereTheirPlayerExpects) {
   }
 }
 
+TEST_F(Runs, AQuickSaveWaitsWhileAMissionMakesItsOwn) {
+  ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, false) && Plays());
+  GM_manager.mission_save = {.number = 3};
+  Frames(2);
+  Save(7);
+  EXPECT_EQ(Saves("one"), 0u);
+  Seconds(1);
+  EXPECT_TRUE(Has("profiles/hidden/saves/one/3.k3g") && Has("profiles/hidden/saves/one/qs0.k3g"));
+  EXPECT_EQ(Saves("one"), 2u);
+}
+
+TEST_F(Runs, ASaveThatWasAskedForIsMadeWhenTheProgramEnds) {
+  ASSERT_TRUE(GAM_PlayLevel(RANGE) && Plays());
+  Press(CTL_QUICK_SAVE, "F5");
+  Frames(1);
+  EXPECT_FALSE(Has("profiles/hidden/saves/F8/qs0.k3g"));
+  ASSERT_EQ(Stop(), EXIT_GOOD);
+  EXPECT_TRUE(Has("profiles/hidden/saves/F8/qs0.k3g"));
+}
+
+TEST_F(Runs, KnowTheirNewestSaveAfterTheClockWasPutBack) {
+  const auto file = [](int slot) { return FMT_Text("profiles/hidden/saves/one/qs%d.k3g", slot); };
+  const auto load = [&](const std::string& path) {
+    EXPECT_TRUE(GAM_SAV_Load(path.c_str()) && Plays());
+    return GAM_script_globals[MARK];
+  };
+  ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, false) && Plays());
+  Save(1);
+  std::string save = Get(file(0));
+  const std::string day = save.substr(8, 12);                                        // the header's year, month and day
+  for (size_t at = 0; (at = save.find(day, at)) != save.npos; at++) save[at + 1]++;  // 256 years later
+  Put(file(0), save);
+  for (const u32 mark : {2, 3, 4}) Save(mark);
+  Press(CTL_QUICK_LOAD, "F9");
+  ASSERT_TRUE(Plays());
+  EXPECT_EQ(GAM_script_globals[MARK], 4u);
+  EXPECT_EQ(load(file(0)), 4u) << "in place of the oldest one";
+  EXPECT_EQ(load(file(1)), 2u);
+  c_GM_Campaign campaign;
+  ASSERT_TRUE(campaign.Init("ini\\sp\\campaign1.txt"));
+  EXPECT_EQ(campaign.GetNewestOfRun()->file, "qs0.k3g") << "where one continues";
+}
+
 }  // namespace

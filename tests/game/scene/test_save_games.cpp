@@ -1,4 +1,6 @@
+#include <fstream>
 #include "engine/script/script.h"
+
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
 #include "game/frame/manager.h"
@@ -137,11 +139,12 @@ TEST_F(SaveGames, SkipUnknownBlocksAndStopAtOneThatLies) {
   const t_Bytes good = Read(SAVE);
   Write(SAVE, WithWord(good, BlockAt(good, SAV_VISIBILITY), 33));
   EXPECT_TRUE(GAM_SAV_Load(SAVE));
-  Write(SAVE, WithWord(good, BlockAt(good, SAV_DETECTORS) + 16, 1000000));
+  constexpr size_t HEAD = 8;  // of a block, and of each field: its length is the second word
+  Write(SAVE, WithWord(good, BlockAt(good, SAV_DETECTORS) + HEAD + 4, 1000000));
   EXPECT_FALSE(GAM_SAV_Load(SAVE));
   EXPECT_TRUE(Told("next_ptr!=ptr"));
   EXPECT_EQ(GM_manager.end_type, GM_END_NONE);
-  Write(SAVE, WithWord(good, BlockAt(good, SAV_LOUD_SHOTS) + 8, 1000000));
+  Write(SAVE, WithWord(good, BlockAt(good, SAV_LOUD_SHOTS) + HEAD + 4, 1000000));
   EXPECT_FALSE(GAM_SAV_Load(SAVE));
   EXPECT_TRUE(Told("next_ptr!=ptr"));
   EXPECT_EQ(GM_manager.end_type, GM_END_FAILED) << "a level without its player can be begun anew";
@@ -150,17 +153,27 @@ TEST_F(SaveGames, SkipUnknownBlocksAndStopAtOneThatLies) {
   EXPECT_TRUE(Told("does not start"));
 }
 
-TEST_F(SaveGames, OfAnEarlierVersionLackBlocksAndLoad) {
-  constexpr u32 LAST = SAV_PHYSICS_OBJECTS;
-  const t_Bytes now = Read(SAVE);
-  t_Bytes then = Cut(now, FIRST_BLOCK);
-  for (size_t at = FIRST_BLOCK; at < now.size(); at += Word(now, at + 4))
-    if (Word(now, at) <= LAST) then.insert(then.end(), &now[at], &now[at] + Word(now, at + 4));
-  ASSERT_LT(then.size(), now.size());
-  const s_Outcome first = PlayOn();
-  Write(SAVE, then);
+// It was made before fields had names. Its picture is cut out.
+TEST_F(SaveGames, OfTheFirstVersionLoadWithoutWhatHasComeSince) {
+  std::ifstream kept("tests/game/scene/kept/yard.k3g", std::ios::binary);
+  t_Bytes save{std::istreambuf_iterator<char>(kept), {}};
+  save.insert(save.begin() + SAV_HEADER_SIZE, SAV_PICTURE_SIZE, 0);
+  Write(SAVE, save);
   ASSERT_TRUE(GAM_SAV_Load(SAVE));
-  ExpectToGoOnAs(first);
+  EXPECT_LT(State(Body("crate")).pos.Dist({8.4f, 8, 4.8f}), 0.02f);
+  EXPECT_LT(GNT_players->GetLocalNetPlayer()->character->GetPos().Dist({0, 1.412f, 0}), 0.01f);
+  EXPECT_NEAR(Door().open, 0.178f, 0.01f);
+  EXPECT_EQ(GAM_script_globals[LEVEL_TICKS], 6u);
+  EXPECT_EQ(Fragments(), "-HHHHHHH");
+  EXPECT_GT(PlayOn().door, 0.9f);
+
+  t_Bytes older = Cut(save, FIRST_BLOCK);  // nor had it all blocks
+  for (size_t at = FIRST_BLOCK; at < save.size(); at += Word(save, at + 4))
+    if (Word(save, at) <= SAV_PHYSICS_OBJECTS) older.insert(older.end(), &save[at], &save[at] + Word(save, at + 4));
+  ASSERT_LT(older.size(), save.size());
+  Write(SAVE, older);
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  EXPECT_NEAR(PlayOn().ticks[0], 12, 1);
 }
 
 TEST_F(SaveGames, TakeTheNextFreeNameAndLeaveTheOldFileWhenTheyFail) {

@@ -38,7 +38,15 @@ TEST_F(Field, LoudShotsFireOnceUnlessTheyStayOrWaitForTheHuman) {
 TEST_F(Field, ALoadedBlockerClosesTheGroundUntilItIsRemoved) {
   const c_Vector3 square[] = {{8, 8, 0}, {12, 8, 0}, {12, 12, 0}, {8, 12, 0}}, middle{10, 10, 0};
   s_ByteWriter saved;
-  s_SAV_Writer{saved}(6u, 1u, 5u, 4u, square);
+  const s_SAV_Writer out{saved};
+  struct s_Saved {
+    u32 id;
+    struct {
+      std::vector<c_Vector3> points;
+    } obstacle;
+  };
+  const s_Saved blockers[] = {{5, {{square, square + 4}}}};
+  out.Each(NAMED(blockers), [&](const s_Saved& blocker) { out(NAMED(blocker.id, blocker.obstacle.points)); });
   s_ByteReader in(saved.bytes);
   c_GM_AiBlockers::Load(s_SAV_Reader{in});
   EXPECT_FALSE(AIGA_StaticArray->SetStart(middle) || AIGA_DynamicArray->SetStart(middle));
