@@ -207,7 +207,14 @@ TEST_F(SetByScripts, IsThereAfterALoadInThisRunAndInTheNext) {
          COM_PtcExt_Release();
          SC_CreatePtcVec_Ext(1, &at, 600, static_cast<float>(way) * 100, 1, 1);
        },
-       [] { return Block(COM_PtcExt_Save).substr(32, 4); }},
+       [] {
+         const std::string block = Block(COM_PtcExt_Save);
+         s_ByteReader bytes(block.data(), block.size());
+         const s_SAV_Reader in{bytes};
+         float interval = 0;  // what is left of its time differs
+         in.Each("particles", [&] { in(NAMED(interval)); });
+         return Bytes(interval);
+       }},
       {"a flare",
        [](u32 way) {
          COM_FLRs_ReleaseAfterLevel();
