@@ -20,7 +20,7 @@ function finish(  head, name, is_type, is_function, names, n, i) {
   has_stream = is_function && text ~ /GNT_(BitStream|Reader|Writer|Message)/
   carries = is_function && (head ~ /GNT_(BitStream|Reader|Writer)/ || is_template || head ~ /[(, ]auto& /) &&
             head !~ /const (IO|auto|s_GNT_BitStream)& /  # saved games, messages that are finished
-  if (is_type && text !~ /\{/) {
+  if (head ~ /^extern / || (is_type && text !~ /\{/)) {
     text = ""
     return
   }
@@ -68,7 +68,7 @@ function take_named(words_of, file, only,  words, n, i) {
 
 BEGIN { roots = "s_GM_item_state" }  # travels as it lies in memory, in the data of items
 FNR == 1 { finish() }
-{ sub(/\/\/.*/, "") }
+{ sub(/ *\/\/.*/, "") }
 /^(SRV|CLN)_MSG\(/ {
   sub(/\)[^)]*$/, "")
   sub(/.*[^A-Za-z0-9_]/, "")

@@ -171,13 +171,14 @@ static constexpr s_TXT_Row ROWS[] = {
     {1164, "", u"Begin the mission anew? What is not saved will be lost."},
     {1165, "", u"Returns to the editor."},
     {1166, "s",
-     u"You have saved this in the editor, and your own copy is played: %s.\nDo you want the game's own in its place? "
-     u"Yours "
-     u"gets a name of its own."},
+     u"You have saved this in the editor, and your own copy is played: %s.\nPlay the game's own instead? Yours stays "
+     u"for the "
+     u"editor, under another name."},
     {1170, "", u"Rules"},
     {1171, "", u"This server does not tell its rules."},
     {1172, "", u"No online service is named: it belongs into cfg/online.ini."},
     {1173, "s", u"The list service at %s does not answer."},
+    {1174, "s", u"This level has ended: its script never came to an end at %s."},
     {1175, "", u"Own levels"},
     {1176, "", u"Training"},
     {1177, "", u"Shows how to look, shoot, throw and swim, and how to lead a squad."},
@@ -323,9 +324,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {2468, "", u"Lieutenant General"},
 
     {2901, "", u"online"},
-    {2903, "", u"Signed in: your points count when the map ends."},
+    {2903, "", u"Signed in: rank +1 for 2 points in 5 minutes."},
     {2904, "", u"This server keeps no online ranks."},
-    {2905, "", u"No points count: sign in under Options, Online account."},
+    {2905, "", u"For a rank: Options, Online account."},
     {2910, "ss", u"%s was moved to %s by the administrator"},
     {2911, "s", u"%s is locked"},
     {2912, "s", u"%s is open again"},
@@ -441,8 +442,8 @@ static constexpr s_TXT_Row ROWS[] = {
     {3305, "", u"The server cannot be joined."},
     {3306, "", u"A message to the server could not be sent."},
     {3307, "",
-     u"You do not have the server's map. Its owner can pack it as a user map, then players "
-     u"get it from the server."},
+     u"You do not have the server's map, or not the game mode that is played there. Its owner can pack both as a user "
+     u"map, then players get it from the server."},
     {3309, "", u"You were kicked by the administrator."},
     {3311, "", u"You were kicked by vote."},
     {3313, "", u"You were banned by the administrator."},

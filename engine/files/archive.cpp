@@ -20,7 +20,7 @@
 namespace {
 
 constexpr char MAGIC[4] = {'J', 'G', 'A', '1'};
-constexpr u32 MAX_ENTRIES = 65536;
+constexpr u32 MAX_ENTRIES = 65536, MAX_FOLDERS = 65536;
 constexpr size_t SMALLEST_ENTRY = 8 + 8 + 2 + 1;
 // Every folder of a name is kept and walked: one of thousands of folders would cost gigabytes.
 constexpr size_t LONGEST_NAME = 259;
@@ -79,6 +79,22 @@ class c_Archive {
   const std::map<std::string, s_Range, std::less<>>& Files() const { return files_; }
   bool HasFolder(const std::string& path) const { return folders_.contains(path); }
 
+  // The owner of this machine decides who may join his server, which maps it has, what it keeps: no user map does.
+  void LeaveOutWhatIsTheOwners() {
+    constexpr std::string_view FOLDERS[] = {"cfg\\",
+                                            "profiles\\",
+                                            "save\\",
+                                            "saves\\",
+                                            "replay\\",
+                                            "ini\\mp\\maps\\",
+                                            "ini\\mp\\mutators\\",
+                                            "ini\\mp\\settings\\"};
+    std::erase_if(files_, [&](const auto& file) {
+      return file.first == "ini\\mp\\vip.txt" ||
+             std::ranges::any_of(FOLDERS, [&](std::string_view folder) { return file.first.starts_with(folder); });
+    });
+  }
+
  private:
   // The table is read in growing pieces: its length is only known at its end.
   int ReadTable(u64 file_size) {
@@ -111,6 +127,7 @@ class c_Archive {
       if (range.offset > file_size || range.size > file_size - range.offset) return BF_BAD_FORMAT;
       if (!IsGoodName(name)) return BF_UNSAFE_NAME;
       Add(std::move(name), range);
+      if (folders_.size() > MAX_FOLDERS) return BF_BAD_FORMAT;
     }
     return BF_DONE;
   }
@@ -145,7 +162,7 @@ std::string LowerPath(const char* path) {
   return TXT_Lower(clean);
 }
 
-int OpenArchive(const char* path, std::shared_ptr<const c_Archive>* out) {
+int OpenArchive(const char* path, std::shared_ptr<c_Archive>* out) {
   std::string host(4096, '\0');
   if (!FS_Resolve(path, FS_READ, host.data(), static_cast<u32>(host.size()))) return BF_NO_FILE;
   const auto archive = std::make_shared<c_Archive>();
@@ -183,7 +200,7 @@ int StreamClose(void* cookie) {
 }
 
 bool FindInside(const char* archive_path, const char* inner, s_PackedFile* out) {
-  std::shared_ptr<const c_Archive> archive;
+  std::shared_ptr<c_Archive> archive;
   const int result = OpenArchive(archive_path, &archive);
   if (result != BF_DONE) {
     LG(LOG_ERROR, "Archive '%s' cannot be read: %s", archive_path, Reason(result));
@@ -197,22 +214,14 @@ bool FindInside(const char* archive_path, const char* inner, s_PackedFile* out) 
 
 }  // namespace
 
-// What the owner of this machine decides: who may join his server, his settings, his games.
-static bool IsOfOwner(std::string_view lower_path) {
-  constexpr std::string_view FOLDERS[] = {"cfg\\", "profiles\\", "save\\", "saves\\", "replay\\"};
-  return lower_path == "ini\\mp\\vip.txt" ||
-         std::ranges::any_of(FOLDERS, [&](std::string_view folder) { return lower_path.starts_with(folder); });
-}
-
 bool MNT_Find(const std::string& path, s_PackedFile* out) {
   if (g_mounts.empty()) return false;
   const std::string lower = TXT_Lower(path);
-  const size_t asked = g_mounts.size() - (IsOfOwner(lower) ? g_user_maps : 0);
-  for (size_t i = 0; i < asked; i++) {
-    const auto& archive = g_mounts[i].archive;
-    const auto found = archive->Files().find(lower);
-    if (found == archive->Files().end()) continue;
-    *out = {archive, found->second.offset, found->second.size};
+  for (const s_Mount& mount : g_mounts) {
+    const auto found = mount.archive->Files().find(lower);
+    if (found == mount.archive->Files().end()) continue;
+    const bool is_foreign = &mount >= g_mounts.data() + g_mounts.size() - g_user_maps;
+    *out = {mount.archive, found->second.offset, found->second.size, is_foreign};
     return true;
   }
   return false;
@@ -289,14 +298,15 @@ bool MNT_Read(const s_PackedFile& file, void* out) { return file.archive->ReadAt
 int BF_LoadBF(const char* archive, u32 mode) {
   const std::string path = LowerPath(archive);
   if (FindMounted(path)) return BF_DONE;
-  s_Mount mount{path, nullptr};
-  const int result = OpenArchive(archive, &mount.archive);
+  std::shared_ptr<c_Archive> opened;
+  const int result = OpenArchive(archive, &opened);
   if (result != BF_DONE) {
     LG(LOG_ERROR, "Archive '%s' cannot be mounted: %s", archive, Reason(result));
     return result;
   }
   const bool user_map = mode == BF_MOUNT_USER_MAP;
-  g_mounts.insert(user_map ? g_mounts.end() - static_cast<ptrdiff_t>(g_user_maps) : g_mounts.begin(), std::move(mount));
+  if (user_map) opened->LeaveOutWhatIsTheOwners();
+  g_mounts.insert(user_map ? g_mounts.end() - static_cast<ptrdiff_t>(g_user_maps) : g_mounts.begin(), {path, opened});
   g_user_maps += user_map;
   return BF_DONE;
 }

@@ -1,10 +1,12 @@
 #include "engine/online/channel.h"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <utility>
 
 #include "base/bytes.h"
+#include "base/clock.h"
 #include "base/hash.h"
 #include "base/random.h"
 #include "engine/online/service_hosts.h"
@@ -112,6 +114,13 @@ bool c_GSU_Channel::Next(t_GSU_Frame* out) {
   taken += sizeof(size) + size;
   if (texts.failed || out->empty()) out->assign(1, "");
   return true;
+}
+
+bool c_GSU_Patience::IsOver(u64 now) {
+  constexpr u64 LONGEST_LOOK = clk::SECOND / 4;
+  if (looked) left -= std::min({left, now - looked, LONGEST_LOOK});
+  looked = now;
+  return !left;
 }
 
 std::string GSU_MD5Text(const std::string& text) {

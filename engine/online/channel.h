@@ -39,6 +39,17 @@ class c_GSU_Channel {
   size_t taken = 0;  // of what came in
 };
 
+// The time that an answer may take. It passes only while somebody looks for the answer: a program that loads a level
+// meanwhile has not waited in vain.
+class c_GSU_Patience {
+ public:
+  explicit c_GSU_Patience(u64 nanoseconds = 0) : left(nanoseconds) {}
+  bool IsOver(u64 now);  // at each look
+
+ private:
+  u64 left, looked = 0;
+};
+
 std::string GSU_MD5Text(const std::string& text);
 // Covers a text so that only who has the key of the services can read it. Covering it again brings it back.
 std::string GSU_Cover(const std::string& text, const std::string& nonce);

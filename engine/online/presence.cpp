@@ -19,7 +19,7 @@ struct s_Request {
   e_Request kind;
   u32 number;
   std::string nick{}, email{}, password{};
-  u64 started;
+  c_GSU_Patience patience{ANSWER_TIME};
   bool sent = false;
   GSPR_FN<s_GSPR_ConnectAnswer> on_connect = nullptr;
   GSPR_FN<s_GSPR_NewUserAnswer> on_new_user = nullptr;
@@ -150,9 +150,8 @@ void Process(GSPR_CONN* handle) {
 
   const u64 now = clk::Real();
   for (size_t left = conn->requests.size(); left > 0 && !conn->gone; left--) {
-    const auto late = std::find_if(conn->requests.begin(), conn->requests.end(), [&](const s_Request& r) {
-      return !conn->channel.IsOpen() || now - r.started > ANSWER_TIME;
-    });
+    const auto late = std::find_if(conn->requests.begin(), conn->requests.end(),
+                                   [&](s_Request& r) { return !conn->channel.IsOpen() || r.patience.IsOver(now); });
     if (late == conn->requests.end()) break;
     const s_Request r = *late;
     conn->requests.erase(late);
@@ -169,8 +168,7 @@ s_Request* Add(GSPR_CONN* handle, e_Request kind, const char* nick, const char* 
                                                 .number = ++conn->next_number,
                                                 .nick = nick ? nick : "",
                                                 .email = email ? email : "",
-                                                .password = password ? password : "",
-                                                .started = clk::Real()});
+                                                .password = password ? password : ""});
 }
 
 }  // namespace

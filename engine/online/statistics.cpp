@@ -56,7 +56,7 @@ struct s_GSST_Conn {
   std::string host, game, secret;
   c_GSU_Channel channel;
   int state = GSST_FAILED;
-  u64 give_up = 0;
+  c_GSU_Patience patience;
   u16 game_port = 0;
   std::string nonce;
   u32 next_game = 0, next_read = 0;
@@ -125,7 +125,7 @@ void Step(s_GSST_Conn* conn) {
   t_GSU_Frame frame;
   while (conn->channel.Next(&frame)) TakeFrame(conn, std::move(frame));
   conn->channel.Think();  // what the frames asked for
-  if (!conn->channel.IsOpen() || (conn->state == GSST_PENDING && clk::Real() > conn->give_up)) Drop(conn);
+  if (!conn->channel.IsOpen() || (conn->state == GSST_PENDING && conn->patience.IsOver(clk::Real()))) Drop(conn);
 }
 
 void SendPart(s_GSST_Game* game, t_GSU_Frame* part, bool final) {
@@ -169,7 +169,7 @@ int GSST_Connect(s_GSST_Conn* conn, u16 game_port, u32 timeout_ms) {
   conn->game_port = game_port;
   if (!conn->channel.Connect(conn->host.c_str(), GS_STATS_PORT)) return GSST_FAILED;
   conn->state = GSST_PENDING;
-  conn->give_up = clk::Real() + timeout_ms * clk::MILLISECOND;
+  conn->patience = c_GSU_Patience(timeout_ms * clk::MILLISECOND);
   return GSST_ConnectResult(conn);
 }
 

@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "base/hash.h"
+#include "engine/core/calling_off.h"
 #include "engine/core/log.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
@@ -108,7 +109,7 @@ void AddBall(s_NOD& nod, const c_Matrix& world) {
 }
 
 void Collect(s_NOD& nod) {
-  if (!Stands(nod)) return;
+  if (!Stands(nod) || COM_IsCalledOff()) return;
   const u32 sets = SetsOf(nod);
   if (sets && nod.pos) {
     const c_Matrix& world = *nod.pos->GetWorldMatrixPtr();
@@ -330,7 +331,7 @@ bool COL_ReadCache(const char* path, std::vector<u8>* out, u64* sign) {
   u64 stored = 0;
   if (!FS_ReadAll(path, out) || out->size() < sizeof stored) return false;
   memcpy(&stored, &out->back() + 1 - sizeof stored, sizeof stored);
-  out->resize(out->size() - sizeof stored);
+  out->erase(out->end() - sizeof stored, out->end());
   if (sign) *sign = stored;
   return sign || stored == level_sign;
 }

@@ -216,7 +216,7 @@ template <class T>
 concept t_SCR_InPlace = !SCR_PlainWord<T>().empty() && !SCR_IsConverted<T>();
 
 template <t_SCR_InPlace T>
-requires(!t_SCR_Data<std::remove_cv_t<T>>::record) struct t_Arg<T*> {
+struct t_Arg<T*> {
   T* value = nullptr;
   static constexpr bool fits(std::string_view word) { return SCR_IsPointerTo(word, SCR_PlainWord<T>()); }
   void get(c_SCR_Call& c, u32 i, u32 items) {
@@ -225,8 +225,13 @@ requires(!t_SCR_Data<std::remove_cv_t<T>>::record) struct t_Arg<T*> {
   void back() {}
 };
 
-template <t_SCR_InPlace T>
-requires(t_SCR_Data<std::remove_cv_t<T>>::record != nullptr) struct t_Arg<T*> {
+template <class T>
+concept t_SCR_RecordInPlace = t_SCR_InPlace<T> && requires {
+  t_SCR_Data<std::remove_cv_t<T>>::layout;
+};
+
+template <t_SCR_RecordInPlace T>
+struct t_Arg<T*> {
   static constexpr const s_SCR_Record& layout = *t_SCR_Data<std::remove_cv_t<T>>::record;
   u32 adr = 0;
   T* value = nullptr;
@@ -272,7 +277,10 @@ template <t_SCR_Object T>
 struct t_Arg<T*> {
   T* value = nullptr;
   static constexpr bool fits(std::string_view word) { return word == "unsignedlong"; }
-  void get(c_SCR_Call& c, u32 i, u32) { value = SCR_P<T>(c.r[i]); }
+  void get(c_SCR_Call& c, u32 i, u32) {
+    value = SCR_P<T>(c.r[i]);
+    if (!value && c.r[i]) SCR_TellOtherKind(c.r[i], i + 1);
+  }
   void back() {}
   static u32 put(T* v) { return SCR_H(v); }
 };

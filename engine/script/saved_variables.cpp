@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 #include <map>
+#include <set>
 
 #include "base/bytes.h"
 #include "engine/core/log.h"
@@ -61,13 +62,16 @@ bool ReadHead(const void* data, u32 size, s_Saved* out) {
 
 }  // namespace
 
+// Each list once and in a fixed order: whatever ran before, the same game saves the same.
 void SCR_SaveLists(const s_SAV_Writer& out) {
-  std::vector<const s_SCR_Program*> programs;
-  for (s_SCR_Loaded* const loaded : SCR_GetPrograms())
-    if (loaded->program.list && loaded->program.variables) programs.push_back(&loaded->program);
-  out.Each(NAMED(programs), [&](const s_SCR_Program* p) {
-    const std::vector<u8> list = ListOf(*p);
-    out(NAMED(p->fingerprint, list));
+  std::set<std::pair<u32, std::vector<u8>>> met;  // fingerprint and list
+  for (const s_SCR_Loaded* const loaded : SCR_GetPrograms())
+    if (const s_SCR_Program& p = loaded->program; p.list && p.variables) met.emplace(p.fingerprint, ListOf(p));
+  const std::vector lists(met.begin(), met.end());
+  out.Each("programs", lists, [&](const auto& one) {
+    const u32 fingerprint = one.first;
+    const std::vector<u8>& list = one.second;
+    out(NAMED(fingerprint, list));
   });
 }
 
@@ -145,7 +149,12 @@ int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size, s_SCR_Found* count)
   values.resize(s->loaded->program.variables);
   s_Saved saved;
   s_SCR_Found found;
-  if (size && !(ReadHead(data, size, &saved) && Restore(saved, s->loaded.get(), values.data(), &found))) return -1;
+  if (size && !(ReadHead(data, size, &saved) && Restore(saved, s->loaded.get(), values.data(), &found))) {
+    LG(LOG_WARNING, "Saved game: the variables of %s are damaged, or of a script that is not known", s->name);
+    return -1;
+  }
+  if (found.found < found.saved)
+    LG(LOG_WARNING, "Saved game: %s has only %u of its %u variables", s->name, found.found, found.saved);
   std::copy(values.begin(), values.end(), s->memory.get());
   if (count) *count = found;
   return static_cast<int>(saved.taken);

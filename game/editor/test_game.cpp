@@ -113,10 +113,12 @@ bool ED_TESTGAME_SetAside() {
   ED_TESTGAME_RestoreScene();
   const std::vector<c_Vector3> begun_area = ED_AIARRAY_TakeBegun();
   ED_scene.RecordSettings();
-  if (!ED_SCN_ChangedFromSave())
-    ED_UNSAVED_Drop();
-  else if (ED_UNSAVED_Write().empty())
-    return ED_AIARRAY_GoOn(begun_area), false;
+  const bool is_changed = ED_SCN_ChangedFromSave();
+  if (!is_changed) ED_UNSAVED_Drop();
+  if (is_changed && ED_UNSAVED_Write().empty()) {
+    ED_AIARRAY_GoOn(begun_area);
+    return false;
+  }
   aside = s_SceneAside{GAM_SAV_GetCurrentLevel(), ED_UNSAVED_SetAside(), ED_menu_name, ED_scene, GetView(), begun_area};
   return true;
 }

@@ -1,4 +1,5 @@
 // The first screen, and its short forms over a running game.
+#include "game/core/run.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/profiles.h"
 #include "game/menus/multiplayer/host_page.h"
@@ -157,11 +158,11 @@ class c_MainPage : public c_GMENU_Page {
       AddEntry("restart", TXT_RESTART, TXT_RESTART_HINT, [this] {
         Ask(TXT_RESTART, TXT_RESTART_MISSION_QUESTION, [this] { screen.Finish(GMENU_RESTART); });
       })->Enable(start.can_restart);
-    const auto go = [this] { screen.Finish(GMENU_DISCONNECT); };
-    if (start.ends_in_editor)  // whose scene comes back as it was
-      AddEntry("leave", leave, TXT_LEAVE_TO_EDITOR_HINT, go);
-    else
-      AddEntry("leave", leave, TXT_LEAVE_HINT, [=, this] { Ask(leave, question, go); });
+    const bool loses_nothing = alone && GM_run.kind == GM_RUN_TEST;  // the editor's scene comes back as it was
+    AddEntry("leave", leave, start.ends_in_editor ? TXT_LEAVE_TO_EDITOR_HINT : TXT_LEAVE_HINT, [=, this] {
+      const auto go = [this] { screen.Finish(GMENU_DISCONNECT); };
+      loses_nothing ? go() : Ask(leave, question, go);
+    });
   }
 
   // Also going back can have changed the profile: the current one may be deleted there.

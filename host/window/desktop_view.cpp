@@ -183,13 +183,11 @@ bool c_DesktopView::Take(const SDL_Event& event) {
   if (!is_seen) return false;
   static constexpr SDL_Keycode LEAVING[] = {SDLK_TAB, SDLK_RETURN, SDLK_KP_ENTER, SDLK_ESCAPE};
   if (event.type == SDL_KEYDOWN && IsTyping() && std::ranges::count(LEAVING, event.key.keysym.sym)) leaving_field = 2;
-  if (IsTyping()) {
-    letter_unseen |= event.type == SDL_TEXTINPUT;
-    key_unseen |= event.type == SDL_KEYDOWN && !IsLetter(event.key.keysym) && !IsModifier(event.key.keysym.sym);
-  }
+  letter_unseen |= event.type == SDL_TEXTINPUT && IsTyping();
   switch (event.type) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:
+      if (IsForToolkit(event.key.keysym)) key_unseen = std::max(key_unseen, event.type == SDL_KEYDOWN ? 2 : 1);
       return has_server || TakeKey(event.key);
     case SDL_TEXTINPUT:
       return has_server || IsTyping();
@@ -203,6 +201,13 @@ bool c_DesktopView::Take(const SDL_Event& event) {
     default:
       return false;
   }
+}
+
+// A field has all keys but letters, which come as text, and an open menu has all. With Alt a key opens the menu that
+// the next one is meant for.
+bool c_DesktopView::IsForToolkit(const SDL_Keysym& key) const {
+  if (IsModifier(key.sym)) return false;
+  return IsTyping() ? !IsLetter(key) : has_popup || key.mod & KMOD_ALT;
 }
 
 bool c_DesktopView::TakeButton(const SDL_MouseButtonEvent& event) {
@@ -256,31 +261,32 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
 
 // The toolkit takes what is done between two frames in its own order: the letters first, then each key once; a command
 // or a click ends the typing before it has seen any of them. What would come too early waits.
-bool c_DesktopView::IsNextTooEarly() const {
-  if (!letter_unseen && !key_unseen && !entering_field) return false;
-  SDL_Event next;
-  SDL_PumpEvents();
-  if (SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) < 1) return false;
+bool c_DesktopView::IsTooEarly(const SDL_Event& next) const {
   const bool is_key = next.type == SDL_KEYDOWN && !next.key.repeat, is_click = next.type == SDL_MOUSEBUTTONDOWN;
-  const bool is_letter = next.type == SDL_TEXTINPUT || (is_key && IsLetter(next.key.keysym));
-  if (is_letter) return key_unseen || entering_field;
   constexpr int UNTIL_RELEASED = 1;  // a second click that comes before is none
-  return is_key || (is_click && (letter_unseen || key_unseen || entering_field > UNTIL_RELEASED));
+  if (is_click) return letter_unseen || key_unseen || entering_field > UNTIL_RELEASED;
+  return is_key && (key_unseen || entering_field || (letter_unseen && !IsLetter(next.key.keysym)));
 }
 
 // Who types fast goes on in the next field, or in a dialog that only comes up.
 bool c_DesktopView::IsBehindHands() const {
   constexpr int UNTIL_READY = 3;  // frames: its first field has the keys by then
   const s_WND* const asking = ModalDialog();
-  return leaving_field || !actions.empty() || (asking && (asking != answering || answering_for < UNTIL_READY)) ||
-         IsNextTooEarly();
+  const bool is_busy =
+      leaving_field || !actions.empty() || (asking && (asking != answering || answering_for < UNTIL_READY));
+  if (!is_busy && !letter_unseen && !key_unseen && !entering_field) return false;
+  SDL_Event next;
+  SDL_PumpEvents();
+  if (SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) < 1) return is_busy;
+  if (next.type == SDL_KEYUP) return false;  // else a long frame takes the key for a held one, and repeats it
+  return is_busy || IsTooEarly(next);
 }
 
 void c_DesktopView::CountFrame() {
   leaving_field = std::max(leaving_field - 1, 0);
   entering_field = std::max(entering_field - 1, 0);
+  key_unseen = std::max(key_unseen - 1, 0);
   letter_unseen = false;
-  key_unseen = false;
   const s_WND* const asked = ModalDialog();
   answering_for = std::exchange(answering, asked) == asked ? answering_for + 1 : 1;
 }
@@ -345,7 +351,10 @@ void c_DesktopView::DrawMenuBar() {
     const s_MENUITEM& item = menu->items[i];
     if (!item.sub) continue;
     const std::string name = ToShow(item.text);
-    if (static_cast<int>(i) == wanted && item.enabled) ImGui::OpenPopup(name.c_str());
+    if (static_cast<int>(i) == wanted && item.enabled) {
+      ImGui::OpenPopup(name.c_str());
+      ShowChoice();
+    }
     if (!ImGui::BeginMenu(name.c_str(), item.enabled)) continue;
     open = static_cast<int>(i);
     if (open != open_menu) SendMessage(desktop.main, WM_INITMENU, 0, 0);

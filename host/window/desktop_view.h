@@ -32,7 +32,8 @@ class c_DesktopView {
   void Draw();
 
  private:
-  bool IsNextTooEarly() const;
+  bool IsForToolkit(const SDL_Keysym&) const;
+  bool IsTooEarly(const SDL_Event& next) const;
   bool TakeKey(const SDL_KeyboardEvent&);
   bool TakeButton(const SDL_MouseButtonEvent&);
   s_WND* Find(POINT screen) const;
@@ -57,12 +58,13 @@ class c_DesktopView {
   t_Actions actions;
   std::unique_ptr<c_ControlsView> controls;
   c_ServerView server{&actions};
-  int leaving_field = 0;                           // frames until the keys are where Tab, Enter or Esc has sent them
-  int entering_field = 0;                          // frames until they are where a click has sent them
-  bool letter_unseen = false, key_unseen = false;  // typed into a field since the last frame
-  float last_frame = 0;                            // seconds
-  const s_WND* answering = nullptr;                // the dialog that asked in the last frame
-  int answering_for = 0;                           // frames
+  int leaving_field = 0;             // frames until the keys are where Tab, Enter or Esc has sent them
+  int entering_field = 0;            // frames until they are where a click has sent them
+  int key_unseen = 0;                // frames until the toolkit has seen the last key go down and up
+  bool letter_unseen = false;        // since the last frame
+  float last_frame = 0;              // seconds
+  const s_WND* answering = nullptr;  // the dialog that asked in the last frame
+  int answering_for = 0;             // frames
   bool has_frame = false, has_popup = false;
   int open_menu = -1;          // of the bar
   int menu_arrow = 0;          // pressed in the last frame: 1 right, -1 left

@@ -296,12 +296,29 @@ void c_ScreenWindow::SetCursor(e_WindowCursor kind, const s_WindowPicture& pictu
 
 // --- what the user does ---
 
+bool c_ScreenWindow::WasLeft() {
+  bool left = false;
+  const auto keeps = [](void* out, SDL_Event* event) -> int {
+    const bool is_escape = event->type == SDL_KEYDOWN && event->key.keysym.scancode == SDL_SCANCODE_ESCAPE;
+    *static_cast<bool*>(out) |= is_escape || event->type == SDL_QUIT;
+    return !is_escape;
+  };
+  SDL_PumpEvents();
+  SDL_FilterEvents(keeps, &left);
+  return left;
+}
+
+// Letters with Ctrl are commands; Cyrillic ones would come as text too.
+static bool Writes(int held) { return !(held & KMOD_CTRL) || held & (KMOD_ALT | KMOD_MODE); }
+
 bool c_ScreenWindow::TakeEvent(s_WindowEvent* out) {
   if (desktop_view) desktop_view->Act();
   SDL_Event event;
   const auto waits = [&] { return desktop_view && desktop_view->IsBehindHands() && !IsHidden(); };
   while (events.empty() && !waits() && SDL_PollEvent(&event)) {
     touched = true;
+    if (event.type == SDL_KEYDOWN) writes = Writes(event.key.keysym.mod);
+    if (event.type == SDL_TEXTINPUT && !writes) continue;
     if (!desktop_view || !desktop_view->Take(event)) Translate(event);
   }
   if (events.empty()) return false;
@@ -361,10 +378,9 @@ void c_ScreenWindow::TranslateWindow(u8 event) {
 void c_ScreenWindow::TranslateKey(const SDL_KeyboardEvent& key) {
   const bool down = key.state == SDL_PRESSED;
   const u32 place = KeyPlace(key.keysym.scancode);
-  const int held = key.keysym.mod;
-  if (down) writes = place != KEY_GRAVE && (!(held & KMOD_CTRL) || held & (KMOD_ALT | KMOD_MODE));
-  if (down && place == KEY_GRAVE) {  // an accent that it has begun would come with the next letter
-    SDL_StopTextInput();
+  if (down && place == KEY_GRAVE) {  // opens the console, and writes nothing, whatever the layout has on it
+    writes = false;
+    SDL_StopTextInput();  // an accent that it has begun would come with the next letter
     SDL_StartTextInput();
   }
   if (down && place == KEY_ENTER && key.keysym.mod & KMOD_ALT) {
@@ -391,10 +407,7 @@ void c_ScreenWindow::NameKeys() {
   }
 }
 
-// The key that opens the console writes nothing, whatever the layout has on it, nor do letters with Ctrl: Cyrillic ones
-// would come all the same.
 void c_ScreenWindow::TranslateText(const char* text) {
-  if (!writes) return;
   for (const char16_t letter : TXT_FromUtf8(text))
     events.push_back({.kind = s_WindowEvent::e_Kind::text, .code = letter});
 }

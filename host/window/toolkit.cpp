@@ -131,6 +131,8 @@ static SDL_Keysym Named(SDL_Keysym key) {
 }
 
 void c_Toolkit::Take(const SDL_Event& event) {
+  // With Ctrl, Tab would list the toolkit's windows, of which only some are the desktop's.
+  if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_TAB && event.key.keysym.mod & KMOD_CTRL) return;
   const bool is_release = event.type == SDL_KEYUP || event.type == SDL_MOUSEBUTTONUP;
   // What goes down and up between two frames would never have been down.
   if (is_release && has_pressed) return released.push_back(event);

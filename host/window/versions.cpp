@@ -1,6 +1,9 @@
 #include "host/window/versions.h"
 
 #include <backends/imgui_impl_opengl3.h>
+#if IMGUI_VERSION_NUM < 19140
+#include <imgui_internal.h>
+#endif
 #include <sys/stat.h>
 
 #include <algorithm>
@@ -120,6 +123,14 @@ bool PictureButton(u32 texture, ImVec2 size, ImVec2 from, ImVec2 to, float edge)
 #endif
   ImGui::PopStyleVar();
   return clicked;
+}
+
+void ShowChoice() {
+#if IMGUI_VERSION_NUM < 19140
+  ImGui::GetCurrentContext()->NavDisableHighlight = false;
+#else
+  ImGui::SetNavCursorVisible(true);
+#endif
 }
 
 #if IMGUI_VERSION_NUM < 19090

@@ -23,4 +23,5 @@ void PushLetters(bool even);   // even: all of one width; ends with ImGui::PopFo
 void RepeatButtons(bool on);   // while they are held
 void ShowPicture(u32 texture, ImVec2 size, ImVec2 from, ImVec2 to);
 bool PictureButton(u32 texture, ImVec2 size, ImVec2 from, ImVec2 to, float edge);
+void ShowChoice();  // that keys begin from
 extern const ImGuiCol CHOSEN_TAB;

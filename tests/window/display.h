@@ -46,7 +46,8 @@ class c_Display {
 
   // What is sent has arrived at every program when these return.
   void Key(KeySym key, bool down) {
-    XTestFakeKeyEvent(x, XKeysymToKeycode(x, key), down, 0);
+    constexpr unsigned long APART_MS = 5;  // a key that comes back sooner counts as held
+    XTestFakeKeyEvent(x, XKeysymToKeycode(x, key), down, down ? APART_MS : 0);
     XSync(x, False);
   }
   void Press(KeySym key) {

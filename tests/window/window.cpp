@@ -347,10 +347,22 @@ TEST_F(EditedByHand, ACrateIsMovedSavedAndFoundThere) {
 TEST_F(EditedByHand, ARussianKeyboardHasTheCommands) {
   ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
   Frames(5);
-  display.Rename(XKeysymToKeycode(display.x, XK_m), XK_Cyrillic_softsign);
+  ClickOn(Find(CRATE));
+  for (const auto& [latin, russian] :
+       {std::pair{XK_m, XK_Cyrillic_softsign}, {XK_a, XK_Cyrillic_ef}, {XK_c, XK_Cyrillic_es}, {XK_v, XK_Cyrillic_em}})
+    display.Rename(XKeysymToKeycode(display.x, latin), russian);
   Frames(5);
   display.Press(XK_Cyrillic_softsign);
   EXPECT_TRUE(Until([] { return ED_mode.mode == MODE_MOVE; }));
+
+  constexpr int POSITION_X = 1037;
+  Type(GetDlgItem(ED_GetDialogHwnd(), POSITION_X), {XK_6});
+  Command(XK_Cyrillic_ef);  // all of it is copied, and comes a second time behind itself
+  Command(XK_Cyrillic_es);
+  display.Press(XK_End);
+  Command(XK_Cyrillic_em);
+  display.Press(XK_Return);
+  EXPECT_TRUE(Until([] { return CrateX() == 66; })) << CrateX();
 }
 
 TEST_F(EditedByHand, MenusAreWorkedByKeys) {
@@ -362,12 +374,9 @@ TEST_F(EditedByHand, MenusAreWorkedByKeys) {
   display.Key(XK_Alt_L, true);
   display.Press(XK_c);  // Create: a model, an empty one, a dummy
   display.Key(XK_Alt_L, false);
-  Frames(3);
-  for (const KeySym key : {XK_Down, XK_Down, XK_Return}) {
-    display.Press(key);
-    Frames(3);
-  }
-  EXPECT_TRUE(Until([&] { return ED_ent_list.count == before + 1; }));
+  for (const KeySym key : {XK_Down, XK_Down, XK_Return}) display.Press(key);  // between two frames
+  ASSERT_TRUE(Until([&] { return ED_ent_list.count == before + 1; }));
+  EXPECT_EQ(ED_ent_list.GetNod(before)->kind, NK_DUMMY);
   EXPECT_TRUE(Find(CRATE));
   Command(XK_z);
   EXPECT_TRUE(Until([&] { return !ED_ent_list.GetNod(before); }));

@@ -179,13 +179,17 @@ a script of the level, a person or an area finds less than half of its variables
 `build/play/bin/scrc FILE.c` does it for one alone, wherever you stand. The game itself compiles a script that has changed
 since when it is loaded.
 
-An event may work for about half a second and make some thousand things; then it ends with "ran too long". A level holds
+An event may work for about half a second and make some thousand things; then it ends with "ran too long". Searches,
+files and models count as what they are, alike on every machine. All scripts together have the time of two such events,
+and then a fifth of it in each frame: whoever goes on taking most of it is stopped until the next level. A level or mode
+whose own script is stopped is over: the game names the line, and a server goes on with its next map. A level holds
 2000 models that scripts have inserted, 2000 items, 500 people and 200 vehicles; the log names the line that wants more.
 
 Where the functions want a number or a name, these files of `data/` have it: `ini/weapons.txt` weapons and ammunition,
 `ini/items.txt` items, `snd2/core.txt` sounds, `ini/txt/texts.txt` texts, `ini/teff.ini` particles; of a person,
 `definition` is a file of `ini/players/` and `head` a folder of `g/characters/_heads/`. An array's length is the
-argument before it or behind it.
+argument before it or behind it. Texts that players read are of wide letters: `L"Press it"`. All variables begin as 0,
+those within functions too.
 
 ## One of each kind
 
@@ -194,7 +198,8 @@ argument before it or behind it.
     page += std::string("### ") + kind + "\n\n" + "Its place: " + place + ".\n\n```c\n" +
             Read(project / "data" / file) + "```\n\n";
   page += "## Events\n\n`#include \"events.h\"`\n\n```c\n" + Read(project / "data/dev/compiler/events.h") +
-          "```\n\n## Functions\n\n";
+          "```\n\n## Soldiers with a task\n\n`#include \"tasks.h\"`, which the sample's soldiers share\n\n```c\n" +
+          Read(project / "data/dev/compiler/tasks.h") + "```\n\n## Functions\n\n";
   for (const char* family : FAMILIES) page += Family(project, family);
   return page + "## Records\n\n`a | b` are two names for one place.\n\n```c" + SCR_OWN_TYPES + "\n" + Records() +
          "```\n";

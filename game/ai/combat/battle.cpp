@@ -75,9 +75,8 @@ void Glance(c_GM_pl_ai* ai, float dt) {
 // ---- its spot ----
 
 bool BattleMoveToCover(c_GM_pl_ai* ai, const s_sphere& sphere, u32 flags, bool with_alarms, bool any_cover) {
-  const s_GM_pl_ai_maintask& task = ai->main_task;
   const s_SC_P_AI_props& props = ai->props;
-  if ((task.id && task.flags & AI_MAIN_NO_COVER_MOVES) || ai->peril.GetForcedStance()) return false;
+  if (!ai->battle.MayMove()) return false;
   const t_GM_AiPoints enemies = ai->situation.GetDangerPoints(with_alarms);
   c_SPO_Sector* sectors[t_GM_AiPoints::capacity] = {};
   s_GM_pl_ai_coverreq request = ai->spots.NewCoverRequest(sphere.radius, props.coverHeightLimit);
@@ -99,7 +98,7 @@ bool MoveToBetterSpot(c_GM_pl_ai* ai, bool exposed) {
   const c_GM_pl_ai_situation& situation = ai->situation;
   const s_SC_P_AI_props& props = ai->props;
   s_sphere around{ai->player->pos, props.coverSearchMax};
-  if (situation.known.count) {
+  if (situation.known.count && ai->battle.charge_pause <= 0) {
     const float distance = around.center.Dist(situation.known[0].player->pos);
     around.radius = std::min(around.radius, distance * props.coverSearchPerMetre + props.coverSearchBase);
   }
@@ -149,7 +148,10 @@ void PreferTarget(c_GM_pl_ai* ai, u32 index) {
 
 void BattleMove(c_GM_pl_ai* ai, bool full) {
   s_GM_pl_ai_battle& battle = ai->battle;
-  if (battle.state == AI_BATTLE_CHARGING) AI_Charge(ai);
+  if (battle.state == AI_BATTLE_CHARGING && !AI_Charge(ai)) {
+    ai->move.Stop(0, "Charge");
+    battle.state = AI_BATTLE_UNDECIDED;
+  }
   if (battle.state == AI_BATTLE_MOVING || battle.state == AI_BATTLE_CHARGING) return;
   if (battle.state == AI_BATTLE_UNDECIDED) {
     if (!MoveToBetterSpot(ai, true)) Stay(&battle, AI_BATTLE_OPEN);
@@ -190,7 +192,13 @@ void Reconsider(c_GM_pl_ai* ai, float dt) {
 }
 }  // namespace
 
+bool s_GM_pl_ai_battle::MayMove() const {
+  const s_GM_pl_ai_maintask& task = owner->main_task;
+  return !(task.id && task.flags & AI_MAIN_NO_COVER_MOVES) && !owner->peril.GetForcedStance();
+}
+
 void s_GM_pl_ai_battle::DoTick(float dt) {
+  charge_pause = std::max(charge_pause - dt, 0.0f);
   if (owner->main_task.state == AI_MAIN_STEPPING) return;
   CallOut(owner, dt);
   Glance(owner, dt);

@@ -52,7 +52,9 @@ struct s_GM_pl_ai_battle {
   float speech_timer = AI_NOT_STARTED;
   float cover_hold = 0;  // above 0 it looks for no better spot
   float glance_delay = 0, glance_cooldown = 0;
+  float charge_pause = 0;  // after he could not get at his enemy
 
+  bool MayMove() const;
   bool IsInPlace() const { return state == AI_BATTLE_OPEN || state == AI_BATTLE_COVERED; }
   void DoTick(float dt);
   void DecayCoverHold(float dt);
@@ -65,7 +67,7 @@ struct s_GM_pl_ai_battle {
   void Shoot(float dt, bool covered);
 };
 
-bool AI_Charge(c_GM_pl_ai* ai);                         // false: he knows of no enemy
+bool AI_Charge(c_GM_pl_ai* ai);                         // false: there is none that he could or may run to
 float PlayHiddenIdle(c_GM_player* player, float time);  // answers how long it takes
 
 enum e_GM_pl_ai_itemresult : u32 { AI_ITEM_TAKEN = 1, AI_ITEM_HELD = 2, AI_ITEM_MISSING = 3 };

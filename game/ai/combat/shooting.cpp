@@ -24,6 +24,24 @@ bool IsSpent(const c_weap& weapon) {
                     !weapon.owner->inventory.GetAmmo(weapon.type->magazines[batch->magazine].ammo));
 }
 
+bool HasLoadedGun(const c_GM_pl_ai& ai) {
+  u32 ids[64];
+  const s_GM_pl_inventory& inventory = ai.player->inventory;
+  return std::ranges::any_of(std::span(ids, inventory.ListSelectableWeaponIds(ids, std::size(ids))), [&](u32 id) {
+    const c_weap* const weapon = inventory.GetWeapon(id);
+    return weapon && weapon->type->ai_weight > 0 && !GetReach(*weapon->type) && !IsSpent(*weapon);
+  });
+}
+
+// An order to hold his fire or his place holds for a knife too, and no enemy is worth a way through a minefield.
+bool MayChargeTo(const c_GM_pl_ai& ai, const c_Vector3& place) {
+  const c_GM_AiGroup* const group = ai.player->GetAIGroup();
+  const s_GM_pl_ai_maintask& task = ai.main_task;
+  if (!ai.battle.MayMove() || ai.props.flags & AI_PROP_NO_FIRE || (group && group->stealth_mode)) return false;
+  if (task.id && task.flags & (AI_MAIN_KEEP | AI_MAIN_DONE) && task.area && !task.area->IsInside(place)) return false;
+  return !group || !group->IsWayInPeril(ai.player->pos, place, ai.player, true);
+}
+
 s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, const c_tweap& type, bool covered) {
   const s_GM_pl_ai_battle& battle = ai.battle;
   s_GM_pl_ai_targetreq request;
@@ -172,11 +190,19 @@ void Fire(c_GM_pl_ai* ai, float dt) {
 }  // namespace
 
 bool AI_Charge(c_GM_pl_ai* ai) {
-  constexpr float ARM = 1, STEPS_AWAY = 0.7f, LOOKS_AGAIN = 0.3f;
+  constexpr float ARM = 1, STEPS_AWAY = 0.7f, LOOKS_AGAIN = 0.3f, GIVES_UP = 8;
   const s_GM_pl_ai_knownenemy* const enemy = ai->situation.NearestKnown();
-  if (!enemy) return false;
+  if (!enemy || ai->battle.charge_pause > 0) return false;
   const c_Vector3 feet = AI_Raised(enemy->pos, -1), way = AI_Flat(feet - ai->player->pos);
   const c_Vector3 before = feet - AI_Unit(way) * std::min(ARM, way.Length());
+  if (HasLoadedGun(*ai) || !MayChargeTo(*ai, before)) return false;
+  if (ai->battle.IsInPlace() && way.Length() < ARM + STEPS_AWAY) {
+    // Behind a vehicle's door or on a roof nobody can be stabbed: cover is better than to stand there.
+    ai->battle.charge_pause = GIVES_UP;
+    ai->battle.state = AI_BATTLE_UNDECIDED;
+    ai->battle.move_timer = 0;
+    return false;
+  }
   c_Vector3 target;
   if (ai->battle.state != AI_BATTLE_CHARGING || (ai->move.GetTarget(&target) && target.DistXY(before) > STEPS_AWAY)) {
     const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};

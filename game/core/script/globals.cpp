@@ -5,7 +5,6 @@
 #include "engine/core/messages.h"
 
 GM_OfGame<std::array<u32, SC_GLOBALS>, GM_SavedIn<SAV_GLOBALS>> GAM_script_globals;
-void (*GAM_SCRGLOB_on_change)(u32) = nullptr;
 GM_OfGame<std::bitset<SC_GLOBALS>, GM_NotSaved<"of many players">> GAM_synchronised_globals;
 
 static bool IsVariable(u32 id) {
@@ -15,9 +14,7 @@ static bool IsVariable(u32 id) {
 }
 
 static void Store(u32 id, u32 bits) {
-  if (!IsVariable(id)) return;
-  GAM_script_globals[id] = bits;
-  if (GAM_synchronised_globals[id] && GAM_SCRGLOB_on_change) GAM_SCRGLOB_on_change(id);
+  if (IsVariable(id)) GAM_script_globals[id] = bits;
 }
 
 void SC_sgi(u32 id, int value) { Store(id, static_cast<u32>(value)); }

@@ -14,9 +14,6 @@ extern GM_OfGame<std::array<u32, SC_GLOBALS>, GM_SavedIn<SAV_GLOBALS>>
 // Those that scripts have marked.
 extern GM_OfGame<std::bitset<SC_GLOBALS>, GM_NotSaved<"of many players">> GAM_synchronised_globals;
 
-// Hears of every store into a variable that a script has marked for synchronisation. Null: nobody asks.
-extern void (*GAM_SCRGLOB_on_change)(u32 id);
-
 // Sets one of 4096 whole numbers that all scripts of a game share, also from one mission to the next.
 void SC_sgi(u32 id, int value);
 // Reads one of the whole numbers that all scripts of a game share.

@@ -52,6 +52,8 @@ std::u16string GetMapTitle(const c_GMENU_Host& host) {
 enum : u32 { TEXT_ADDRESS = 1194, TEXT_ADDRESS_HINT = 1195, TEXT_NO_ADDRESS = 1196 };
 constexpr const char* LAST_JOINED = "join";
 
+std::string PlaceText(u32 address, u16 port) { return FMT_Text("%s:%u", ws::inet_ntoa(address), u32{port}); }
+
 class c_RulesPage : public c_GMENU_Page {
  public:
   c_RulesPage(c_GMENU_Screen& owner, const std::u16string& server, const std::string& sent)
@@ -87,6 +89,7 @@ c_GUIM_JoinMain::c_GUIM_JoinMain(c_GMENU_Screen& owner, u32 first_list)
   AddLabel({300, 62, 60, 24}, TEXT_ADDRESS);
   address = Add<c_GUI_EditBox>("join_address", {364, 62, 168, 24}, {}, TEXT_ADDRESS_HINT);
   address->SetTextA(GMENU_SaveDir_ReadText(LAST_JOINED, "address").c_str());
+  last_joined = GMENU_SaveDir_ReadText(LAST_JOINED, "server");
   GUI_OnKey(address, GUI_KEY_ENTER, [this] { JoinAddress(); });
   AddButton("join_address_start", {536, 62, 80, 24}, TXT_JOIN, TEXT_ADDRESS_HINT, [this] { JoinAddress(); });
   list = Add<c_GUI_ListBox>("join_list", {24, 92, 412, 284}, TXT_SERVER_COLUMNS, TXT_SERVERS_HINT);
@@ -137,18 +140,20 @@ void c_GUIM_JoinMain::OnGuiMessage(u32 msg, GUI_PARAM, GUI_PARAM) {
   if (hosts->TakeChanges()) FillList();
 }
 
-// Rows are written over, so that the list stays where the player has scrolled it; the chosen server stays chosen.
+// Rows are written over, so that the list stays where the player has scrolled it; the chosen server stays chosen. Until
+// he chooses, that is the one where he was last, not a stranger's that answers sooner.
 void c_GUIM_JoinMain::FillList() {
   const u32 old_row = list->GetSelectedRow();
-  const s_Server chosen = old_row < listed.size() ? listed[old_row] : s_Server{};
-  u32 chosen_row = 0;
+  const bool has_chosen = old_row < listed.size();
+  const std::string chosen = has_chosen ? PlaceText(listed[old_row].address, listed[old_row].port) : last_joined;
+  u32 chosen_row = has_chosen || last_joined.empty() ? 0 : GUI_NO_ROW;
   listed.clear();
   for (const c_GMENU_Host& host : hosts->GetHosts()) {
     if (!filter->TestAll(&host)) continue;
     const u32 row = static_cast<u32>(listed.size());
     const s_Server server{host.address, host.port, host.GetValue("password", 0) == 1, Cell(host, "hostname"),
                           host.GetText("extinfo")};
-    if (server.address == chosen.address && server.port == chosen.port) chosen_row = row;
+    if (PlaceText(server.address, server.port) == chosen) chosen_row = row;
     if (row == list->GetCount()) list->AddItemW(u"");
     list->SetItemText(row, GUI_Format(u"%s%s\t%s\t%s\t%s/%s\t%s", server.locked ? "* " : "", server.name,
                                       GetMapTitle(host), GM_MP_maps.GetModeTitle(GUI_Narrow(Cell(host, "gametype"))),
@@ -165,9 +170,7 @@ void c_GUIM_JoinMain::UpdateButtons() {
   join_button->Enable(!progress && list->GetSelectedRow() != GUI_NO_ROW);
   rules_button->Enable(join_button->IsEnabled());
   const u32 row = list->GetSelectedRow();
-  place->SetText(row < listed.size()
-                     ? GUI_Format(u"%s:%u", ws::inet_ntoa(listed[row].address), u32{listed[row].port}).c_str()
-                     : u"");
+  place->SetText(row < listed.size() ? GUI_Wide(PlaceText(listed[row].address, listed[row].port)).c_str() : u"");
   if (progress) return;
   status->SetText(DescribeSearch().c_str());
 }
@@ -227,6 +230,7 @@ void c_GUIM_JoinMain::Join(const s_Server& server, const char* password) {
   s_GNT_JoinRecord record;
   record.address = {NET_ADR_IPV4, ws::ntohl(server.address), server.port};
   FMT_8(record.password, sizeof record.password, "%s", password);
+  GMENU_SaveDir_WriteText(LAST_JOINED, "server", PlaceText(server.address, server.port).c_str());
   progress = new c_Progress(this);
   joined = server;
   status->SetText(GMENU_Format(TXT_JOINING, server.name).c_str());

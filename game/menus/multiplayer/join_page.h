@@ -39,7 +39,8 @@ class c_GUIM_JoinMain : public c_GMENU_Page {
 
   std::unique_ptr<c_GMENU_HostListEnumerator> hosts;
   std::vector<s_Server> listed;    // a row each
-  s_Server joined;                 // the last one that was tried
+  s_Server joined;                 // the last one that was tried here
+  std::string last_joined;         // before this page was opened: address and port
   c_Progress* progress = nullptr;  // while joining; the game manager releases it
   c_GUI_Button *tabs[2], *join_button, *rules_button;
   c_GUI_ListBox* list;

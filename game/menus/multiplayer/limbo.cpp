@@ -21,6 +21,7 @@
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/net/rules/voting.h"
 #include "game/players/classes.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
@@ -407,8 +408,11 @@ class c_LimboPage : public c_GMENU_Page {
     GMENU_GetServerTitle(&title, &login);
     header->SetText(title.c_str());
     status->SetText(login.c_str());
-    about->SetText(DescribeChoice().c_str());
-    briefing->SetText(DescribeGame().c_str());
+    std::u16string vote;  // the page hides the one that the HUD shows
+    for (const std::u16string& line : GM_MP_voting.Describe()) vote += line + u"\n";
+    if (!vote.empty()) vote += u"\n";
+    about->SetText((vote + DescribeChoice()).c_str());
+    briefing->SetText((vote + DescribeGame()).c_str());
   }
 
   // Who stays on his side keeps his class as long as he lives.

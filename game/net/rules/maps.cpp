@@ -16,6 +16,7 @@
 #include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
+#include "engine/files/images.h"
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
 #include "game/core/module.h"
@@ -172,6 +173,9 @@ const char* s_GM_MP_Map::GetPicture() {
   std::string name_of_picture = picture;
   COM_TXT_leave_filename(name_of_picture.data());
   extracted_picture = Extract(picture, FMT_Text("%d%s", user_map_id, name_of_picture.c_str()), MOST_PICTURE);
+  s_IMG_Info info;  // it is no user map's file any more
+  if (!IMG_GetImageInfo(extracted_picture.c_str(), &info) || u64{info.w} * info.h > IMG_MOST_FOREIGN_PIXELS)
+    extracted_picture.clear();
   return extracted_picture.c_str();
 }
 
@@ -353,7 +357,7 @@ s_GM_MP_Map* c_GM_MP_MapList::FindPlayed(const char* file, u32 scene) {
   if (!map || map->archive.empty()) return map;
   for (auto& unpacked : replaced) {
     if (unpacked->name != map->name || (scene && unpacked->GetSceneNumber() != scene)) continue;
-    std::ranges::find(maps, map, &std::unique_ptr<s_GM_MP_Map>::get)->swap(unpacked);
+    std::ranges::find_if(maps, [&](const auto& packed) { return packed.get() == map; })->swap(unpacked);
     follows_server = true;
     return FindByName(map->name.c_str());
   }
@@ -373,8 +377,10 @@ std::u16string c_GM_MP_MapList::GetMapTitle(const std::string& name) {
 }
 
 std::u16string c_GM_MP_MapList::GetModeTitle(const std::string& name) const {
-  for (const auto& map : maps)
-    if (const s_GM_MP_MapMode* const mode = map->FindMode(name.c_str())) return TitleOr(mode->GetDescription(), name);
+  for (const auto& map : maps) {
+    const s_GM_MP_MapMode* const mode = map->FindMode(name.c_str());
+    if (mode && mode->GetDescription() && *mode->GetDescription()) return mode->GetDescription();
+  }
   return TitleOr(nullptr, name);
 }
 

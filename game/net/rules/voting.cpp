@@ -298,11 +298,9 @@ std::u16string c_GM_MP_Voting::GetQuestion() const {
   return GetText(kind == VOTE_RESTART ? TEXT_VOTE_RESTART : TEXT_VOTE_NEXT_MAP);
 }
 
-void c_GM_MP_Voting::Draw() {
-  constexpr u32 FONT = 3;
-  constexpr float TOP = 30, LINE = 25, MARGIN = 8;
-  if (!kind) return;
+std::vector<std::u16string> c_GM_MP_Voting::Describe() const {
   std::vector<std::u16string> lines;
+  if (!kind) return lines;
   if (const c_GNT_player* const starter = GNT_players->FindPlayer(initiator))
     lines.push_back(GetText(TEXT_VOTE_STARTED_BY, starter->GetName()));
   lines.push_back(GetQuestion());
@@ -310,7 +308,14 @@ void c_GM_MP_Voting::Draw() {
   lines.push_back(GetText(own_choice == VOTE_UNDECIDED ? TEXT_VOTE_NOW
                           : own_choice == VOTE_NO      ? TEXT_VOTED_NO
                                                        : TEXT_VOTED_YES));
+  return lines;
+}
 
+void c_GM_MP_Voting::Draw() {
+  constexpr u32 FONT = 3;
+  constexpr float TOP = 30, LINE = 25, MARGIN = 8;
+  const std::vector<std::u16string> lines = Describe();
+  if (lines.empty()) return;
   float widest = 0;
   for (const std::u16string& text : lines) widest = std::max(widest, I3D_driver->TextWidth(FONT, 1, text.c_str()));
   const float middle = static_cast<float>(I3D_driver->ScreenWidth()) / 2, half = widest / 2 + MARGIN;

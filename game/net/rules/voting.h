@@ -57,8 +57,9 @@ class c_GM_MP_Voting : public GM_OfLevel<s_GM_MP_Vote, GM_NotSaved<"of many play
   // A client only records what the server announced. Refusals go to the client as console texts.
   void Start(u32 client, u32 initiator, u32 new_kind, const void* new_data, u32 length);
   void Tick(float dt);
-  void End();           // carries it out when enough agreed
-  void OnMapRestart();  // for whatever reason
+  void End();                                    // carries it out when enough agreed
+  void OnMapRestart();                           // for whatever reason
+  std::vector<std::u16string> Describe() const;  // lines for the player; none without a vote
   void Draw();
   void OnMessage(const s_MSG_Vote& m);
   void OnClientChoice(u32 client, const s_MSG_Byte& m);

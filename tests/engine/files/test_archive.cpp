@@ -69,12 +69,13 @@ TEST_F(Archive, AUserMapsLevelWinsOverOnesOwnChangesToIt) {
 
 // Who may join, which services are asked, what is bound to the keys: all that belongs to who plays the map.
 TEST_F(Archive, AUserMapDecidesNothingForTheOwnerOfTheMachine) {
-  const char* const files[] = {"ini/mp/vip.txt", "cfg/online.ini", "cfg/banlist.dat", "profiles/Ann/cfg/host.srv"};
+  const char* const files[] = {"ini/mp/vip.txt", "cfg/online.ini", "profiles/Ann/cfg/host.srv", "ini/mp/maps/a.ini"};
   std::vector<s_BF_PackEntry> entries;
   for (const char* const file : files) entries.push_back(Entry(file, "a stranger's"));
   PutArchive("map.jt2m", entries);
   ASSERT_EQ(BF_LoadBF("map.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
   for (const char* const file : files) EXPECT_FALSE(FS_FileExists(file)) << file;
+  EXPECT_EQ(Found("*.*", 1), std::vector<std::string>{"map.jt2m"});
 }
 
 // A server goes on with the map that it has begun, and others get that one.

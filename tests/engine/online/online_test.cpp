@@ -3,7 +3,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "base/clock.h"
 #include "engine/net/winsock.h"
+#include "engine/online/channel.h"
 #include "engine/online/ciphers.h"
 #include "engine/online/local_service.h"
 #include "engine/online/presence.h"
@@ -163,6 +165,18 @@ TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
   TST_WaitFor([&] { return GSST_DataThink() != 0 || mine.answers == 2; });
   EXPECT_EQ(mine.text, "\\rankpoints\\42");
   GSST_Close(conn);
+}
+
+TEST(Patience, RestsWhileNobodyLooksForTheAnswer) {
+  constexpr u64 ANSWER_TIME = 5 * clk::SECOND, LEVEL_LOADS = 60 * clk::SECOND;
+  c_GSU_Patience patience(ANSWER_TIME);
+  u64 now = clk::SECOND;
+  EXPECT_FALSE(patience.IsOver(now));
+  EXPECT_FALSE(patience.IsOver(now += LEVEL_LOADS));
+  u32 frames = 0;
+  for (; frames < 1000 && !patience.IsOver(now += 40 * clk::MILLISECOND); frames++) {}
+  EXPECT_GT(frames, 100u);
+  EXPECT_LT(frames, 125u);
 }
 
 TEST_F(Online, StatisticsFailWithoutAnAnswer) {

@@ -1,5 +1,7 @@
 // A dedicated server and its players, each a process of its own, with our own online service.
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 #include "engine/core/texts.h"
 #include "engine/online/local_service.h"
@@ -35,10 +37,19 @@ class OnlineGame : public NetworkGame {
     StoreProfile(player, password);
     Join(player);
   }
+  // The service works beside the frames, so each of them leaves it some time. It may have been too slow for the
+  // server's first try, so there are frames enough for others.
+  template <class F>
+  void AwaitAnswer(s_Player& machine, const char* what, F holds) {
+    constexpr u32 MOST_FRAMES = 4000;
+    for (u32 i = 0; i < MOST_FRAMES && !machine.Do(holds); i++) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      Play(1);
+    }
+    Await(machine, what, holds, 0);
+  }
   void AwaitLogin(s_Player& player, e_GNT_GsLoginState state) {
-    constexpr u32 with_another_try = 4000;  // frames: the service may have been too slow for the server's first one
-    Await(
-        player, "the end of its login", [state] { return GNT_main.stats->login_state == state; }, with_another_try);
+    AwaitAnswer(player, "the end of its login", [state] { return GNT_main.stats->login_state == state; });
   }
   void EarnPoints() {
     server.Do([id = ann.id] {
@@ -49,7 +60,7 @@ class OnlineGame : public NetworkGame {
     Play(2 * RATE);
   }
   void AwaitAnnsRank(s_Player& machine, u32 rank) {
-    Await(machine, "Ann's rank", [rank, id = ann.id] {
+    AwaitAnswer(machine, "Ann's rank", [rank, id = ann.id] {
       const c_GNT_player* const player = GNT_players->FindPlayer(id);
       return player && player->rank == rank;
     });
@@ -111,9 +122,8 @@ TEST_F(OnlineGame, WhatIsEarnedWhileTheServiceIsAwayBelongsToTheAccountThatEarne
   const auto sign_in = [this](const char* nick, i32 id) {
     StoreProfile(ann, "secret", nick, id);
     ann.Do([] { GNT_main.stats->OnProfileStored(); });
-    Await(
-        server, "the account", [id, a = ann.id] { return GNT_main.server->FindClientOfPlayer(a)->profile_id == id; },
-        4000);
+    AwaitAnswer(server, "the account",
+                [id, a = ann.id] { return GNT_main.server->FindClientOfPlayer(a)->profile_id == id; });
   };
   start();
   Serve("dm");
@@ -121,11 +131,11 @@ TEST_F(OnlineGame, WhatIsEarnedWhileTheServiceIsAwayBelongsToTheAccountThatEarne
   AwaitAnnsRank(ann, 1);
   Enter(ann, 0);
   service.reset();
-  Await(server, "the loss", [] { return !GNT_main.stats->connected; });
+  AwaitAnswer(server, "the loss", [] { return !GNT_main.stats->connected; });
   EarnPoints();
   start();
   server.Do([] { GNT_main.stats->DoTick(31); });
-  Await(server, "the service", [] { return GNT_main.stats->connected; });
+  AwaitAnswer(server, "the service", [] { return GNT_main.stats->connected; });
   Play(RATE);
   sign_in("eva", 2);
   Type(server, "mrot.restartmap");

@@ -187,6 +187,12 @@ TEST_F(ModelTools, ReloadKeepsLinksSettingsAndSelectionAndSparesBrokenFiles) {
   ED_SelectBESTypesReload(0);
   EXPECT_EQ(part("stays")->text, "script");
   EXPECT_EQ(part("stays")->obj->lgt_b, 0.25f);
+  WriteFile("g\\kit.bes",
+            "bes 1\nmaterial 0 \"g\\textures\\straw\"\nnode object stays\nuse 0\nbox 1 1 1\nphs mass 5\nshape box 1 1 "
+            "1\nend\n");
+  ED_SelectBESTypesReload(0);
+  EXPECT_TRUE(part("stays")->obj->flags & I3D_OBJ_DYNAMIC) << "a body that the model has got since then";
+  EXPECT_EQ(part("stays")->obj->lgt_b, 0.25f);
   ED_SelectBESTypesReload(1);
   EXPECT_EQ(part("stays")->obj->lgt_b, 1);
 }

@@ -98,10 +98,10 @@ class Spans : public c_GameWithFiles {
     };
     for (size_t at = SAV_HEADER_SIZE + SAV_PICTURE_SIZE; at + 8 <= bytes.size(); at += word(at + 4))
       seen[word(at)] = bytes.substr(at + 8, word(at + 4) - 8);
-    // Scripts hold handles, engines have idled while their vehicles settled for the first time, and each run has a
-    // time.
-    for (const u32 block :
-         {SAV_LEVEL_SCRIPT, SAV_PLAYER_SCRIPTS, SAV_SCRIPT_NUMBERS, SAV_VEHICLES, SAV_NODE_CHANGES, SAV_RUN})
+    // Scripts hold handles, hands that were seen before keep their scripts, engines have idled while their vehicles
+    // settled for the first time, and each run has a time.
+    for (const u32 block : {SAV_LEVEL_SCRIPT, SAV_PLAYER_SCRIPTS, SAV_SCRIPT_NUMBERS, SAV_SCRIPT_VARIABLES,
+                            SAV_VEHICLES, SAV_NODE_CHANGES, SAV_RUN})
       seen.erase(block);
     return seen;
   }

@@ -12,6 +12,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/server_settings.h"
+#include "game/net/rules/voting.h"
 #include "game/players/classes.h"
 #include "game/players/who_plays.h"
 #include "tests/drive/user_map.h"
@@ -354,6 +355,12 @@ TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   ASSERT_TRUE(Until([&] { return own->character && !Find("limbo_page"); }));
   Do("key M");
   ASSERT_TRUE(Until([] { return Find("limbo_page"); }));
+  GM_MP_voting.Start(GNT_game.client_id, own->id, VOTE_NEXT_MAP, nullptr, 0);
+  Seconds(0.5f);
+  Picture("limbo_vote");
+  Do("key F2");
+  Frames(2);
+  EXPECT_EQ(GM_MP_voting.own_choice, VOTE_NO) << "one can vote there";
   TypeOverPage();
   Do("key M");
   ASSERT_TRUE(Until([] { return !Find("limbo_page"); }));

@@ -11,6 +11,7 @@
 #include "game/net/core/player_hash.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/map_info.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/voting.h"
 #include "game/players/classes.h"
@@ -138,6 +139,15 @@ TEST(Messages, NoListOfObjectsIsLongerThanThoseOfAServer) {
     in.ReadBits(8);
     EXPECT_EQ(GNT_Read(&in, &read), more == 0);
   }
+}
+
+TEST(Messages, AMapsNameArrivesWithItsAccents) {
+  const s_GM_MP_PlayedMap told{"h\xFCgel.ini", 0x7FFFFFFF, "100%ig", "h\xFCgel"};
+  const std::string line = told.Write();
+  EXPECT_TRUE(std::ranges::none_of(line, [](char c) { return c & 0x80; })) << line;
+  const s_GM_MP_PlayedMap heard = s_GM_MP_PlayedMap::Read(line);
+  EXPECT_EQ(std::tie(heard.file, heard.scene, heard.mode, heard.name),
+            std::tie(told.file, told.scene, told.mode, told.name));
 }
 
 TEST(Messages, JoinRequestsAreReadWholeOrNotAtAll) {

@@ -8,9 +8,13 @@
 #include <sstream>
 
 #include "engine/scene/search.h"
+#include "engine/script/binding.h"
 #include "engine/script/script.h"
 #include "game/characters/player.h"
-#include "game/core/script/globals.h"
+#include "game/core/script/failures.h"
+#include "game/core/script/first_records.h"
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
 #include "game/frame/frame.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
@@ -41,12 +45,7 @@ class c_Havoc : public c_PlayedGame {
   void Begin(std::function<void(s_Event)> answer) {
     ASSERT_TRUE(Start());
     on_event = std::move(answer);
-    GAM_SCRGLOB_on_change = [](u32 id) {
-      if (id != TOLD || !on_event) return;
-      const u32 told = GAM_script_globals[TOLD];
-      on_event({told / 1000, told % 1000});
-    };
-    GAM_SCR_DeclareApi();
+    OfferTelling();
     for (const auto& file : std::filesystem::recursive_directory_iterator("data"))
       if (file.path().extension() == ".h" || file.path().extension() == ".c") Copy(file.path());
     for (const std::string& script : scripts) {
@@ -54,16 +53,11 @@ class c_Havoc : public c_PlayedGame {
       ASSERT_EQ(wrong, nullptr) << wrong;
     }
   }
-  void TearDown() override {
-    on_event = nullptr;
-    GAM_SCRGLOB_on_change = nullptr;
-  }
+  void TearDown() override { on_event = nullptr; }
 
   void Enter(const std::string& level) {
     Leave();
-    SC_MP_Gvar_SetSynchro(TOLD);
     ASSERT_TRUE(ED_SCN_Init(("levels\\" + level + "\\" + level + ".sco").c_str(), 1, 0));
-    SC_MP_Gvar_SetSynchro(TOLD);
     Until([] { return GM_LocalCharacter() != nullptr; }, 5);
     Frames(10);
   }
@@ -79,7 +73,6 @@ class c_Havoc : public c_PlayedGame {
     Leave();
     GM_manager.StartMpServer(&start);
     ASSERT_TRUE(Until([] { return GM_LocalPlayer() && GM_LocalPlayer()->id && !GAM_IsLevelLoading(); }));
-    SC_MP_Gvar_SetSynchro(TOLD);
     GM_menus.CloseLimbo();
     const s_MSG_SideClassRequest r = TST_SideRequest(GM_LocalPlayer()->id, 0);
     GNT_main.client->RequestSideClass(r.side, r.class_index, r.equipment, r.group);
@@ -97,8 +90,23 @@ class c_Havoc : public c_PlayedGame {
   }
 
  private:
-  static constexpr u32 TOLD = 4000;  // the variable that they write
   static inline std::function<void(s_Event)> on_event;
+
+  // To the functions of the game comes one by which its scripts tell the test.
+  static void OfferTelling() {
+    static const std::vector<s_SCR_Row> all = [] {
+      u32 count = 0;
+      const s_SCR_Row* const rows = GAM_SCR_GetRows(&count);
+      std::vector<s_SCR_Row> more(rows, rows + count);
+      more.push_back(SCR_ROW("TST_Tell(int,int)void", Tell));
+      return more;
+    }();
+    SCR_SetApi({all, GAM_SCR_records, GAM_SCR_first_records, "dev\\compiler", GAM_SCR_TellFault});
+    GAM_SCR_UseRows(all.data(), static_cast<u32>(all.size()));
+  }
+  static void Tell(int script, int code) {
+    if (on_event) on_event({static_cast<u32>(script), static_cast<u32>(code)});
+  }
 
   void Copy(const std::filesystem::path& path) {
     std::stringstream text;
@@ -117,10 +125,10 @@ class c_Havoc : public c_PlayedGame {
     };
     std::smatch entry;
     if (!std::regex_search(text, entry, std::regex("int OnEvent\\((\\w+) ?\\*"))) return text;
-    const std::string record = entry[1], kind = std::to_string(kinds.at(record) * 1000);
+    const std::string record = entry[1], tell = "TST_Tell(" + std::to_string(kinds.at(record)) + ", code);\n";
     return std::regex_replace(text, std::regex("int OnEvent\\("), "int OwnAnswer(") + "\nint OnEvent(" + record +
-           " *e) {\n  int answer, told = " + kind +
-           " + e->code;\n  SC_sgi(4000, told);\n  answer = OwnAnswer(e);\n  SC_sgi(4000, told);\n  return answer;\n}\n";
+           " *e) {\n  int answer, code = e->code;\n  " + tell + "  answer = OwnAnswer(e);\n  " + tell +
+           "  return answer;\n}\n";
   }
 
   std::vector<std::string> scripts;

@@ -106,8 +106,7 @@ TEST(ScriptApi, SenselessArgumentsDoNoHarm) {
 TEST(ScriptApi, GlobalsAreSharedByAllScripts) {
   GAM_SCR_DeclareApi();
   GAM_script_globals.BeginAnew();
-  static std::vector<u32> changed;
-  GAM_SCRGLOB_on_change = [](u32 id) { changed.push_back(id); };
+  GAM_synchronised_globals.BeginAnew();
   const u32 writer = Compile(
       "int OnEvent(s_GAM_LevelScriptEvent *e) { SC_MP_Gvar_SetSynchro(3); SC_sgf(7, 1.0f); SC_sgi(4095, 9);"
       "SC_sgi(3, 2); SC_sgi(4, 2); SC_sgi(4096, 5); SC_MP_Gvar_SetSynchro(4096); return 1; }");
@@ -118,8 +117,8 @@ TEST(ScriptApi, GlobalsAreSharedByAllScripts) {
   s_GAM_LevelScriptEvent event;
   EXPECT_EQ(SCR_ExecScript(writer, &event), 1) << SCR_GetExecError(writer);
   EXPECT_EQ(SCR_ExecScript(reader, &event), 1065353216 + 9);
-  EXPECT_EQ(changed, std::vector<u32>{3});
-  GAM_SCRGLOB_on_change = nullptr;
+  EXPECT_TRUE(GAM_synchronised_globals[3]);
+  EXPECT_EQ(GAM_synchronised_globals.count(), 1u);
   GAM_script_globals.BeginAnew();
   EXPECT_EQ(SCR_ExecScript(reader, &event), 0);
   for (const u32 script : {writer, reader}) SCR_DeleteScript(script);

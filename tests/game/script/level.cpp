@@ -5,7 +5,10 @@
 #include "engine/script/script.h"
 #include "game/core/script/globals.h"
 #include "game/core/script/load.h"
+#include "game/frame/menu_slots.h"
+#include "game/gui/text.h"
 #include "game/level/inserted_objects.h"
+#include "game/menus/master_menu.h"
 #include "game/net/rules/map_info.h"
 #include "game/script/api.h"
 #include "tests/drive/played_game.h"
@@ -47,8 +50,32 @@ class LevelScript : public c_PlayedGame {
 
 }  // namespace
 
+// It takes some events to be sure that it is no single long one.
+TEST_F(LevelScript, OneThatNeverEndsLeadsBackToTheMenu) {
+  ASSERT_TRUE(Start());
+  GAM_SCR_DeclareApi();
+  std::vector<u8> code;
+  ASSERT_STREQ(SCR_CompileText("level.c", "int OnEvent(s_GAM_LevelScriptEvent *e) {\n while (e->code == 1); }", &code),
+               nullptr);
+  constexpr const char* FILE = "levels\\test\\data\\test\\scripts\\level.scr";
+  COM_CreateDirForFile(FILE);
+  fwriteall_safe(FILE, code.data(), code.size());
+  Stop();
+  ASSERT_TRUE(Start());
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+  GM_menus.CloseMain();
+  ASSERT_TRUE(GAM_PlayLevel(TEST_LEVEL));
+  EXPECT_TRUE(Until([] { return !GAM_IsGameMode(); }));
+  const c_GUI_BasicObject* const told = GMENU_GetMasterMenu()->Find("box_text");
+  ASSERT_TRUE(told);
+  EXPECT_NE(GUI_Narrow(told->GetText()).find("level.c(2)"), std::string::npos) << "who plays it reads why";
+}
+
 TEST_F(LevelScript, CallsTheGeneralFunctions) {
   EXPECT_EQ(FirstFailure(R"(
+    char name[4];
+    int money[1];
+    unsigned short shown[3];
     SC_VectorNormalize(&a);                    CHECK(a.x == 0 && a.y == 0 && a.z == 0);
     a.y = 3;
     a.z = 4;                                   CHECK(!SC_IsNear3D(&a, &b, 5) && SC_IsNear2D(&a, &b, 3.1f));
@@ -57,6 +84,11 @@ TEST_F(LevelScript, CallsTheGeneralFunctions) {
                                                CHECK(Near(SC_GetLineDistXY(&a, &b, &c), 3));
     SC_VectorNormalize(&a);                    CHECK(Near(a.y, 0.6f) && Near(a.z, 0.8f));
     sprintf(text, "%d %s", 12, "and")     ;    CHECK(!strcmp(text, "12 and"));
+    money[0] = 7;
+    sprintf(name, "%s", "longer")         ;    CHECK(!strcmp(name, "lon") && money[0] == 7);
+    SC_ZeroMem(name + 1, 99);
+    SC_P_GetName(pc, name + 1, shown);         CHECK(name[0] == 'l' && name[1] && !name[3] && money[0] == 7);
+    swprintf(shown, L"%d", 12345);             CHECK(shown[1] == '2' && !shown[2]);
     wide[0] = 1;                               CHECK(!SC_GetUserKeyName(8, wide, 32) && !wide[0]);
                                                CHECK(SC_GetUserKeyName(1, wide, 32) && wide[0]);
                                                CHECK(!SC_IsMpGame() && !SC_IsMpClient());

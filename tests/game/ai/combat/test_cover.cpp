@@ -4,6 +4,7 @@
 #include "game/ai/alerts.h"
 #include "game/characters/commands/team_commands.h"
 #include "game/players/who_plays.h"
+#include "game/script/functions/players.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/ai/combat/village.h"
@@ -176,6 +177,63 @@ TEST_F(Village, WithNothingButAKnifeLeftHeRunsAfterHisEnemyAndStabsHim) {
   const c_Vector3 elsewhere{20, -36, 0};
   enemy->SetPos_FromScript(&elsewhere, nullptr, nullptr, 0);
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }));
+}
+
+TEST_F(Village, BelowAnEnemyWhomNoKnifeReachesHeDoesNotStandAndWait) {
+  constexpr u32 KNIFE = 41;
+  c_GM_player* const soldier = Soldier(RED, OPEN_GROUND, EAST);
+  soldier->inventory.GiveWeapon(KNIFE, false);
+  for (const u32 gun : {PISTOL, RIFLE}) std::ranges::fill(soldier->inventory.GetWeapon(gun)->rounds, 0u);
+  for (const u32 rounds : {1, 2}) soldier->inventory.SetAmmo(rounds, 0, false);
+  c_GM_player* const enemy = Target(BLUE, {3, -38, 0});
+  const auto climbs_and = [&](auto test) {
+    return [=] {
+      const c_Vector3 roof{3, -38, soldier->pos.DistXY(enemy->pos) < 3 ? 2.4f : enemy->pos.z};
+      enemy->SetPos_FromScript(&roof, nullptr, nullptr, 0);
+      soldier->ai->situation.UpdateEnemy(enemy->gnt_player);
+      return test(soldier->pos.DistXY(roof));
+    };
+  };
+  ASSERT_TRUE(Until(climbs_and([](float distance) { return distance < 2; }), 40));
+  EXPECT_TRUE(Until(climbs_and([](float distance) { return distance > 6; }), 12));
+}
+
+TEST_F(Village, NobodyRunsWithAKnifeWhoHasOrdersOrSomethingBetter) {
+  constexpr u32 KNIFE = 41;
+  const c_Vector3 there{25, -46, 0};
+  const struct {
+    const char* why;
+    std::function<void(c_GM_player*)> forbid;
+  } cases[] = {
+      {"he holds his fire", [](c_GM_player* s) { s->ai->props.flags |= AI_PROP_NO_FIRE; }},
+      {"his group waits in ambush", [](c_GM_player*) { Group(RED).stealth_mode = 1; }},
+      {"he was told to hold",
+       [](c_GM_player* s) {
+         s->ai->team_cmd.SetMode(2);
+         s->ai->team_cmd.SetTask(TEAMCMD_HOLD, nullptr, nullptr, 1, nullptr);
+       }},
+      {"his pistol is loaded",
+       [](c_GM_player* s) {
+         s->inventory.GetWeapon(PISTOL)->rounds[0] = 5;
+         s->ai->weapon_choice.TakeItemInHand(KNIFE);
+         s->ai->weapon_choice.period_timer = 100;
+       }},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.why);
+    c_GM_player* const soldier = Soldier(RED, OPEN_GROUND, EAST);
+    soldier->inventory.GiveWeapon(KNIFE, false);
+    for (const u32 gun : {PISTOL, RIFLE}) std::ranges::fill(soldier->inventory.GetWeapon(gun)->rounds, 0u);
+    for (const u32 rounds : {1, 2}) soldier->inventory.SetAmmo(rounds, 0, false);
+    soldier->ai->props.coverSearchMax = 0;
+    each.forbid(soldier);
+    c_GM_player* const enemy = Target(BLUE, there);
+    soldier->ai->situation.UpdateEnemy(enemy->gnt_player);
+    EXPECT_FALSE(Until([&] { return soldier->ai->battle.state == AI_BATTLE_CHARGING; }, 8));
+    Group(RED).stealth_mode = 0;
+    for (c_GM_player* const gone : {soldier, enemy}) SC_P_Release(gone->gnt_player);
+    Frames(2);
+  }
 }
 
 TEST_F(Village, TwoSquadsAdvanceFromCoverToCoverAndFightItOut) {

@@ -1,15 +1,15 @@
 // Everybody in the mission. Who he is follows from the name of his place in the scene.
 #include "camp.h"
 #include "events.h"
+#include "soldiers.h"
 #include "tasks.h"
 
 enum { PLAYER, BUDDY, GUARD, ATTACKER };
 enum { PATROL = 1, ATTACK = 2, DEFEND = 3, SEEK = 4 };
 enum { BUDDY_HEALTH = 3000 };
-enum { GUNNER = 4 };                                // the guard who runs to the mounted gun
-enum { STANDING = 0, WALKING = 1 };                 // a stance and a pace
-enum { IN_BATTLE = 3 };                             // a mode of an AI
-enum { HOLDS_FIRE = 0x10, IS_NOT_NOTICED = 0x40 };  // flags of an AI
+enum { GUNNER = 4 };                 // the guard who runs to the mounted gun
+enum { STANDING = 0, WALKING = 1 };  // a stance and a pace
+enum { IN_BATTLE = 3 };              // a mode of an AI
 
 unsigned long g_me;
 int g_role, g_number, g_next, g_reported;
@@ -39,7 +39,7 @@ float ByDifficulty(float easy, float normal, float hard, float realistic) {
 }
 
 void Create(unsigned long script) {
-  unsigned long weapons[4] = {41, 2, 22, 59};  // knife, pistol, rifle, grenades
+  unsigned long weapons[4] = {KNIFE, PISTOL, RIFLE, GRENADE};
   s_SC_P_AmmoRedefine ammo[3];
   s_SC_P_RespawnPos place;
   s_SC_Plscr_info info;
@@ -49,35 +49,25 @@ void Create(unsigned long script) {
   SC_PlScr_GetInfo(script, &info);
   FindRole(SC_NOD_GetName(info.nod));
   ours = g_role <= BUDDY;
-  who.script = script;
+  Describe(&who, script, ours ? OUR_SIDE : THEIR_SIDE, &place);
   who.kind = g_role == PLAYER ? THE_PLAYER : A_SOLDIER;
-  who.flags = 2;  // others walk around him
-  who.side = ours ? OUR_SIDE : THEIR_SIDE;
+  who.flags = WALKED_AROUND;
   who.group = ours ? SQUAD_GROUP : g_role == ATTACKER ? WAVE : GUARDS;
-  who.member = 256;  // the next that is free
   who.name_text = g_role == BUDDY ? 12030 : ours ? 12060 : 12031;
-  who.definition = ours ? "sol" : "arv";
-  who.head = ours ? "hwm_012" : "hvm_001";
   if (ours) who.equipment = "g\\equipments\\field_kit.ini";
   who.voice = ours ? "va" : "vb";
   if (ours) who.health = g_role == BUDDY ? BUDDY_HEALTH : ByDifficulty(1600, 500, 400, 300);  // two against ten
-  SC_NOD_FillRespawnPos(info.nod, &place);
-  if (g_role != ATTACKER) who.start = &place;  // the wave waits
+  if (g_role == ATTACKER) who.start = NULL;                                                   // the wave waits
   who.weapon_count = 4;
   who.weapons = weapons;
-  who.selected_weapon = 22;
-  ammo[0].ammo = 1;
-  ammo[0].most = 24;
-  ammo[1].ammo = 2;
-  ammo[1].most = 100;
-  ammo[2].ammo = 4;
-  ammo[2].most = 2;
+  who.selected_weapon = RIFLE;
+  Pack(&ammo[0], PISTOL_ROUNDS, 24);
+  Pack(&ammo[1], RIFLE_ROUNDS, 100);
+  Pack(&ammo[2], GRENADES, 2);
   who.ammo_count = 3;
   who.ammo = ammo;
   SC_P_Create(&who);
 }
-
-enum { DECIDES_SPRINT = 1, DECIDES_CROUCH = 4 };  // whose chances count
 
 // Soldiers do every task crouching without this. Guards stroll; Ben keeps low when there is danger, but he keeps up.
 void SetMoveStyle(void) {
@@ -122,19 +112,12 @@ void Patrol(void) {
   GoTo(PATROL, place, 4);
 }
 
-void SetSight(float range) {
-  s_SC_P_AI_props props;
-  SC_P_Ai_GetProps(g_me, &props);
-  props.sightRange = range;
-  SC_P_Ai_SetProps(g_me, &props);
-}
-
 // The guards stroll until the alarm.
 void SetWatchful(int on) {
   s_SC_P_AI_StandStyle style;
-  SetSight(on ? AWAKE_SIGHT : SIGHT);
+  SetSight(g_me, on ? AWAKE_SIGHT : SIGHT);
   if (g_role == GUARD) SC_P_SetMoveSpeed(g_me, STANDING, WALKING, on ? 0 : 1.7f);  // 0: as fast as he can
-  style.flags = !on;  // he stands upright
+  style.flags = !on;                                                               // he stands upright
   SC_P_Ai_SetStandStyle(g_me, &style);
 }
 
@@ -150,14 +133,10 @@ void SetAim(float scatter) {  // how many times as wide as a good shot
 // he waits for him in cover, where nobody heeds him: he can't die, and would draw their fire for ever. But whoever
 // comes near has to do with him.
 void Support(void) {
-  unsigned long waiting = HOLDS_FIRE | IS_NOT_NOTICED;
-  s_SC_P_AI_props props;
   float distance;
   int meets = SC_P_Ai_Situation_GetNearest(g_me, 1, 8, &distance) != 0;
   SetAim(g_support > 0 || meets && distance < 5 ? 3 : 25);
-  SC_P_Ai_GetProps(g_me, &props);
-  props.flags = g_support > -20 || meets ? props.flags & ~waiting : props.flags | waiting;
-  SC_P_Ai_SetProps(g_me, &props);
+  SetMindFlags(g_me, HOLDS_FIRE | IS_NOT_NOTICED, g_support <= -20 && !meets);
 }
 
 // He takes the mounted gun by himself as long as it reaches his enemies and none of them gets him from the side.
@@ -249,14 +228,15 @@ void Seek(float x, float y, float z) {
   place.x = x;
   place.y = y;
   place.z = z;
-  SetSight(150);
+  SetSight(g_me, 150);
   if (g_number == 2 || g_number == 3) GoToPoint(SEEK, &place, 2);
 }
 
 void Hit(unsigned long by) {
   c_Vector3 place;
   LeaveTask(g_me, 5);
-  if (g_role >= GUARD && by && !SC_P_IsAlly(g_me, by)) SC_P_Ai_Situation_UpdateEnemy(g_me, by);  // he looks where it came from
+  if (g_role >= GUARD && by && !SC_P_IsAlly(g_me, by))
+    SC_P_Ai_Situation_UpdateEnemy(g_me, by);  // he looks where it came from
   if (g_role == GUARD && SC_P_GetDistancePl(g_me, by) > AWAKE_SIGHT && SC_P_GetHeadPos(by, &place))
     SC_LevelScriptMsg(MSG_GUARD_HIT_FROM_AFAR, 0, 0, &place);
   if (g_role != BUDDY || by != SC_PC_Get() || g_patience > 0) return;

@@ -1,8 +1,9 @@
 // The player, and an unarmed figure of the other side that stands where it is put.
 #include "events.h"
+#include "soldiers.h"
 
 void Create(unsigned long script) {
-  unsigned long weapons[3] = {2, 22, 59};  // pistol, rifle, grenades
+  unsigned long weapons[3] = {PISTOL, RIFLE, GRENADE};
   s_SC_P_AmmoRedefine ammo[3];
   s_SC_P_RespawnPos place;
   s_SC_Plscr_info info;
@@ -11,25 +12,16 @@ void Create(unsigned long script) {
 
   SC_PlScr_GetInfo(script, &info);
   is_target = *SC_NOD_GetName(info.nod) == 't';
-  who.script = script;
+  Describe(&who, script, is_target, &place);
   who.kind = is_target ? A_FIGURE : THE_PLAYER;
-  who.side = is_target;
-  who.member = 256;
   who.name_text = is_target ? 12031 : 12030;
-  who.definition = is_target ? "arv" : "sol";
-  who.head = is_target ? "hvm_001" : "hwm_012";
-  SC_NOD_FillRespawnPos(info.nod, &place);
-  who.start = &place;
   if (!is_target) {
     who.weapon_count = 3;
     who.weapons = weapons;
-    who.selected_weapon = 22;
-    ammo[0].ammo = 1;
-    ammo[0].most = 24;
-    ammo[1].ammo = 2;
-    ammo[1].most = 100;
-    ammo[2].ammo = 4;
-    ammo[2].most = 2;
+    who.selected_weapon = RIFLE;
+    Pack(&ammo[0], PISTOL_ROUNDS, 24);
+    Pack(&ammo[1], RIFLE_ROUNDS, 100);
+    Pack(&ammo[2], GRENADES, 2);
     who.ammo_count = 3;
     who.ammo = ammo;
   }

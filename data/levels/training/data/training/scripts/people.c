@@ -1,13 +1,13 @@
 // The recruit, the lookout, and the sergeant, who hands out what the recruit asks for.
 #include "events.h"
+#include "soldiers.h"
 #include "training.h"
 
 enum { PLAYER = 'p', SERGEANT = 's' };  // the first letter of his place
-enum { PISTOL = 2, SHOTGUN = 11, RIFLE = 22, KNIFE = 41 };
-enum { PISTOL_ROUNDS = 1, GRENADES = 4, SHELLS = 5, DRESSINGS = 22 };
+enum { SHOTGUN = 11 };
+enum { SHELLS = 5, DRESSINGS = 22 };
 enum { FIRST_REQUEST = 12210, FOR_DUTY = 0, FOR_AMMUNITION = 1, FOR_DRESSING = 2, REQUESTS = 3 };
 enum { SHOTGUN_MODEL = 1, ON_HIS_BACK = 0 };  // a preloaded model, a slot of equipment
-enum { WALKED_AROUND = 2 };
 
 unsigned long g_me;
 int g_role, g_handed_over;
@@ -20,21 +20,16 @@ void Create(unsigned long script) {
 
   SC_PlScr_GetInfo(script, &info);
   g_role = *SC_NOD_GetName(info.nod);
-  who.script = script;
+  Describe(&who, script, 0, &place);
   who.kind = g_role == PLAYER ? THE_PLAYER : A_SOLDIER;
   who.flags = WALKED_AROUND;
   who.group = g_role != PLAYER;
-  who.member = 256;  // the next that is free
   who.name_text = g_role == SERGEANT ? 12034 : 12060;
-  who.definition = "sol";
-  who.head = "hwm_012";
   who.voice = "va";
   if (g_role == SERGEANT)
     who.head_equipment = "goggles.bes";
   else
     who.equipment = "g\\equipments\\field_kit.ini";
-  SC_NOD_FillRespawnPos(info.nod, &place);
-  who.start = &place;
   who.weapon_count = g_role == PLAYER ? 2 : 1;
   who.weapons = g_role == PLAYER ? recruits : &rifle;
   who.selected_weapon = g_role == PLAYER ? PISTOL : RIFLE;
