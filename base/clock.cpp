@@ -1,5 +1,7 @@
 #include "base/clock.h"
 
+#include <time.h>
+
 #include <atomic>
 #include <chrono>
 
@@ -16,6 +18,12 @@ u64 clk::Real() {
   static const auto started = std::chrono::steady_clock::now();
   const auto passed = std::chrono::steady_clock::now() - started;
   return START + static_cast<u64>(std::chrono::duration_cast<std::chrono::nanoseconds>(passed).count());
+}
+
+u64 clk::OfThread() {
+  timespec worked;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &worked);
+  return static_cast<u64>(worked.tv_sec) * SECOND + static_cast<u64>(worked.tv_nsec);
 }
 
 u64 clk::Now() {

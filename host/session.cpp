@@ -14,6 +14,7 @@
 #include "base/format.h"
 #include "engine/console/console.h"
 #include "engine/console/words.h"
+#include "engine/core/calling_off.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/profiler_view.h"
@@ -149,6 +150,7 @@ bool c_Session::Start() {
   desk::OnUnanswered([this](const std::string& text) { Fail(EXIT_UNANSWERED, "nobody answered: " + text); });
   desk::OnIdle([this] { return IdleStep(); });
   CatchSignals();
+  COM_OnLongWork([this](bool may_leave) { return IsCalledOff(may_leave); });
 
   if (!StartModule()) {
     Fail(EXIT_START, "the game does not start; kren_log.txt in " + options.write + " says more");
@@ -167,6 +169,7 @@ int c_Session::Stop() {
 
 bool c_Session::Frame() {
   const u64 began = clk::Real();
+  left = false;
   if (options.rate > 0) {  // also when the frame before has looked at the clock more often than in another run
     const u64 length = static_cast<u64>(static_cast<double>(SECOND) / options.rate);
     clk::Advance(length - clk::Now() % length);
@@ -195,6 +198,12 @@ bool c_Session::Frame() {
   if (IsOver()) return false;
   SleepRest(began);
   return true;
+}
+
+// Asked while a frame takes long.
+bool c_Session::IsCalledOff(bool may_leave) {
+  left |= may_leave && screen && screen->WasLeft();
+  return left || SignalsCaught();
 }
 
 // What the player would lose is asked about, as in the game's menu.
@@ -468,6 +477,7 @@ void c_Session::EndWithoutDisplay() {
 }
 
 void c_Session::End() {
+  COM_OnLongWork({});
   if (screen) COM_SetMessageBox(nullptr);
   driver->OnPresent({});
   KeepWindowSize();

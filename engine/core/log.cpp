@@ -13,8 +13,11 @@
 #include "engine/core/utf8.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
+#include "engine/script/spend.h"
 
 namespace {
+
+constexpr u32 LINE_COST = 32 << 10;  // of a script that causes it: its loops must not fill the disk
 
 constexpr size_t MAX_STORED = 8 * 1024 * 1024;
 constexpr i64 MAX_FILE = 4 * 1024 * 1024;
@@ -78,6 +81,7 @@ bool HasSaidEnough() {
 }  // namespace
 
 void LOG_WriteV(u32 level, const char* fmt, const s_FMT_Arg* args, u32 count) {
+  SCR_Spend(LINE_COST);
   std::string text = FMT_TextV(fmt, args, count);
   MakeOneLine(&text);
   const std::string line = FMT_Text("%u: %s : %s\n", clk::Real() / clk::MILLISECOND, ClassOf(level), text);

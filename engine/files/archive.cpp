@@ -20,7 +20,7 @@
 namespace {
 
 constexpr char MAGIC[4] = {'J', 'G', 'A', '1'};
-constexpr u32 MAX_ENTRIES = 65536;
+constexpr u32 MAX_ENTRIES = 65536, MAX_FOLDERS = 65536;
 constexpr size_t SMALLEST_ENTRY = 8 + 8 + 2 + 1;
 // Every folder of a name is kept and walked: one of thousands of folders would cost gigabytes.
 constexpr size_t LONGEST_NAME = 259;
@@ -127,6 +127,7 @@ class c_Archive {
       if (range.offset > file_size || range.size > file_size - range.offset) return BF_BAD_FORMAT;
       if (!IsGoodName(name)) return BF_UNSAFE_NAME;
       Add(std::move(name), range);
+      if (folders_.size() > MAX_FOLDERS) return BF_BAD_FORMAT;
     }
     return BF_DONE;
   }
@@ -219,7 +220,8 @@ bool MNT_Find(const std::string& path, s_PackedFile* out) {
   for (const s_Mount& mount : g_mounts) {
     const auto found = mount.archive->Files().find(lower);
     if (found == mount.archive->Files().end()) continue;
-    *out = {mount.archive, found->second.offset, found->second.size};
+    const bool is_foreign = &mount >= g_mounts.data() + g_mounts.size() - g_user_maps;
+    *out = {mount.archive, found->second.offset, found->second.size, is_foreign};
     return true;
   }
   return false;

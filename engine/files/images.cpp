@@ -299,8 +299,17 @@ bool Read(const std::vector<u8>& bytes, bool only_info, s_Picture* out) {
   return ReadTga(in, only_info, out);
 }
 
+bool IsTooLarge(const char* file) {
+  s_IMG_Info info;
+  return FS_IsForeign(file) && IMG_GetImageInfo(file, &info) && u64{info.w} * info.h > IMG_MOST_FOREIGN_PIXELS;
+}
+
 bool Load(const char* file, s_Picture* out) {
   std::vector<u8> bytes;
+  if (IsTooLarge(file)) {
+    LG(LOG_ERROR, "'%s' is too large for a user map's picture: %u pixels are the most", file, IMG_MOST_FOREIGN_PIXELS);
+    return false;
+  }
   if (!FS_ReadAll(file, &bytes)) return false;
   if (Read(bytes, false, out)) return true;
   LG(LOG_ERROR, "'%s' is no whole picture", file);

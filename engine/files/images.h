@@ -20,6 +20,8 @@ struct s_IMG_Info {
 
 bool IMG_LoadImage(const char* file, s_IMG* out);  // true = loaded; free with IMG_Free
 void IMG_Free(s_IMG* image);
+// A few bytes can stand for a thousand pixels: a user map's picture has no more of them. Its header says how many.
+constexpr u64 IMG_MOST_FOREIGN_PIXELS = 4096 * 4096;
 bool IMG_GetImageInfo(const char* file, s_IMG_Info* out);                    // reads the header only
 bool IMG_LoadARGB(const char* file, std::vector<u32>* out, u32* w, u32* h);  // 0xAARRGGBB, rows top down
 void COM_DrawImageHDC(s_DC* dc, const char* file, int x, int y);             // into what a dialog control draws on

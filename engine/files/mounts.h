@@ -15,6 +15,7 @@ struct s_PackedFile {
   std::shared_ptr<const c_Archive> archive;  // keeps the file open after unmounting
   u64 offset = 0;
   u64 size = 0;
+  bool is_foreign = false;  // a user map has brought it
 };
 
 bool MNT_Find(const std::string& path, s_PackedFile* out);

@@ -16,6 +16,7 @@
 #include "engine/files/folder_cache.h"
 #include "engine/files/folders.h"
 #include "engine/files/mounts.h"
+#include "engine/script/spend.h"
 
 namespace {
 
@@ -142,7 +143,12 @@ std::string PlaceForWriting(const std::string& wanted) {
   return host;
 }
 
+// For the scripts that cause it. Whoever reads a file also makes something of its text.
+constexpr u32 LOOKING = 4 << 10, OPENING = 16 << 10, READING = 16;  // the last for each byte
+void PayForReading(u64 size) { SCR_Spend(static_cast<u32>(std::min<u64>(OPENING + size * READING, UINT32_MAX))); }
+
 bool Clean(const char* path, u32 how, std::string* out) {
+  SCR_Spend(LOOKING);
   g_cache.Update();
   if (FS_Normalize(path, how, out) && !out->empty()) return true;
   errno = ENOENT;
@@ -214,6 +220,13 @@ bool FS_FileExists(const char* game_path) {
   return Clean(game_path, FS_READ, &path) && (FindLooseFile(path, nullptr) || MNT_Find(path, &packed));
 }
 
+bool FS_IsForeign(const char* game_path) {
+  std::string path;
+  s_PackedFile packed;
+  return Clean(game_path, FS_READ, &path) && !FindLooseFile(path, nullptr) && MNT_Find(path, &packed) &&
+         packed.is_foreign;
+}
+
 e_FS_Place FS_Find(const char* game_path) {
   std::string path, host;
   s_PackedFile packed;
@@ -229,6 +242,7 @@ FILE* FS_fopen(const char* game_path, const char* mode) {
     return nullptr;
   }
   if (!Clean(game_path, FS_READ, &path)) return nullptr;
+  SCR_Spend(OPENING);
   const bool update = strchr(mode, '+') != nullptr;
   if (*mode == 'r' && !update) {
     if (FindLooseFile(path, &host)) return fopen(host.c_str(), "rbe");
@@ -256,6 +270,7 @@ bool FS_ReadAll(const char* game_path, std::vector<u8>* out) {
       errno = ENOENT;
       return false;
     }
+    PayForReading(packed.size);
     out->resize(packed.size);
     return MNT_Read(packed, out->data());
   }
@@ -263,6 +278,7 @@ bool FS_ReadAll(const char* game_path, std::vector<u8>* out) {
   if (!file) return false;
   struct stat info;
   if (fstat(fileno(file), &info) == 0) out->resize(static_cast<size_t>(info.st_size));
+  PayForReading(out->size());
   const size_t got = fread(out->data(), 1, out->size(), file);
   const bool complete = got == out->size() && !ferror(file);
   fclose(file);

@@ -40,6 +40,7 @@ bool FS_SetWritable(const char* path);
 // False when it is refused.
 bool FS_Normalize(const char* path, u32 how, std::string* out);
 bool FS_FileExists(const char* path);  // a file, loose or packed; not a folder
+bool FS_IsForeign(const char* path);   // it comes from a user map: a stranger may have made it
 // Where reading finds a file. In a program without a data folder the write folder's files are the shipped ones.
 enum e_FS_Place : u32 { FS_NOWHERE, FS_OWN, FS_SHIPPED, FS_PACKED };
 e_FS_Place FS_Find(const char* path);

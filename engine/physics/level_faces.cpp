@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "base/hash.h"
+#include "engine/core/calling_off.h"
 #include "engine/core/log.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
@@ -108,7 +109,7 @@ void AddBall(s_NOD& nod, const c_Matrix& world) {
 }
 
 void Collect(s_NOD& nod) {
-  if (!Stands(nod)) return;
+  if (!Stands(nod) || COM_IsCalledOff()) return;
   const u32 sets = SetsOf(nod);
   if (sets && nod.pos) {
     const c_Matrix& world = *nod.pos->GetWorldMatrixPtr();

@@ -5,6 +5,7 @@
 #include <bit>
 #include <cstring>
 
+#include "engine/core/log.h"
 #include "engine/files/archive.h"
 #include "engine/files/images.h"
 #include "engine/files/paths.h"
@@ -111,14 +112,25 @@ s_SoftTexture* c_TextureTable::Get(I3D_TEX t) {
   return t && t < table.size() && table[t].references ? &table[t] : nullptr;
 }
 
+// What a user map's picture will take as long as it is there.
+static bool TakeRoom(s_SoftTexture* t) {
+  s_IMG_Info info;
+  if (t->room.IsTaken() || !FS_IsForeign(t->file.c_str()) || !IMG_GetImageInfo(t->file.c_str(), &info)) return true;
+  const u64 pixels = u64{PowerOfTwo(info.w, LARGEST_SIDE)} * PowerOfTwo(info.h, LARGEST_SIDE);
+  if (t->room.Take(pixels * 4 * 4 / 3)) return true;
+  LG(LOG_ERROR, "'%s' is not shown: this map has too many or too large pictures", t->file);
+  return false;
+}
+
 void c_TextureTable::ReadPixels(s_SoftTexture* t) {
-  ForgetLevels(t);
   if (t->name == I3D_MISSING_PICTURE) return PaintSquares(t);
   u32 w = 0, h = 0;
   std::vector<u32> pixels;
-  if (broken.contains(t->file)) return;
-  if (!IMG_LoadARGB(t->file.c_str(), &pixels, &w, &h) || !w || !h) {
-    broken.insert(t->file);
+  const bool may_read = !broken.contains(t->file) && TakeRoom(t);
+  if (!may_read || !IMG_LoadARGB(t->file.c_str(), &pixels, &w, &h) || !w || !h) {
+    t->w = t->h = 1;  // whatever its header says: it may be filled with grey
+    t->room.Give();
+    if (may_read) broken.insert(t->file);
     return;
   }
   t->w = w;
@@ -175,6 +187,10 @@ I3D_TEX c_TextureTable::Load(const char* name, bool seen) {
     t.h = info.h;
   } else if (!HasPixels(&t)) {
     return 0;
+  }
+  if (t.room.IsTaken()) {  // at once, not with the others: all their pixels together would take much more
+    SceneLevels(&t);
+    t.pixels = {};
   }
   t.references = 1;
   const I3D_TEX place = Add(std::move(t));

@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/files/foreign_room.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/shapes.h"
 
@@ -24,6 +25,7 @@ struct s_SoftTexture {
   std::unique_ptr<s_TexLevels> scene;   // ever smaller copies, made when first drawn
   std::unique_ptr<s_TexLevels> screen;  // the exact pixels on a canvas with sides that are powers of two
   const s_TexLevels* scene_ready = nullptr;
+  c_FS_ForeignRoom room{};  // taken by a user map's picture, whose pixels are read once more where they are wanted
 };
 
 class c_TextureTable {

@@ -9,6 +9,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/files/foreign_room.h"
 
 class c_FaceTree;
 class I3D_obj;
@@ -53,6 +54,8 @@ struct s_BES_Model {
   std::vector<u32> textures;      // loaded for the materials, given back with the model
   std::vector<I3D_obj*> objects;  // templates of the renderer objects, owned
   std::vector<std::unique_ptr<s_BES_NodExtra>> extras;
+  u32 bytes_each = 0;       // about what one more of it in a scene takes
+  c_FS_ForeignRoom room{};  // that a user map's model has taken
   // Search trees over the hit faces of large meshes, made when a line first looks for them.
   std::unordered_map<const std::vector<c_cface>*, std::unique_ptr<c_FaceTree>> trees;
 

@@ -192,7 +192,9 @@ void c_ModelReader::FinishBody() {
 
 void c_ModelReader::FinishFragments() {
   if (Top().links.empty() && Top().held.empty()) return;
+  constexpr u32 MOST = 1000;  // who touches whom is a table of all pairs
   const u32 n = static_cast<u32>(Nod()->children.size());
+  if (n > MOST) return text_.Fail("\"%s\" has more than %u fragments", Nod()->dev_name, MOST);
   s_BES_NodExtra& extra = Extra();
   extra.fragments = n;
   extra.touch.assign(size_t{n} * n, 0);

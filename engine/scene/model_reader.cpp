@@ -6,6 +6,7 @@
 #include "base/hash.h"
 #include "base/nearest.h"
 #include "engine/core/log.h"
+#include "engine/files/paths.h"
 #include "engine/physics/materials.h"
 #include "engine/scene/kind_data.h"
 #include "engine/scene/node_geometry.h"
@@ -13,6 +14,7 @@
 #include "engine/skeleton/pose.h"
 
 constexpr size_t DEEPEST = 200;
+constexpr u64 BYTES_OF_FACE = 150, BYTES_OF_NODE = 1000;  // with all that a level makes of them
 constexpr float DUMMY_SIZE = 1, DUMMY_RADIUS = 0.5f;
 
 struct s_Kind {
@@ -97,7 +99,7 @@ static std::string WithoutModelExtension(std::string path) {
 }
 
 c_ModelReader::c_ModelReader(const char* path, std::string_view text, bool skeleton)
-    : text_(text), skeleton_(skeleton), default_surface_(MODEL_FindSurface("C-")) {
+    : text_(text), skeleton_(skeleton), foreign_(FS_IsForeign(path)), default_surface_(MODEL_FindSurface("C-")) {
   root_ = new s_NOD;
   root_->model = std::make_shared<s_BES_Model>();
   model_ = root_->model.get();
@@ -130,11 +132,21 @@ void c_ModelReader::Statement() {
       return text_.Fail(s.in_node ? "\"%s\" belongs into a node" : "\"%s\" belongs outside of nodes", s.word);
     (this->*s.read)();
     if (text_.More()) text_.Fail("\"%s\" is one word too many", std::string(text_.Word()));
+    if (!open_.empty()) {
+      const u32 faces = Top().mesh.FaceCount();
+      TakeRoom(u64{faces - std::exchange(Top().faces_paid, faces)} * BYTES_OF_FACE);
+    }
     return;
   }
   c_Nearest nearest(word);
   for (const s_Statement& s : statements) nearest.Look(s.word);
   text_.Fail("unknown word \"%s\"%s", std::string(word), nearest.Question());
+}
+
+// A short line can stand for a hundred faces.
+void c_ModelReader::TakeRoom(u64 bytes) {
+  model_->bytes_each += static_cast<u32>(std::min<u64>(bytes, UINT32_MAX - model_->bytes_each));
+  if (foreign_ && bytes && !model_->room.Take(bytes)) text_.Fail("the user map's models are too large");
 }
 
 bool c_ModelReader::Has(std::string_view word) { return text_.Take(word); }
@@ -217,6 +229,7 @@ void c_ModelReader::Node() {
   if (open_.size() >= DEEPEST) text_.Fail("nodes lie too deep in each other");
   if (text_.Failed()) return;
 
+  TakeRoom(BYTES_OF_NODE);
   auto* nod = new s_NOD;
   nod->kind = kind.kind;
   nod->flags = kind.flags;

@@ -51,6 +51,7 @@ class c_ModelReader {
     std::vector<s_ModelShape> shapes;
     std::vector<std::pair<u32, u32>> links;  // glass fragments that touch
     std::vector<u32> held;
+    u32 faces_paid = 0;
   };
   struct s_Statement {
     const char* word;
@@ -60,6 +61,7 @@ class c_ModelReader {
   static const s_Statement statements[];
 
   void Statement();
+  void TakeRoom(u64 bytes);
   bool Has(std::string_view word);  // takes it when it comes next
   c_Vector3 CentreIfGiven();
   s_BES_NodExtra& Extra();
@@ -113,7 +115,7 @@ class c_ModelReader {
   void FinishTree(s_NOD* nod, bool moves);
 
   c_ModelText text_;
-  bool skeleton_ = false;
+  bool skeleton_ = false, foreign_ = false;
   s_NOD* root_ = nullptr;
   s_BES_Model* model_ = nullptr;  // owned by the root
   std::deque<s_Open> open_;

@@ -8,6 +8,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_internal.h"
+#include "engine/script/spend.h"
 
 // The first letter decides nearly every comparison of a long search.
 static bool MayBeginAlike(char a, char b) { return ((a ^ b) & ~0x20) == 0; }
@@ -17,13 +18,23 @@ static bool HasName(const s_NOD* nod, const char* name) {
 }
 
 template <class Match>
-static s_NOD* FindBelow(const s_NOD* nod, bool entities, const Match& match) {
+static s_NOD* Search(const s_NOD* nod, bool entities, const Match& match, u32* seen) {
   for (s_NOD* child : nod->children) {
     if (child->flags & NF_ENTITY && !entities) continue;
+    ++*seen;
     if (match(child)) return child;
-    if (s_NOD* found = FindBelow(child, entities, match)) return found;
+    if (s_NOD* found = Search(child, entities, match, seen)) return found;
   }
   return nullptr;
+}
+
+template <class Match>
+static s_NOD* FindBelow(const s_NOD* nod, bool entities, const Match& match) {
+  constexpr u32 COST = 64;  // of a node, which may lie anywhere in memory
+  u32 seen = 0;
+  s_NOD* const found = Search(nod, entities, match, &seen);
+  SCR_Spend(seen * COST);
+  return found;
 }
 
 template <class Match>

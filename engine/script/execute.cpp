@@ -29,7 +29,7 @@
       loop_start = pc + (distance);  \
       loop_steps = -((distance) >> SCR_STEP_SHIFT); \
     }                                \
-    if (__builtin_expect((left -= loop_steps) < 0, 0)) goto too_long; \
+    if (__builtin_expect((left -= loop_steps) < 0, 0)) goto slice_over_in_loop; \
     pc = loop_start;                 \
   } while (0)
 
@@ -41,6 +41,15 @@
     } else {                         \
       pc += distance;                \
     }                                \
+  } while (0)
+
+// The run's budget comes in slices: between them the machine looks whether the run may go on.
+#define NEXT_SLICE()                 \
+  do {                               \
+    steps = left;                    \
+    failure = NextSlice(s, pc - 1);  \
+    left = steps;                    \
+    if (failure) goto failed;        \
   } while (0)
 
 #define FAIL(text)                   \
@@ -276,7 +285,7 @@ do_CPY : {
   u8* to = Slow(s, RA, size, true);
   if (!to) FAIL(BadAddress(s, RA, true));
   memmove(to, from, size);
-  if ((left -= size / 64) < 0) goto too_long;
+  if ((left -= size / 64) < 0) NEXT_SLICE();
   NEXT;
 }
 do_CLR : {
@@ -284,14 +293,14 @@ do_CLR : {
   u8* to = Slow(s, RA, size, true);
   if (!to) FAIL(BadAddress(s, RA, true));
   memset(to, 0, size);
-  if ((left -= size / 64) < 0) goto too_long;
+  if ((left -= size / 64) < 0) NEXT_SLICE();
   NEXT;
 }
 
 do_CALL : {
   const s_SCR_Function& f = functions[CONSTANT];
   const u32 window = static_cast<u8>(w >> 8);
-  if (__builtin_expect((left -= f.steps) < 0, 0)) goto too_long;
+  if (__builtin_expect((left -= f.steps) < 0, 0)) NEXT_SLICE();
   r += window;
   sp += f.frame;
   if (__builtin_expect((r + f.registers > usable) | (sp > own_end) | (frame == last_frame), 0)) {
@@ -325,14 +334,16 @@ do_NATV:
   left = steps;
   usable = clean;
   if (failure) goto failed;
-  if (__builtin_expect(left < 0, 0)) goto too_long;
+  if (__builtin_expect(left < 0, 0)) NEXT_SLICE();
+  NEXT;
+
+slice_over_in_loop:
+  NEXT_SLICE();
+  pc = loop_start;
   NEXT;
 
 by_zero:
   failure = "division by zero";
-  goto failed;
-too_long:
-  failure = "ran too long";
 failed:
   steps = left;
   if (failure != error.c_str()) error = failure;

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "engine/core/log.h"
+#include "engine/files/paths.h"
 #include "engine/script/api.h"
 #include "engine/script/machine.h"
 #include "engine/script/program_file.h"
@@ -57,6 +58,10 @@ u32 NewInstance(const std::shared_ptr<s_SCR_Loaded>& loaded, const std::string& 
   script->name = name;
   script->top = p.variables;
   script->bytes = p.variables + p.stack;
+  if (loaded->is_foreign && !script->room.Take(script->bytes)) {
+    LG(LOG_ERROR, "Script '%s' is not loaded: the user map's scripts want too much memory", name);
+    return 0;
+  }
   // Four zeros behind it end every text, also one whose end a run inside of a native call has written over.
   script->memory = std::make_unique<u8[]>(script->bytes + 4);
   if (!p.start.empty()) memcpy(script->memory.get(), p.start.data(), p.start.size());
@@ -87,6 +92,8 @@ void Tell(const std::string& fault) {
 }
 
 std::string Label(const s_SCR_Instance& s) { return s.label.empty() ? s.name : s.label; }
+
+bool IsStopped(const s_SCR_Instance& s) { return SCR_Machine().account.IsStopped(s.loaded->share); }
 
 }  // namespace
 
@@ -123,6 +130,7 @@ u32 SCR_LoadMem(const void* data, u32 size, const char* name) {
   const std::string missing = SCR_FindMissingFunctions(loaded->program);
   if (!missing.empty()) Tell(FMT_Text("%s wants what this version of the game lacks: %s", key, missing));
   loaded->file.assign(bytes, bytes + size);
+  loaded->is_foreign = FS_IsForeign(key.c_str());
   known = loaded;
   return NewInstance(loaded, key);
 }
@@ -193,10 +201,15 @@ int SCR_ExecScriptN(u32 h, void* record, u32 bytes, const s_SCR_Record* layout) 
     all.last_error = "no script";
     return 0;
   }
+  if (IsStopped(*s)) {
+    SCR_Machine().NotRun();
+    s->error.clear();
+    return 0;
+  }
   s->runs++;
   u32 answer = 0;
   const char* failure = SCR_Machine().Run(*s, layout, record, bytes, &answer);
-  s->error = failure ? failure + (", " + Label(*s)) : "";
+  s->error = failure && !IsStopped(*s) ? failure + (", " + Label(*s)) : "";  // SCR_TakeStopped tells of those
   if (s->deleted) {
     all.last_run = h;
     all.last_error = s->error;
@@ -218,5 +231,14 @@ bool SCR_MakeException(u32 code, u32 h, const char* text) {
 }
 
 u32 SCR_Current() { return SCR_Machine().current ? SCR_Machine().current->handle : 0; }
+
+void SCR_BeginFrame() { SCR_Machine().account.BeginFrame(); }
+void SCR_BeginLevel() { SCR_Machine().account.BeginLevel(); }
+std::string SCR_StoppedAt(u32 h) {
+  const s_SCR_Instance* const s = SCR_Find(h);
+  return s ? SCR_Machine().account.StoppedAt(s->loaded->share) : "";
+}
+std::string SCR_AllStoppedAt() { return SCR_Machine().account.AllStoppedAt(); }
+std::string SCR_TakeStopped() { return SCR_Machine().account.TakeStopped(); }
 
 void SCR_SetBudget(u32 steps) { SCR_Machine().budget = steps ? steps : c_SCR_Machine::BUDGET; }

@@ -3,13 +3,48 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/clock.h"
 #include "engine/core/breadcrumbs.h"
+#include "engine/core/calling_off.h"
 #include "engine/script/place.h"
 
 c_SCR_Machine& SCR_Machine() {
   static c_SCR_Machine* machine = new c_SCR_Machine;  // outlives whatever still drops handles at the end
   return *machine;
 }
+
+// ---- the budget ----
+
+constexpr i64 SLICE = 1 << 16, FIRST_SLICE = 1 << 12, SHORTEST_SLICE = 1 << 10;
+constexpr u64 USUAL = clk::MILLISECOND;  // for a slice
+constexpr u64 LONGEST_STEP = 100;        // nanoseconds; ten times what it takes on a machine of today
+
+void c_SCR_Machine::BeginSlice(i64 size) {
+  slice = steps = settled = std::min(rest, size);
+  rest -= steps;
+}
+
+void c_SCR_Machine::Settle(const s_SCR_Instance& s) {
+  account.Charge(s.loaded, settled - steps);
+  settled = steps;
+}
+
+const char* c_SCR_Machine::NextSlice(const s_SCR_Instance& s, const s_SCR_Op* pc) {
+  const u64 now = clk::OfThread(), before = std::exchange(looked_at, now), took = before ? now - before : 0;
+  // What the game's functions do is counted, alike on all machines. The time only tells what was forgotten there.
+  steps = std::min(steps, slice - static_cast<i64>(took / LONGEST_STEP));
+  s.loaded->share.busy_at = static_cast<u32>(pc - s.loaded->program.code.data());
+  Settle(s);
+  rest += std::exchange(steps, 0);  // it is below 0
+  settled = 0;
+  if (COM_IsCalledOff()) return "called off";
+  if (rest <= 0) return "ran too long";
+  if (account.IsStopped(s.loaded->share)) return "stopped";
+  BeginSlice(took > USUAL ? std::max(SLICE * static_cast<i64>(USUAL) / static_cast<i64>(took), SHORTEST_SLICE) : SLICE);
+  return nullptr;
+}
+
+// ---- runs ----
 
 const char* c_SCR_Machine::Run(s_SCR_Instance& s, const s_SCR_Record* layout, void* record, u32 bytes, u32* answer) {
   const s_SCR_View* const view = layout ? s.loaded->ViewOf(*layout) : nullptr;
@@ -26,9 +61,15 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, const s_SCR_Record* layout, vo
 
   s_SCR_Instance* const outer = current;
   s_Frame* const first_frame = frame_top;
+  if (outer) {
+    Settle(*outer);
+  } else {
+    rest = budget;
+    looked_at = 0;
+    BeginSlice(FIRST_SLICE);
+  }
   const s_Run now{run, &s, place, place + bytes, register_top, frame_top, calling, s.top};
   run = &now;
-  if (!depth) steps = budget;
   depth++;
   current = &s;
   COM_EXCP_SetTxtProc(CRUMB_SCRIPT, s.name.c_str());
@@ -48,6 +89,7 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, const s_SCR_Record* layout, vo
     *answer = failure ? 0 : now.registers[0];
   }
 
+  Settle(s);
   if (view)
     view->ToGame(seen, static_cast<u8*>(record));
   else

@@ -1,12 +1,15 @@
 // Inside of the script machine: instances of programs, the memory they see, and the run under way.
 #pragma once
 
+#include <atomic>
 #include <deque>
 #include <memory>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
+#include "engine/files/foreign_room.h"
+#include "engine/script/account.h"
 #include "engine/script/binding.h"
 #include "engine/script/byte_code.h"
 
@@ -21,6 +24,8 @@ struct s_SCR_Loaded {
   const s_SCR_Row* rows = nullptr;
   u32 row_count = 0;
   std::shared_ptr<const t_SCR_Bindings> bindings;
+  s_SCR_Share share;
+  bool is_foreign = false;  // a user map's
   std::vector<s_SCR_View> views;  // of records that the game has in another form by now
 
   const s_SCR_View* ViewOf(const s_SCR_Record& record) const {
@@ -39,6 +44,7 @@ struct s_SCR_Instance {
   u32 handle = 0;
   u32 runs = 0;
   bool deleted = false;  // while it runs: freed by the last run
+  c_FS_ForeignRoom room;
   std::string name;
   std::string label;
   std::string error;
@@ -73,6 +79,7 @@ class c_SCR_Machine {
   void NotRun() { TakeBack(depth + 1); }  // the run that something was lent to does not take place
   void* Temporary(size_t bytes);          // zeroed, freed when the native function has returned
   void Spend(u32 bytes) { steps -= bytes / 16; }
+  void SpendFromOutside(u32 bytes) { std::atomic_ref(steps).fetch_sub(bytes / 16, std::memory_order_relaxed); }
 
   // How the running script knows a record; null: as the game has it.
   const s_SCR_View* ViewOf(const s_SCR_Record& record) const {
@@ -82,6 +89,7 @@ class c_SCR_Machine {
   s_SCR_Instance* current = nullptr;
   std::string Place() const;  // "FILE(LINE)" where it calls the game
   u32 budget = BUDGET;
+  c_SCR_Account account;
 
  private:
   struct s_Frame {
@@ -116,6 +124,9 @@ class c_SCR_Machine {
   u32 StackRoom(u32 at, u32 char_size) const;
   const char* Native(s_SCR_Instance& s, u32 import, u32 tags);
   const char* FurtherArguments(const u32* words, u32 tags, s_FMT_Arg* out, u32* count, u32* bad);
+  void BeginSlice(i64 size);
+  void Settle(const s_SCR_Instance& s);  // what the slice has lost goes to the account of the instance's program
+  const char* NextSlice(const s_SCR_Instance& s, const s_SCR_Op* pc);  // null: the run goes on with new steps
   const char* Fail(const char* format, const s_FMT_Arg& a = 0, const s_FMT_Arg& b = 0);
   std::string Where(const s_SCR_Program& program, const s_SCR_Op* pc, const s_Frame* first, const s_Frame* last) const;
   bool Clean(u32* end);
@@ -130,7 +141,12 @@ class c_SCR_Machine {
   s_Frame* frame_top = frames.get();
   const s_SCR_Op* calling = nullptr;
   const s_Run* run = nullptr;
-  i64 steps = 0;
+  // The outermost run's budget comes in slices.
+  i64 slice = 0;      // length of this one
+  i64 steps = 0;      // left of it
+  i64 settled = 0;    // so much was left when it was last settled
+  i64 rest = 0;       // behind it
+  u64 looked_at = 0;  // the thread's time when it began; 0: in a run's first slice
   u32 depth = 0;
   std::string error;
 

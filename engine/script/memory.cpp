@@ -173,7 +173,7 @@ u32 SCR_Room(const void* p) { return Room(p, 0); }
 u32 SCR_Room(const char* text) { return Room(text, 1); }
 u32 SCR_Room(const char16_t* text) { return Room(text, 2); }
 
-void SCR_Spend(u32 bytes) { SCR_Machine().Spend(bytes); }
+void SCR_Spend(u32 bytes) { SCR_Machine().SpendFromOutside(bytes); }
 
 bool SCR_IsLasting(const void* p, u32 bytes) {
   u32 adr = 0, left = 0;

@@ -43,6 +43,17 @@ bool SCR_DeleteScript(u32 h);   // the handle dies at once; what still runs ends
 u32 SCR_Current();              // the running script or 0
 void SCR_SetBudget(u32 steps);  // backward jumps and calls allowed in one outermost run; 0 = the normal 50 million
 
+// ---- what all scripts together may work ----
+
+// Whose program takes most of it and leaves the others nothing is stopped until the next level: then its runs do
+// nothing and answer 0.
+
+void SCR_BeginFrame();
+void SCR_BeginLevel();             // much more until the next frame: all that the level has begins now
+std::string SCR_StoppedAt(u32 h);  // "FILE(LINE)" where its program was at work; empty: it was not stopped
+std::string SCR_TakeStopped();     // the same of the next one since this was asked last
+std::string SCR_AllStoppedAt();    // one program after the other had taken all, so all are stopped; empty: they run
+
 // ---- variables of a script in a saved game ----
 
 // What variables are called and made of stands once for each script; whoever loads a game reads it before their values.
@@ -100,5 +111,5 @@ u32 SCR_Address(const void* p);  // where scripts see it; 0 for native memory
 u32 SCR_Room(const void* p);
 u32 SCR_Room(const char* text);
 u32 SCR_Room(const char16_t* text);
-void SCR_Spend(u32 bytes);                     // a handler's long work on memory counts against the run's budget
+void SCR_Spend(u32 bytes);                     // see spend.h
 bool SCR_IsLasting(const void* p, u32 bytes);  // lies in the running script's variables, so it outlives the call

@@ -13,6 +13,7 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
+#include "engine/script/script.h"
 #include "engine/sound/players.h"
 #include "game/characters/body/class_preview.h"
 #include "game/characters/camera/camera.h"
@@ -199,6 +200,7 @@ void GAM_CNS_Process() {
 bool GAM_DoTick(bool active, int*) {
   GM_FreeRetired();
   GAM_time.frame++;
+  SCR_BeginFrame();
   if (GNT_game.frames) GNT_game.frames++;  // 0 outside a game
   GAM_time.advances = Advances(active);
   ReadScreenSize();

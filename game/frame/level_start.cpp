@@ -4,6 +4,7 @@
 
 #include "base/codepage.h"
 #include "engine/core/breadcrumbs.h"
+#include "engine/core/calling_off.h"
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
@@ -19,6 +20,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/scene_events.h"
 #include "engine/scene/waypoints.h"
+#include "engine/script/script.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
@@ -122,18 +124,24 @@ void LoadLevelData() {
   COM_EVENTS_Tree_Build();
 }
 
+// Between two steps somebody may call it off.
+bool GoesOn() {
+  COM_LDR_Update();
+  return !COM_IsCalledOff();
+}
+
 // False: the ground of the AI is impossible.
 bool BuildAiGround() {
   Step("Init AIGA_Manager");
   return GM_AIGA_Init();
 }
 
-void BuildCollisions() {
+bool BuildCollisions() {
   GAM_PREP_BuildCollisionTree1();
-  COM_LDR_Update();
+  if (!GoesOn()) return false;
   Step("Create collisions");
   GAM_PREP_BuildCollisionTree2(static_cast<e_COL_Files>(GAM_start_options.collision_option));
-  COM_LDR_Update();
+  return GoesOn();
 }
 
 void StartPhysics() {
@@ -285,6 +293,7 @@ void GAM_LeaveGame() {
 // ---- the road into a level ----
 
 bool ED_SCN_Init(const char* path, bool single, bool from_save) {
+  const c_COM_Leavable leavable;
   EndWhatRuns(single);
   if (!ED_TESTGAME_SetAside()) {
     COM_LDR_Kill();
@@ -303,27 +312,33 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save) {
   return runs;
 }
 
+static bool BuildGame(bool level_start, bool single, bool from_save) {
+  LoadLevelData();
+  // A network game without a level may be at work on the message that names it. Its manager ends it.
+  if (!GoesOn() || !BuildAiGround()) return false;
+  GM_manager.OnGroundBuilt();
+  if (!BuildCollisions()) return false;
+  StartPhysics();
+  if (!GoesOn()) return false;
+  StartGameplay(level_start, single, from_save);
+  if (!GoesOn()) return false;
+  DressLevel();
+  if (!GoesOn()) return false;
+  StartObjects(from_save);
+  return GoesOn();
+}
+
 bool GAM_StartGame(bool level_start, bool single, bool from_save) {
   if (!ED_ent_list.root_nod) return false;
+  const c_COM_Leavable leavable;
+  SCR_BeginLevel();
   GAM_KeepScene();
   SilenceScene(single);
   ResetForLevel(from_save);
-  LoadLevelData();
-  COM_LDR_Update();
-  // A network game without a level may be at work on the message that names it. Its manager ends it.
-  if (!BuildAiGround()) {
+  if (!BuildGame(level_start, single, from_save)) {
     ReturnToScene(!single);
     return false;
   }
-  GM_manager.OnGroundBuilt();
-  BuildCollisions();
-  StartPhysics();
-  StartGameplay(level_start, single, from_save);
-  COM_LDR_Update();
-  DressLevel();
-  COM_LDR_Update();
-  StartObjects(from_save);
-  COM_LDR_Update();
   ApplyWaterTypes();
   ShowGame();
   if (!from_save) StartPlayerScripts();

@@ -12,6 +12,7 @@
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/script/script.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sounds.h"
 #include "game/core/frame_time.h"
@@ -25,12 +26,15 @@
 #include "game/frame/menu_slots.h"
 #include "game/frame/net_failure.h"
 #include "game/frame/quick_save.h"
+#include "game/gui/texts.h"
+#include "game/level/level_script.h"
 #include "game/level/physics/level_archive.h"
 #include "game/level/save_format.h"
 #include "game/menus/options/applied.h"
 #include "game/menus/screens.h"
 #include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
+#include "game/net/rules/rules.h"
 #include "game/net/rules/server_settings.h"
 #include "game/net/rules/upload.h"
 #include "game/scene/entity_list.h"
@@ -48,6 +52,7 @@ c_GM_Manager::~c_GM_Manager() = default;
 
 bool c_GM_Manager::DoTick(float dt) {
   KeepSettings();
+  if (EndHangingLevel()) return false;
   if (GNT_game.dedicated) {
     if (GNT_main.GetNetError()) {
       CloseDedicatedServer();
@@ -116,6 +121,24 @@ bool c_GM_Manager::ReportNetError() {
   }
   if (!GM_run.ends_in_editor) ED_SCN_Empty();
   GAM_SwitchLevelBF(nullptr);
+  return true;
+}
+
+// Scripts that never come to an end are stopped. Nobody can win a level that has lost its own one: true, and it is
+// over. A client stays: the server's next map may be better.
+bool c_GM_Manager::EndHangingLevel() {
+  std::string lost = SCR_AllStoppedAt();  // also where the level has no script of its own
+  for (const u32 own : {GM_level_script.script, GM_MP_main.mode_script.script})
+    if (lost.empty()) lost = SCR_StoppedAt(own);
+  for (std::string place = SCR_TakeStopped(); !place.empty(); place = SCR_TakeStopped())
+    COM_message("%s: this script never came to an end and was stopped", place);
+  if (lost.empty() || mode == GM_MODE_CLIENT || mode == GM_MODE_IDLE) return false;
+  if (mode == GM_MODE_SERVER && MpSrv_LeaveHangingMap(lost)) return true;
+  const std::u16string title = GAM_GetLevelTitle(GAM_loaded_file);
+  char16_t text[512];
+  WTXT_Format(text, std::size(text), TXT_SCRIPT_HANGS, lost);
+  EndGame();
+  GM_menus.OpenMain(GMENU_MAIN_FRONT, 0, title.c_str(), text);
   return true;
 }
 

@@ -151,6 +151,8 @@ class c_GM_Manager : public c_GM_GameFlow,
   void MpSrv_RequestMapChange(const char* map, const char* mode) override;
   void MpSrv_Tick();
   void MpSrv_NextMap(bool keep_index);
+  // False: there is no other one. `place`: of its script that never ends.
+  bool MpSrv_LeaveHangingMap(const std::string& place);
   bool MpSrv_Restart(bool round) override;
   void MpSrv_InitModeSettings() override;
   void OnGroundBuilt() const;  // of the level that starts: the map can be played, so the clients follow
@@ -175,6 +177,7 @@ class c_GM_Manager : public c_GM_GameFlow,
   void BeginRun(const s_GM_Run& run, s_GM_ChosenCampaign chosen);
   void ShockTick(float dt);
   bool ReportNetError();
+  bool EndHangingLevel();
   void DoTick_SP(float dt);
   void RestartTestGame();
   void SupplyPlayer() const;

@@ -1,7 +1,9 @@
 // The game manager's multiplayer half: one map after the other on a server, and what a client hears of it.
+#include <algorithm>
 #include <utility>
 
 #include "engine/console/console.h"
+#include "engine/core/calling_off.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
@@ -97,6 +99,7 @@ void ReleaseForRestart() {
 
 // Builds what the level needs to begin again.
 void BuildAfterRestart() {
+  SCR_BeginLevel();
   GM_items.RemoveTemporary();
   GAM_OBJSCR_BindScene(false);
   GAM_script_helpers.Init(ED_ent_list.root_nod);
@@ -149,8 +152,10 @@ bool c_GM_Manager::StartMapOfRotation() {
   for (u32 tried = 0; tried < entries; tried++, rotation = (rotation + 1) % entries) {
     s_GM_MP_Map* map = nullptr;
     u32 mode_index = 0;
+    const s_GM_MP_RotationEntry& entry = server_settings->rotation[rotation];
+    if (entry.hangs) continue;
     if (!server_settings->GetRotationMap(rotation, &map, &mode_index)) {
-      LeaveOut(server_settings->rotation[rotation].map_name, "it can't be read any more");
+      LeaveOut(entry.map_name, FMT_Text("it can't be read any more, or has lost its mode %s", entry.mode_name));
       continue;
     }
     if (!HasScene(*map)) continue;
@@ -164,6 +169,7 @@ bool c_GM_Manager::StartMapOfRotation() {
         CNS_AddTxt("Only who has the same %s can join; --pack makes a map that all get", map->level);
       return true;
     }
+    if (GNT_main.GetNetError()) return false;
     LeaveOut(map->name, FMT_Text("its scene %s does not start", map->level));
   }
   GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
@@ -185,6 +191,7 @@ void c_GM_Manager::OnGroundBuilt() const {
 // Servers and clients start the level alike, but for one's own changes to it: those of the server count, and none where
 // a user map is played.
 bool c_GM_Manager::StartLevelOfMap() {
+  const c_COM_Leavable leavable;
   const s_GM_MP_Map& map = *GM_MP_running.GetMap();
   const std::string level = map.level;
   GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
@@ -193,7 +200,10 @@ bool c_GM_Manager::StartLevelOfMap() {
     GNT_main.SetNetError(GNT_ERR_OTHER_SCENE, 0);
     return false;
   }
-  if (!ED_SCN_Init(level.c_str(), false, false)) return false;
+  if (!ED_SCN_Init(level.c_str(), false, false)) {
+    if (COM_IsCalledOff()) GNT_main.SetNetError(GNT_ERR_LEFT, 0);
+    return false;
+  }
   I3D_driver->SetCaption(GAM_GetAppWindowName());
   MpSrv_InitModeSettings();
   return true;
@@ -215,6 +225,7 @@ void c_GM_Manager::ChangeMap() {
     const s_GM_MP_RotationEntry& entry = server_settings->rotation[i];
     if (entry.map_name != request.map || (!request.mode.empty() && entry.mode_name != request.mode)) continue;
     rotation = i;
+    server_settings->rotation[i].hangs = false;  // whoever wants it may have mended it
     return MpSrv_NextMap(true);
   }
   if (server_settings->SetRotationEntry(rotation, request.map.c_str(), request.mode.c_str())) MpSrv_NextMap(true);
@@ -242,6 +253,15 @@ void c_GM_Manager::MpSrv_NextMap(bool keep_index) {
   GNT_main.server->map_is_changing = false;
   GM_hud.ReleasePlayerListPanel();
   if (started) GNT_main.PreloadClasses();
+}
+
+bool c_GM_Manager::MpSrv_LeaveHangingMap(const std::string& place) {
+  std::vector<s_GM_MP_RotationEntry>& entries = server_settings->rotation;
+  LeaveOut(entries[rotation].map_name, FMT_Text("its script never comes to an end at %s", place));
+  entries[rotation].hangs = true;
+  const bool goes_on = !std::ranges::all_of(entries, &s_GM_MP_RotationEntry::hangs);
+  if (goes_on || dedicated) MpSrv_NextMap(false);
+  return goes_on || dedicated;
 }
 
 void c_GM_Manager::MpSrv_InitModeSettings() {

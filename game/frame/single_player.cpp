@@ -3,6 +3,7 @@
 #include <cstring>
 #include <utility>
 
+#include "engine/core/calling_off.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
 #include "engine/input/input.h"
@@ -97,8 +98,9 @@ void c_GM_Manager::StartLevel() {
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
   const s_GM_CampaignLevel& level = campaign.levels[position];
   if (GM_run.kind == GM_RUN_CAMPAIGN) progress_lost |= !campaign.WriteProgress(level.number, GM_rules.difficulty);
+  const c_COM_Leavable leavable;
   if (ED_SCN_Init(std::string(level.file).c_str(), true, 0)) return;
-  COM_message("%s: the level does not start", level.file);
+  if (!COM_IsCalledOff()) COM_message("%s: the level does not start", level.file);
   EndSingle();
 }
 

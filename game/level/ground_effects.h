@@ -19,6 +19,7 @@ class c_GAM_Geff {
   void ReleaseAll();  // only what plays now
   // Rotation and scale may be null. How many of the type play now; 0 = the type has no model.
   u32 Make(const c_Vector3& position, const c_Vector3* rotation, const c_Vector3* scale);
+  size_t Count() const { return instances.size(); }
   void Tick(float dt);
   void Render(u32 type);
   void DrawInstance(u32 index);

@@ -21,6 +21,7 @@ c_GM_LevelScript GM_level_script;
 s_GAM_StartOptions GAM_start_options;
 
 constexpr u32 MESSAGES_AT_ONCE = 4096;  // a script may answer each message with another
+constexpr u32 MOST_MESSAGES = 4 * MESSAGES_AT_ONCE;
 
 // ---- life ----
 
@@ -50,6 +51,8 @@ void c_GM_LevelScript::Tick(float dt) {
 // ---- messages ----
 
 void c_GM_LevelScript::PostMessage(u32 p1, u32 p2, u32 p3, const c_Vector3* vector) {
+  if (!script) return;
+  if (messages.size() >= MOST_MESSAGES) return GAM_SCR_TellFull("waiting messages", MOST_MESSAGES);
   messages.push_back({p1, p2, p3, vector ? *vector : c_Vector3()});
 }
 

@@ -52,6 +52,7 @@ int c_ED_ent_list::Init() {
 }
 
 void c_ED_ent_list::Release() {
+  room.Give();
   ED_scene_watcher->OnEmptied();
   SNDS_UnloadSoundDatabase(ED_SND_LEVEL_SLOT);
   ED_sel_groups.Clear();

@@ -9,6 +9,7 @@
 #include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/files/foreign_room.h"
 
 struct c_SPO_Sector;
 struct s_ED_Turn;
@@ -117,6 +118,7 @@ class c_ED_ent_list {
   std::vector<std::unique_ptr<c_ED_entity>> ent;  // by index; empty slots are null
   std::vector<s_NOD*> visitors;                   // a running game put them in; scene files don't have them
   u32 count = 0;                                  // highest slot used since the last reset + 1
+  c_FS_ForeignRoom room;                          // that a user map's scene takes
 
   int Init();  // an empty scene: root and world sector
   void Release();

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "engine/core/breadcrumbs.h"
+#include "engine/core/calling_off.h"
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
 #include "engine/core/log.h"
@@ -229,7 +230,7 @@ static bool ReadScene(s_ByteReader& in, u32 version, bool to_play) {
   ED_scene_state.background_fog_set = false;
   s_NOD* root = ED_SCN2_Load_Nod(in, version);
   if (!root || in.failed) {
-    COM_message("Scene file is damaged: nodes");
+    if (!COM_IsCalledOff()) COM_message("Scene file is damaged: nodes");
     // What was made hangs in the tree; the list releases it with its entities.
     if (root) ED_ent_list.root_nod = root;
     return false;
@@ -322,7 +323,7 @@ static bool OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_
   in.position = SCO_HEADER_SIZE;
   bool result = ED_SCN2_Load_Entities(in, version, header.flags);
   if (result) result = ReadScene(in, version, to_play);
-  if (!to_play && (!result || ED_scene_state.lost))
+  if (!to_play && !COM_IsCalledOff() && (!result || ED_scene_state.lost))
     TellLoss(path, result ? FMT_Text("%u of its things can't be read", ED_scene_state.lost) : "it can't be opened");
   if (!result) {
     ForgetSettings();

@@ -58,7 +58,7 @@ float GetRoughness(const s_Samples& s, u32 channel, size_t frames, size_t around
 
 }  // namespace
 
-s_Samples DecodeRecording(std::vector<u8> data, bool is_placed, bool is_loop, size_t most) {
+s_Samples DecodeRecording(std::vector<u8> data, bool is_placed, bool is_loop, size_t most, bool is_foreign) {
   constexpr sf_count_t PIECE = 4096;
   s_Bytes bytes = {std::move(data)};
   SF_VIRTUAL_IO reads = {Size, Seek, Read, Write, Tell};
@@ -77,11 +77,14 @@ s_Samples DecodeRecording(std::vector<u8> data, bool is_placed, bool is_loop, si
     if (read <= 0) break;
     const size_t frames = static_cast<size_t>(read), count = frames * samples.channels;
     if (to_one) MixToOne(piece.data(), frames, stored);
-    samples.too_long = samples.values.size() + count > most;
+    samples.too_long = samples.values.size() + count > most || (is_foreign && !samples.room.Take(count * sizeof(i16)));
     samples.values.insert(samples.values.end(), piece.data(), piece.data() + count);
   }
   sf_close(file);
-  if (samples.too_long) samples.values = {};
+  if (samples.too_long) {
+    samples.values = {};
+    samples.room.Give();
+  }
   SmoothEnds(&samples, is_loop);
   return samples;
 }
@@ -115,11 +118,13 @@ c_Recording::~c_Recording() {
 ALuint c_Recording::GetBuffer(bool waits) {
   if (!coming.valid()) return buffer;
   if (!waits && coming.wait_for(std::chrono::seconds(0)) == std::future_status::timeout) return 0;
-  const s_Samples samples = coming.get();
-  if (samples.too_long) LG(LOG_WARNING, "%s is not heard: a recording may last ten minutes", file);
+  s_Samples samples = coming.get();
+  if (samples.too_long)
+    LG(LOG_WARNING, "%s is not heard: a recording may last ten minutes, and a user map has only so much room", file);
   if (samples.values.empty()) return 0;
   seconds = samples.Seconds();
   bytes = samples.values.size() * sizeof(i16);
+  room = std::move(samples.room);
   alGenBuffers(1, &buffer);
   alBufferData(buffer, samples.channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, samples.values.data(),
                static_cast<ALsizei>(bytes), static_cast<ALsizei>(samples.rate));
@@ -133,7 +138,8 @@ std::shared_ptr<c_Recording> c_Recordings::Get(const std::string& file, bool is_
   std::vector<u8> data;
   if (!file.empty()) FS_ReadAll(file.c_str(), &data);
   const auto how = data.empty() ? std::launch::deferred : std::launch::async;
-  auto decoded = std::async(how, DecodeRecording, std::move(data), is_placed, is_loop, MOST_SAMPLES);
+  const bool is_foreign = FS_IsForeign(file.c_str());
+  auto decoded = std::async(how, DecodeRecording, std::move(data), is_placed, is_loop, MOST_SAMPLES, is_foreign);
   return known.emplace(key, std::make_shared<c_Recording>(file, std::move(decoded))).first->second;
 }
 

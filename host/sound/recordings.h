@@ -10,16 +10,18 @@
 #include <vector>
 
 #include "base/types.h"
+#include "engine/files/foreign_room.h"
 
 struct s_Samples {
   std::vector<i16> values;
   u32 channels = 1, rate = 0;
-  bool too_long = false;  // and therefore empty
+  bool too_long = false;    // and therefore empty
+  c_FS_ForeignRoom room{};  // that a user map's recording takes
   double Seconds() const { return rate ? static_cast<double>(values.size() / channels) / rate : 0; }
 };
 
 constexpr size_t MOST_SAMPLES = 10 * 60 * 48000 * 2;  // ten minutes in stereo
-s_Samples DecodeRecording(std::vector<u8> data, bool is_placed, bool is_loop, size_t most);
+s_Samples DecodeRecording(std::vector<u8> data, bool is_placed, bool is_loop, size_t most, bool is_foreign = false);
 
 // Takes what would click out of it: a start or an end that is cut off, and a step from the end of a loop to its start.
 void SmoothEnds(s_Samples* samples, bool is_loop);
@@ -38,6 +40,7 @@ class c_Recording {
   std::future<s_Samples> coming;
   ALuint buffer = 0;
   size_t bytes = 0;
+  c_FS_ForeignRoom room;
   double seconds = 0;
 };
 

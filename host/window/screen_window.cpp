@@ -296,6 +296,18 @@ void c_ScreenWindow::SetCursor(e_WindowCursor kind, const s_WindowPicture& pictu
 
 // --- what the user does ---
 
+bool c_ScreenWindow::WasLeft() {
+  bool left = false;
+  const auto keeps = [](void* out, SDL_Event* event) -> int {
+    const bool is_escape = event->type == SDL_KEYDOWN && event->key.keysym.scancode == SDL_SCANCODE_ESCAPE;
+    *static_cast<bool*>(out) |= is_escape || event->type == SDL_QUIT;
+    return !is_escape;
+  };
+  SDL_PumpEvents();
+  SDL_FilterEvents(keeps, &left);
+  return left;
+}
+
 // Letters with Ctrl are commands; Cyrillic ones would come as text too.
 static bool Writes(int held) { return !(held & KMOD_CTRL) || held & (KMOD_ALT | KMOD_MODE); }
 

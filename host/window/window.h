@@ -41,7 +41,9 @@ class c_Window {
  public:
   virtual ~c_Window() = default;
   virtual bool TakeEvent(s_WindowEvent* out) = 0;  // false: no more
-  virtual void Show(const s_WindowPicture&) = 0;   // fills its place; null: the last one; waits for the display
+  // For the time in which nobody takes events: it was closed, or Esc was pressed, which then is no event any more.
+  virtual bool WasLeft() = 0;
+  virtual void Show(const s_WindowPicture&) = 0;  // fills its place; null: the last one; waits for the display
   // The desktop's windows: a menu bar, a toolbar and a panel around the picture, dialogs over it. Without them only a
   // dialog that waits for an answer is seen. Once they were shown, questions wait for the user.
   virtual void ShowDesktop(bool on) = 0;

@@ -246,8 +246,11 @@ TEST_F(Session, WhatDidNotHappenIsAFailure) {
 
 TEST_F(Session, ASignalEndsAServerInOrder) {
   std::ofstream(root / "a.srv") << "x";
-  game.each_frame = [](int frame) {
-    if (frame == 200) raise(SIGTERM);
+  bool heard_at_work = false;
+  game.each_frame = [&](int frame) {
+    if (frame != 200) return;
+    raise(SIGTERM);
+    heard_at_work = COM_IsCalledOff();
   };
   const int other = open((root / "server.lock").c_str(), O_RDWR | O_CREAT, 0600);
   ASSERT_EQ(flock(other, LOCK_EX), 0);
@@ -256,6 +259,8 @@ TEST_F(Session, ASignalEndsAServerInOrder) {
   game.frames = 0;
   EXPECT_EQ(Run({"--server", "a.srv"}), EXIT_GOOD);
   EXPECT_EQ(game.frames, 200);
+  EXPECT_TRUE(heard_at_work) << "a level that loads, or a script, would go on";
+  EXPECT_FALSE(COM_IsCalledOff()) << "the game's last scripts still run";
   EXPECT_TRUE(Did("serve a.srv"));
   EXPECT_TRUE(Did("release"));
 }

@@ -1,10 +1,10 @@
 // What the number counts by which builds that understand each other know it.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <regex>
 
 #include "tests/temporary_game.h"
 
@@ -80,12 +80,17 @@ TEST_F(SharedNumber, CountsWhateverAMessageCarriesAndNothingElse) {
     const char *from, *to;
     bool counts;
   } changes[] = {
-      {"PLAYER_BITS = 12", "PLAYER_BITS = 11", true}, {"SHOT_HIT = 1", "SHOT_HIT = 2", true},
-      {"u32 shooter = 0;", "u16 shooter = 0;", true}, {"float x = 0;", "float x = 0, y = 0;", true},
-      {"STEPS = 8", "STEPS = 9", true},               {"return x * STEPS", "return 1 + x * STEPS", true},
-      {"out.Value(", "out.Packed(", true},            {"(Pack(point.x), 16)", "(Pack(point.x), 17)", true},
+      {"PLAYER_BITS = 12", "PLAYER_BITS = 11", true},
+      {"SHOT_HIT = 1", "SHOT_HIT = 2", true},
+      {"u32 shooter = 0;", "u16 shooter = 0;", true},
+      {"float x = 0;", "float x = 0, y = 0;", true},
+      {"STEPS = 8", "STEPS = 9", true},
+      {"return x * STEPS", "return 1 + x * STEPS", true},
+      {"out.Value(", "out.Packed(", true},
+      {"(Pack(point.x), 16)", "(Pack(point.x), 17)", true},
       {"hello.WriteBits(5, 3)", "hello.WriteBits(5, 4)", true},
-      {"// who", "// who fired", false},              {"int size = 0;", "i64 size = 0;", false},
+      {"// who", "// who fired", false},
+      {"int size = 0;", "i64 size = 0;", false},
       {"return world.size;", "return 2 * world.size;", false},
   };
   for (const auto& change : changes) {
@@ -96,9 +101,9 @@ TEST_F(SharedNumber, CountsWhateverAMessageCarriesAndNothingElse) {
   }
 }
 
-// Operations that only the streams of messages have.
 TEST_F(SharedNumber, CountsEachLineOfTheGameThatWritesToAStream) {
-  const std::regex writes(R"(\b(io|stream|out|in|m)(\.|->)(\w*Bits|\w*Packed\w*|WriteData|WriteString|ReadString)\()");
+  constexpr std::string_view OPERATIONS[] = {"io.Bits(",    "io.Packed(",   "WriteBits(",   "ReadBits(",
+                                             "ReadString(", "PackedFloat(", "PackedVector("};
   const auto without_blanks = [](std::string text) {
     std::erase_if(text, [](char c) { return c == ' ' || c == '\n'; });
     return text;
@@ -109,9 +114,10 @@ TEST_F(SharedNumber, CountsEachLineOfTheGameThatWritesToAStream) {
     if (file.path().extension() != ".h" && file.path().extension() != ".cpp") continue;
     std::ifstream lines(file.path());
     for (std::string line; std::getline(lines, line);) {
-      line = line.substr(0, line.find("//"));
-      const bool is_counted = counted.find(without_blanks(line)) != counted.npos;
-      EXPECT_TRUE(is_counted || !std::regex_search(line, writes)) << file.path() << ": " << line;
+      const auto is_there = [&](std::string_view operation) { return line.find(operation) != line.npos; };
+      if (std::ranges::none_of(OPERATIONS, is_there)) continue;
+      line = without_blanks(line.substr(0, line.find("//")));
+      EXPECT_NE(counted.find(line), counted.npos) << file.path() << ": " << line;
     }
   }
 }

@@ -11,6 +11,7 @@
 
 static GM_OfGame<std::set<std::string>, GM_NotSaved<"who loads a game may read them again">> told;
 
+constexpr u32 LOOKING_UP = 8 << 10;
 static GM_OfGame<std::vector<std::string>, GM_NotSaved<"the next start finds them again">> faults;
 
 // In each game: who tests his script looks whether the mistake is still there.
@@ -37,11 +38,13 @@ void GAM_SCR_TellFailure(u32 script) {
 }
 
 void GAM_SCR_TellFull(const char* things, size_t most) {
+  SCR_Spend(LOOKING_UP);
   if (const std::string place = SCR_Place(); !place.empty())
     TellOnce(FMT_Text("%s: no more %s, a level may have %d", place, things, most));
 }
 
 void GAM_SCR_TellLost(const char* kind, const char* name) {
+  SCR_Spend(LOOKING_UP);
   if (const std::string place = SCR_Place(); !place.empty())
     TellOnce(FMT_Text("%s: there is no %s '%s'", place, kind, name));
 }

@@ -10,6 +10,7 @@ namespace {
 
 constexpr char MASK[] = "\nSeC\n";  // stands for a secret text on machines that must not know it
 constexpr u32 STREAM_TEXT = 1024, CHOICE_BITS = 8;
+constexpr std::string_view CHOICE_MARK = " ; ";
 
 // How a definition names a kind, and which numbers follow the keyword.
 using t_Field = t_OPT_Value s_OPT_Param::*;
@@ -103,11 +104,24 @@ void s_OPT_Param::SetValue(t_OPT_Value v) {
   Clamp();
 }
 
+std::string s_OPT_Param::NameOfChoice(size_t index) const { return FMT_Text("%s", choices[index]); }
+
+// "2 ; NAME"
+bool s_OPT_Param::FindNamedChoice(std::string_view text, t_OPT_Value* out) const {
+  const size_t name = kind == OPT_COMBO ? text.find(CHOICE_MARK) : text.npos;
+  for (size_t i = 0; name != text.npos && i < choices.size(); i++) {
+    if (NameOfChoice(i) != text.substr(name + CHOICE_MARK.size())) continue;
+    out->i = static_cast<i32>(i);
+    return true;
+  }
+  return false;
+}
+
 void s_OPT_Param::SetFromText(const char* v) {
   t_OPT_Value word = {};
   if (kind == OPT_TEXT)
     word.s = v;
-  else
+  else if (!FindNamedChoice(v, &word))
     ReadNumber(IsFloat(), v, &word);
   SetValue(word);
 }
@@ -123,6 +137,7 @@ bool s_OPT_Param::IsSetTo(t_OPT_Value v) const { return kind == OPT_TEXT ? text 
 bool s_OPT_Param::IsSetTo(const std::string& v) const {
   t_OPT_Value wanted = {};
   if (kind == OPT_TEXT) return true;
+  if (FindNamedChoice(v, &wanted)) return IsSetTo(wanted);
   return ReadNumber(IsFloat(), v.substr(0, std::min(v.find(';'), v.find("//"))).c_str(), &wanted) && IsSetTo(wanted);
 }
 
@@ -174,6 +189,11 @@ std::string s_OPT_Param::Format(bool escape) const {
   if (IsFloat()) return FMT_Text("%2.3f", value.f);
   if (kind != OPT_TEXT) return FMT_Text("%d", value.i);
   return escape ? COM_IFB_Escape(text) : text;
+}
+
+std::string s_OPT_Param::FormatForFile() const {
+  if (kind != OPT_COMBO) return Format(true);
+  return Format(true) + std::string(CHOICE_MARK) + COM_IFB_Escape(NameOfChoice(static_cast<size_t>(value.i)));
 }
 
 void s_OPT_Param::Write(s_GNT_BitStream* out, bool with_secrets) const {

@@ -204,7 +204,7 @@ bool s_OPT_Setting::FormatMenuText(std::u16string* out) const {
 
 void s_OPT_Setting::WriteLine(FILE* file) const {
   std::string line = name + " =";
-  for (size_t i = 0; i < params.size(); i++) line += (i ? ", " : " ") + params[i].Format(true);
+  for (size_t i = 0; i < params.size(); i++) line += (i ? ", " : " ") + params[i].FormatForFile();
   line = TXT_AsUtf8(line + "\n");
   fwrite_safe(line.data(), static_cast<u32>(line.size()), file);
 }

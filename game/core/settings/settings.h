@@ -49,6 +49,7 @@ struct s_OPT_Param {
   void SetKept();
   std::string GetRange() const;           // "0, or 1 to 30"; empty when it takes everything
   std::string Format(bool escape) const;  // escape: a backslash before each comma, as values files need
+  std::string FormatForFile() const;      // a choice also with its name, by which it is found among new ones
   void Write(s_GNT_BitStream* out, bool with_secrets) const;
   void Read(s_GNT_BitStream* in);
   void Release() { *this = {}; }
@@ -56,6 +57,8 @@ struct s_OPT_Param {
   bool IsFloat() const { return kind == OPT_FLOAT || kind == OPT_SLIDER_FLOAT; }
 
  private:
+  std::string NameOfChoice(size_t index) const;
+  bool FindNamedChoice(std::string_view text, t_OPT_Value* out) const;
   void Clamp();
 };
 

@@ -236,6 +236,7 @@ void c_GNT_clnmain::Send(const s_GNT_BitStream& message, e_GNT_Delivery delivery
 }
 
 void GNT_SendToServer(const s_GNT_BitStream& message, e_GNT_Delivery delivery) {
+  SCR_Spend(GNT_MESSAGE_COST);
   if (GNT_main.client) GNT_main.client->Send(message, delivery);
 }
 

@@ -379,6 +379,7 @@ void c_GNT_srvmain::Send(const s_GNT_To& to, const s_GNT_BitStream& message, e_G
 }
 
 void GNT_SendToClients(const s_GNT_To& to, const s_GNT_BitStream& message, e_GNT_Delivery delivery) {
+  SCR_Spend(GNT_MESSAGE_COST);
   if (GNT_main.server) GNT_main.server->Send(to, message, delivery);
 }
 s_GNT_To GNT_Others() { return GNT_main.server ? GNT_main.server->Others() : s_GNT_To{}; }

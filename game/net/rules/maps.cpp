@@ -16,6 +16,7 @@
 #include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
+#include "engine/files/images.h"
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
 #include "game/core/module.h"
@@ -172,6 +173,9 @@ const char* s_GM_MP_Map::GetPicture() {
   std::string name_of_picture = picture;
   COM_TXT_leave_filename(name_of_picture.data());
   extracted_picture = Extract(picture, FMT_Text("%d%s", user_map_id, name_of_picture.c_str()), MOST_PICTURE);
+  s_IMG_Info info;  // it is no user map's file any more
+  if (!IMG_GetImageInfo(extracted_picture.c_str(), &info) || u64{info.w} * info.h > IMG_MOST_FOREIGN_PIXELS)
+    extracted_picture.clear();
   return extracted_picture.c_str();
 }
 

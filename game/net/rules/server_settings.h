@@ -48,6 +48,7 @@ struct s_GM_MP_RotationEntry {
   std::string map_ini, map_name, mode_name;
   u32 user_map_id = 0;
   s_OPT_Table settings;  // of the mode
+  bool hangs = false;    // its script never came to an end: not played again
 
   std::string GetFile() const;  // ford.ini, or a user map's number
 };

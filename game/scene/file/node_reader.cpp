@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "base/numbers.h"
+#include "engine/core/calling_off.h"
 #include "engine/core/loader.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
@@ -12,6 +13,7 @@
 #include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/kind_data.h"
+#include "engine/scene/model_file.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "engine/scene/waypoints.h"
@@ -77,6 +79,7 @@ bool ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
       return false;
     }
     COM_LDR_Update();
+    if (COM_IsCalledOff()) return false;
   }
 
   const u32 entities = in.Count(2 * sizeof(u32));
@@ -145,6 +148,7 @@ struct s_NodeLoad {
   bool from_editor = false;  // its own record, not a file's
   u32 number = 0;            // the entity's, whatever the record says
   bool is_copy = false;      // beside the one that was written
+  bool is_foreign = false;   // of a user map
 };
 
 template <class T>
@@ -516,7 +520,7 @@ void Hang(s_NOD* nod, s_NOD* parent) {
   if (nod->pos && parent->pos) nod->pos->SetParent(parent->pos);
 }
 
-s_NOD* MakeModel(const c_ED_entity& entity, s_NOD* parent, const s_SCO_NodeHead& head) {
+s_NOD* MakeModel(const c_ED_entity& entity, s_NOD* parent, const s_SCO_NodeHead& head, s_NodeLoad& load) {
   if (IsNoFile(entity.bes)) {
     s_NOD* nod = BES_NOD_CreateEmptyBES();
     nod->entity = head.entity;
@@ -530,6 +534,11 @@ s_NOD* MakeModel(const c_ED_entity& entity, s_NOD* parent, const s_SCO_NodeHead&
   }
   if (!model) {
     COM_message("ED_SCN2_Load_Nod, load bes failed: %s", entity.bes);
+    return nullptr;
+  }
+  if (load.is_foreign && model->model && !ED_ent_list.room.Take(model->model->bytes_each)) {
+    LG(LOG_ERROR, "%s: the scene has too many or too large things for a user map", GAM_loaded_file);
+    load.in.failed = true;
     return nullptr;
   }
   s_NOD* nod = BES_NOD_Duplicate(model, parent, true, head.entity);
@@ -564,7 +573,7 @@ s_NOD* MakeBuiltIn(s_NOD* parent, const s_SCO_NodeHead& head) {
   return nod;
 }
 
-s_NOD* MakeEntity(s_NOD* parent, const s_SCO_NodeHead& head) {
+s_NOD* MakeEntity(s_NOD* parent, const s_SCO_NodeHead& head, s_NodeLoad& load) {
   const c_ED_entity* entity = ED_ent_list.Get(head.entity);
   if (!entity || entity->nod) {
     LG(LOG_ERROR, "Scene file: node %s has no entity of its own (%u)", head.name, head.entity);
@@ -575,7 +584,7 @@ s_NOD* MakeEntity(s_NOD* parent, const s_SCO_NodeHead& head) {
   s_NOD* nod = nullptr;
   u32 flags = head.flags | NF_ENTITY;
   if (!entity->bes.empty()) {
-    nod = MakeModel(*entity, parent, head);
+    nod = MakeModel(*entity, parent, head, load);
     if (nod) flags |= nod->flags & NF_SPECIAL_OBJECT;
   } else {
     nod = MakeBuiltIn(parent, head);
@@ -656,7 +665,7 @@ struct s_Place {              // where a record hangs
 
 s_NOD* ReadNode(const s_Place& place, s_NodeLoad& load) {
   s_ByteReader& in = load.in;
-  if (place.depth > MAX_DEPTH) in.failed = true;
+  if (place.depth > MAX_DEPTH || COM_IsCalledOff()) in.failed = true;
   const size_t start = in.position;
   s_SCO_NodeHead head = ReadHead(in);
   if (in.failed) return nullptr;
@@ -667,7 +676,7 @@ s_NOD* ReadNode(const s_Place& place, s_NodeLoad& load) {
   if (is_root)
     nod = MakeRoot(head);
   else if (head.entity)
-    nod = MakeEntity(place.parent, head);
+    nod = MakeEntity(place.parent, head, load);
   else if (!place.dropped)
     nod = FindSubNode(place.parent, place.instance, head);
   if (nod) nod->text = head.text;
@@ -717,6 +726,7 @@ bool ED_SCN2_KeepsPart(u32 kind) {
 
 s_NOD* ED_SCN2_Load_Nod(s_ByteReader& in, u32 version) {
   s_NodeLoad load{in, version};
+  load.is_foreign = FS_IsForeign(GAM_loaded_file.c_str());
   s_NOD* root = ReadNode({}, load);
   if (!load.ended) in.failed = true;  // the counts of children and the records disagree
   if (root) LinkSectors(load);

@@ -5,9 +5,11 @@
 
 #include "base/numbers.h"
 #include "base/random.h"
+#include "engine/core/calling_off.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
+#include "engine/files/paths.h"
 #include "engine/physics/geometry.h"
 #include "engine/physics/level_faces.h"
 #include "engine/render/lightmaps.h"
@@ -117,7 +119,7 @@ void c_GAM_GROW_type::Scatter(const c_cface& face, float spacing) {
   const auto middle = [spacing](i32 number) {
     return (static_cast<float>(number) + 0.5f + GAM_FRandSym(JITTER)) * spacing;
   };
-  for (i32 row = cell(box.min_y - bounds.min_y); row <= cell(box.max_y - bounds.min_y); row++) {
+  for (i32 row = cell(box.min_y - bounds.min_y); row <= cell(box.max_y - bounds.min_y) && !COM_IsCalledOff(); row++) {
     for (i32 column = cell(box.min_x - bounds.min_x); column <= cell(box.max_x - bounds.min_x); column++) {
       const c_Vector3 above{bounds.min_x + middle(column), bounds.min_y + middle(row), box.max_z + 1};
       const i64 square = FindSquare(above.x, above.y);
@@ -129,6 +131,19 @@ void c_GAM_GROW_type::Scatter(const c_cface& face, float spacing) {
            GAM_grow_shadows ? SunlightAbove(ground) : 1});
     }
   }
+}
+
+// Few faces are enough for a forest that no memory holds.
+static bool HasRoom(const std::vector<const c_cface*>& faces, float density) {
+  constexpr double MOST_CELLS = 1 << 24;
+  double cells = 0;
+  for (const c_cface* face : faces) {
+    s_bound box = ED_NO_BOX;
+    Widen(&box, *face);
+    cells += double{box.max_x - box.min_x} * (box.max_y - box.min_y) / density;
+  }
+  if (!(cells <= MOST_CELLS)) return false;
+  return !FS_IsForeign(GAM_loaded_file.c_str()) || ED_ent_list.room.Take(static_cast<u64>(cells) * INSTANCE_SIZE);
 }
 
 void c_GAM_GROW_type::_InitSqs() {
@@ -144,6 +159,7 @@ void c_GAM_GROW_type::_InitSqs() {
   const float across = (bounds.max_x - bounds.min_x) / type.square + 1;
   const float along = (bounds.max_y - bounds.min_y) / type.square + 1;
   if (!(across * along <= MOST_SQUARES)) return LG(LOG_ERROR, "type: %c  its ground is too large", type.letter);
+  if (!HasRoom(faces, type.density)) return LG(LOG_ERROR, "type: %c  too many plants would stand there", type.letter);
   columns = static_cast<u32>(across);
   rows = static_cast<u32>(along);
   squares.resize(size_t{columns} * rows);

@@ -14,7 +14,6 @@
 #include "game/characters/speech/speech.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/script_camera.h"
-#include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 
@@ -95,7 +94,6 @@ void SC_Speech_SetProps(const s_SC_SpeechProps* props) {
 c_MANM_Animation* SC_MANM_Create(const char* file) {
   const std::string path = SC_Path(file);
   COM_EXCP_SetTxtProc(CRUMB_FILE, path.c_str());
-  SC_PayForFile(path.c_str());
   return FS_FileExists(path.c_str()) ? new c_MANM_Animation(path.c_str()) : nullptr;
 }
 void SC_MANM_Release(c_MANM_Animation* anim) {

@@ -115,11 +115,14 @@ int SC_GetUserKeyName(u32 kind, char16_t* to, u32 size) {
 // ---- text on the screen ----
 
 constexpr u32 FONT = 1;
+constexpr u32 DRAWING = 32 << 10;
 
 void SC_Fnt_Write(float x, float y, const char* text, float scale, u32 colour) {
+  SCR_Spend(DRAWING);
   if (I3D_driver && text) I3D_driver->Text(x, y, FONT, scale, scale, colour, text);
 }
 void SC_Fnt_WriteW(float x, float y, const char16_t* text, float scale, u32 colour) {
+  SCR_Spend(DRAWING);
   if (I3D_driver && text) I3D_driver->Text(x, y, FONT, scale, scale, colour, text);
 }
 float SC_Fnt_GetWidth(const char* text, float scale) {

@@ -9,5 +9,3 @@ constexpr u32 SC_LIGHT = 4 << 10, SC_HEAVY = 256 << 10;  // bytes that one costs
 
 // Pays for one more. False: there are `most` of them already, which the author of the script reads.
 bool SC_MayMake(const char* things, size_t there_are, size_t most, u32 bytes = SC_LIGHT);
-// Pays for what a file takes in memory.
-void SC_PayForFile(const char* path);

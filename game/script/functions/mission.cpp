@@ -78,7 +78,6 @@ void SC_ObjScript_SetFlags(s_NOD* nod, u32 flags) {
 int SC_Scene_InsertBES(s_NOD* parent, const char* file, int no_entity, const char* name) {
   const std::string path = SC_Path(file);
   if (!parent || !SC_MayMake("inserted models", GAM_inserted_objects.All().size(), 2000, SC_HEAVY)) return 0;
-  SC_PayForFile(path.c_str());
   if (!FS_FileExists(path.c_str())) GAM_SCR_TellLost("model", path.c_str());
   return GAM_inserted_objects.Insert(parent, path.c_str(), no_entity, name, 0) != nullptr;
 }

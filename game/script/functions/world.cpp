@@ -89,12 +89,12 @@ void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info) {
 }
 
 void SC_Geff_Make(u32 kind, const c_Vector3* pos, const c_Vector3* rotation, const c_Vector3* scale) {
-  if (kind < GEFF_TYPES && pos) GAM_geff[kind].Make(*pos, rotation, scale);
+  if (kind < GEFF_TYPES && pos && SC_MayMake("ground effects", GAM_geff[kind].Count(), 500))
+    GAM_geff[kind].Make(*pos, rotation, scale);
 }
 
 void SC_PreloadBES(u32 slot, const char* file) {
   const std::string path = SC_Path(file);
-  SC_PayForFile(path.c_str());
   if (!FS_FileExists(path.c_str())) GAM_SCR_TellLost("model", path.c_str());
   GAM_plb_db.Add(slot, path.c_str());
 }

@@ -2,6 +2,8 @@
 #include <set>
 
 #include "engine/core/log.h"
+#include "engine/files/archive.h"
+#include "engine/files/foreign_room.h"
 #include "engine/files/images.h"
 #include "engine/render/glyphs.h"
 #include "engine/render/lighting.h"
@@ -68,6 +70,37 @@ TEST_F(DriverTest, TextsHavePlacesThatCanBeComputed) {
   EXPECT_TRUE(driver.HasText("lth 1"));
   Clear();
   EXPECT_FALSE(driver.HasText("lth 1"));
+}
+
+// Such a file has two bytes for 128 pixels.
+TEST_F(DriverTest, AUserMapsPicturesHaveAnEnd) {
+  const auto grey = [](u16 side) {
+    std::string file = {0, 0, 11, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+    for (int i = 0; i < 2; i++) file.append(reinterpret_cast<const char*>(&side), 2);
+    file.append({8, 0x20});
+    for (u32 pixels = 0; pixels < u32{side} * side; pixels += 128) file.append({-1, 99});
+    return file;
+  };
+  const auto entry = [](const char* name, const std::string& text) {
+    return s_BF_PackEntry{name, {text.begin(), text.end()}};
+  };
+  std::vector<u8> bytes;
+  std::string error;
+  ASSERT_TRUE(BF_Pack({entry("g\\large.tga", grey(4100)), entry("g\\usual.tga", grey(512))}, &bytes, &error));
+  Put(Data("map.jt2m"), {bytes.begin(), bytes.end()});
+  ASSERT_EQ(BF_LoadBF("map.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
+  EXPECT_FALSE(driver.LoadTexture("g\\large"));
+  c_FS_ForeignRoom others;
+  while (others.Take(1 << 20)) {}
+  EXPECT_FALSE(driver.LoadTexture("g\\usual")) << "all that the map has shares one room";
+  others.Give();
+  const I3D_TEX usual = driver.LoadTexture("g\\usual");
+  ASSERT_TRUE(usual);
+  s_I3D_Lock lock;
+  lock.tex = usual;
+  const u32* const pixels = static_cast<const u32*>(driver.LockTexture(&lock));
+  ASSERT_TRUE(pixels) << "they are read again";
+  EXPECT_EQ(*pixels, 0xFF636363);
 }
 
 TEST(Glyphs, AllLatinLettersLookDifferent) {

@@ -7,9 +7,9 @@
 
 #include "engine/script/script.h"
 
-inline std::vector<u8> Compiled(const std::string& text) {
+inline std::vector<u8> Compiled(const std::string& text, const char* name = "t.c") {
   std::vector<u8> code;
-  const char* wrong = SCR_CompileText("t.c", text.c_str(), &code);
+  const char* wrong = SCR_CompileText(name, text.c_str(), &code);
   EXPECT_EQ(wrong, nullptr) << (wrong ? wrong : "") << text;
   return code;
 }
@@ -17,6 +17,12 @@ inline std::vector<u8> Compiled(const std::string& text) {
 inline u32 Load(const std::string& text) {
   const std::vector<u8> code = Compiled(text);
   return code.empty() ? 0 : SCR_LoadMem(code.data(), static_cast<u32>(code.size()), "t");
+}
+
+// Scripts of the same path and text are one program.
+inline u32 LoadAs(const std::string& name, const std::string& text) {
+  const std::vector<u8> code = Compiled(text, name.c_str());
+  return code.empty() ? 0 : SCR_LoadMem(code.data(), static_cast<u32>(code.size()), name.c_str());
 }
 
 struct s_TestEvent {

@@ -148,6 +148,68 @@ TEST(ScriptMachine, LentMemoryIsGoneAfterTheRun) {
   SCR_DeleteScript(h);
 }
 
+// What a function of the game does for the script counts as if it had done that itself.
+static void Work(int million_steps) { SCR_Spend(static_cast<u32>(million_steps) << 24); }
+class ScriptWork : public testing::Test {
+ protected:
+  static constexpr s_SCR_Row ROW = SCR_ROW("Work(int)void", Work);
+  ScriptWork() { SCR_SetApi({.rows = {&ROW, 1}}); }
+  ~ScriptWork() override {
+    SCR_SetApi({});
+    for (const u32 script : scripts) SCR_DeleteScript(script);
+    SCR_BeginLevel();
+  }
+  u32 Add(const std::string& name) {
+    scripts.push_back(LoadAs(name, std::string(EVENT) + "int OnEvent(event *e) {\n Work(e->a);\n return 5; }"));
+    SCR_EnableRows(scripts.back(), &ROW, 1);
+    return scripts.back();
+  }
+  static int Run(u32 script, u32 million_steps) {
+    s_TestEvent event{0, million_steps, 0, 0};
+    return SCR_ExecScript(script, &event);
+  }
+  std::vector<u32> scripts;
+};
+
+TEST_F(ScriptWork, AnEventHasAnEnd) {
+  const u32 script = Add("a.c");
+  EXPECT_EQ(Run(script, 40), 5);
+  EXPECT_EQ(Run(script, 60), 0);
+  EXPECT_STREQ(SCR_GetExecError(script), "ran too long at a.c(3) (OnEvent), a.c");
+}
+
+// Whoever takes all in each frame is stopped, whoever comes after him.
+TEST_F(ScriptWork, TheGreediestPaysForAll) {
+  const u32 greedy = Add("greedy.c"), modest = Add("modest.c");
+  SCR_BeginLevel();
+  for (int i = 0; i < 10; i++) EXPECT_EQ(Run(greedy, 40), 5) << "much begins with a level";
+  SCR_BeginFrame();
+  EXPECT_EQ(Run(greedy, 40), 5) << "one long event is nothing bad";
+  for (int frame = 0; frame < 10 && SCR_StoppedAt(greedy).empty(); frame++) {
+    SCR_BeginFrame();
+    Run(greedy, 40);
+    EXPECT_EQ(Run(modest, 10), 5);
+  }
+  EXPECT_EQ(SCR_StoppedAt(greedy), "greedy.c(3)");
+  EXPECT_EQ(SCR_StoppedAt(modest), "");
+  EXPECT_EQ(SCR_TakeStopped(), "greedy.c(3)");
+  EXPECT_EQ(SCR_TakeStopped(), "");
+  EXPECT_EQ(Run(greedy, 0), 0);
+  EXPECT_STREQ(SCR_GetExecError(greedy), "");
+  SCR_BeginLevel();
+  EXPECT_EQ(Run(greedy, 0), 5);
+}
+
+// Else a level of a thousand such scripts would stand still for minutes.
+TEST_F(ScriptWork, AllAreStoppedWhereOneAfterTheOtherTakesAll) {
+  for (int i = 0; i < 12; i++) Add(FMT_Text("s%d.c", i));
+  SCR_BeginLevel();
+  SCR_BeginFrame();
+  for (const u32 script : scripts) Run(script, 40);
+  EXPECT_NE(SCR_AllStoppedAt(), "");
+  for (const u32 script : scripts) EXPECT_NE(SCR_StoppedAt(script), "");
+}
+
 // A file from a user map may hold anything: it is refused, or runs without harm.
 TEST(ScriptMachine, DamagedFilesDoNoHarm) {
   const std::vector<u8> good = Compiled(

@@ -66,6 +66,20 @@ TEST(Setting, FilesMayStillCallItByAFormerName) {
   }
 }
 
+TEST(Setting, AChoiceIsFoundAgainAmongNewOnes) {
+  s_OPT_Table before = Define("combo, small, large\\, wide, 0");
+  const std::pair<const char*, const char*> cases[] = {{"0", "0"}, {"1", "2"}};
+  for (const auto& [chosen, found] : cases) {
+    before.GetAt(0)->params[0].SetFromText(chosen);
+    const std::string text = "[v]\ns = " + before.GetAt(0)->params[0].FormatForFile() + "\n";
+    s_COM_IFB ini;
+    ASSERT_TRUE(COM_IFB_InitText(&ini, text.data(), text.size()));
+    s_OPT_Table now = Define("combo, small, middle, large\\, wide, 0");
+    now.ReadValues(&ini, "v");
+    EXPECT_EQ(now.GetAt(0)->params[0].Format(true), found) << text;
+  }
+}
+
 TEST(Setting, CopiesKeepAccents) {
   s_OPT_Table copy = Define("str, x");
   copy.CopyFrom(Define("str, caf\xE9"));

@@ -5,7 +5,10 @@
 #include "engine/script/script.h"
 #include "game/core/script/globals.h"
 #include "game/core/script/load.h"
+#include "game/frame/menu_slots.h"
+#include "game/gui/text.h"
 #include "game/level/inserted_objects.h"
+#include "game/menus/master_menu.h"
 #include "game/net/rules/map_info.h"
 #include "game/script/api.h"
 #include "tests/drive/played_game.h"
@@ -46,6 +49,27 @@ class LevelScript : public c_PlayedGame {
 };
 
 }  // namespace
+
+// It takes some events to be sure that it is no single long one.
+TEST_F(LevelScript, OneThatNeverEndsLeadsBackToTheMenu) {
+  ASSERT_TRUE(Start());
+  GAM_SCR_DeclareApi();
+  std::vector<u8> code;
+  ASSERT_STREQ(SCR_CompileText("level.c", "int OnEvent(s_GAM_LevelScriptEvent *e) {\n while (e->code == 1); }", &code),
+               nullptr);
+  constexpr const char* FILE = "levels\\test\\data\\test\\scripts\\level.scr";
+  COM_CreateDirForFile(FILE);
+  fwriteall_safe(FILE, code.data(), code.size());
+  Stop();
+  ASSERT_TRUE(Start());
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+  GM_menus.CloseMain();
+  ASSERT_TRUE(GAM_PlayLevel(TEST_LEVEL));
+  EXPECT_TRUE(Until([] { return !GAM_IsGameMode(); }));
+  const c_GUI_BasicObject* const told = GMENU_GetMasterMenu()->Find("box_text");
+  ASSERT_TRUE(told);
+  EXPECT_NE(GUI_Narrow(told->GetText()).find("level.c(2)"), std::string::npos) << "who plays it reads why";
+}
 
 TEST_F(LevelScript, CallsTheGeneralFunctions) {
   EXPECT_EQ(FirstFailure(R"(
