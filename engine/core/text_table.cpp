@@ -441,8 +441,8 @@ static constexpr s_TXT_Row ROWS[] = {
     {3305, "", u"The server cannot be joined."},
     {3306, "", u"A message to the server could not be sent."},
     {3307, "",
-     u"You do not have the server's map. Its owner can pack it as a user map, then players "
-     u"get it from the server."},
+     u"You do not have the server's map, or not the game mode that is played there. Its owner can pack both as a user "
+     u"map, then players get it from the server."},
     {3309, "", u"You were kicked by the administrator."},
     {3311, "", u"You were kicked by vote."},
     {3313, "", u"You were banned by the administrator."},

@@ -272,7 +272,10 @@ template <t_SCR_Object T>
 struct t_Arg<T*> {
   T* value = nullptr;
   static constexpr bool fits(std::string_view word) { return word == "unsignedlong"; }
-  void get(c_SCR_Call& c, u32 i, u32) { value = SCR_P<T>(c.r[i]); }
+  void get(c_SCR_Call& c, u32 i, u32) {
+    value = SCR_P<T>(c.r[i]);
+    if (!value && c.r[i]) SCR_TellOtherKind(c.r[i], i + 1);
+  }
   void back() {}
   static u32 put(T* v) { return SCR_H(v); }
 };

@@ -3,11 +3,15 @@
 #include <algorithm>
 #include <deque>
 #include <random>
+#include <set>
 #include <unordered_map>
 #include <utility>
 #include <vector>
 
+#include "base/format.h"
+#include "engine/core/log.h"
 #include "engine/script/gone_objects.h"
+#include "engine/script/place.h"
 #include "engine/script/saved_numbers.h"
 
 namespace {
@@ -83,6 +87,18 @@ void* SCR_ObjectOf(u32 h, u32 kind) {
   if (!(h & 0x80000000u) || index >= t.slots.size()) return nullptr;
   const s_Slot& slot = t.slots[index];
   return slot.p && slot.kind == kind && Number(slot, index) == h ? const_cast<void*>(slot.p) : nullptr;
+}
+
+void SCR_TellOtherKind(u32 h, u32 argument) {
+  constexpr size_t MOST = 1000;
+  static std::set<std::string> told;
+  const s_Table& t = Table();
+  const auto given = t.given.find(h);
+  const u32 index = given != t.given.end() ? given->second : h & 0xfffff;
+  if (!(h & 0x80000000u) || index >= t.slots.size() || !t.slots[index].p) return;
+  if (given == t.given.end() && Number(t.slots[index], index) != h) return;  // gone
+  const std::string text = FMT_Text("%s: argument %d names another kind of object", SCR_Place(), argument);
+  if (told.size() < MOST && told.insert(text).second) LG(LOG_WARNING, "%s", text);
 }
 
 void SCR_Drop(const void* p) {

@@ -29,5 +29,7 @@ template <class T>
 T* SCR_P(u32 h) {
   return static_cast<T*>(SCR_ObjectOf(h, SCR_KindOf<std::remove_cv_t<T>>()));
 }
+// The log says once at each line of a script that it has named an object of another kind, such as a thing for a person.
+void SCR_TellOtherKind(u32 h, u32 argument);
 // Stands first in the destructor of whatever scripts can hold.
 void SCR_Drop(const void* p);

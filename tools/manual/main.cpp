@@ -185,7 +185,8 @@ An event may work for about half a second and make some thousand things; then it
 Where the functions want a number or a name, these files of `data/` have it: `ini/weapons.txt` weapons and ammunition,
 `ini/items.txt` items, `snd2/core.txt` sounds, `ini/txt/texts.txt` texts, `ini/teff.ini` particles; of a person,
 `definition` is a file of `ini/players/` and `head` a folder of `g/characters/_heads/`. An array's length is the
-argument before it or behind it.
+argument before it or behind it. Texts that players read are of wide letters: `L"Press it"`. All variables begin as 0,
+those within functions too.
 
 ## One of each kind
 
@@ -194,7 +195,8 @@ argument before it or behind it.
     page += std::string("### ") + kind + "\n\n" + "Its place: " + place + ".\n\n```c\n" +
             Read(project / "data" / file) + "```\n\n";
   page += "## Events\n\n`#include \"events.h\"`\n\n```c\n" + Read(project / "data/dev/compiler/events.h") +
-          "```\n\n## Functions\n\n";
+          "```\n\n## Soldiers with a task\n\n`#include \"tasks.h\"`, which the sample's soldiers share\n\n```c\n" +
+          Read(project / "data/dev/compiler/tasks.h") + "```\n\n## Functions\n\n";
   for (const char* family : FAMILIES) page += Family(project, family);
   return page + "## Records\n\n`a | b` are two names for one place.\n\n```c" + SCR_OWN_TYPES + "\n" + Records() +
          "```\n";

@@ -18,8 +18,9 @@ constexpr s_RecordRemark RECORD_REMARKS[] = {
      "`radius` is how far it shines, `range` for how many seconds; SC_UpdateLight gives it another time."},
     {"s_SC_Expl_CreateInfo",
      "`damage` in the middle, none from `radius` on. `flags`: 1 hurts friends without a penalty, 2 pushes nothing, 4 "
-     "things and 8 people behind walls too, 16 leaves no mark. `particles`: of ini/teff.ini. The cone, in radians, is "
-     "for blasts to one side; `player_id`: who has done it (SC_P_GetHandle)."},
+     "things and 8 people behind walls too, 16 leaves no mark. `particles`: of ini/teff.ini. For a blast to one "
+     "side `cone_up` says how far down it points and `cone_side` where to, in radians, and their halves how wide it "
+     "is; `player_id`: who has done it (SC_P_GetHandle)."},
     {"s_SC_P_status", "`stance` 0 stands, 1 crouches, 2 lies; angles in radians; `phase` 0 lives, 1 in coma, 2 dead."},
     {"s_SC_P_Create",
      "What stays 0 is as in his `definition`. `kind`: THE_PLAYER ...; `member` 256: the next free number; name by "
@@ -52,8 +53,9 @@ constexpr s_RecordRemark RECORD_REMARKS[] = {
      "`id` is your own number for it, 0 ends the task. He goes to `pos` until he is within `radius` and `height` (0 = "
      "any) and in the `area`, or follows `player` up to `arriveDist`: at once, or in steps of `stepDist` from cover to "
      "cover, each at most `keepNear` from the step's end, waiting `waitMin` and up to `waitRand` seconds between them. "
-     "`percent`: how many of his group go at the same time. Known enemies nearer than `battleHoldDist` stop him, and "
-     "he goes nowhere nearer to one than `battleMoveDist`; in alarm the same holds for suspected ones with "
+     "`percent`: how many of his group go at the same time. Known enemies nearer than `battleHoldDist` stop him "
+     "between two steps, with `stepDist` 0 never (`#include \"tasks.h\"` stops him at once), and he goes nowhere "
+     "nearer to one than `battleMoveDist`; in alarm the same holds for suspected ones with "
      "`alertHoldDist` and `alertMoveDist`. `leashDist`: he goes no further away from the player, 0 = he may."},
     {"s_SC_P_AI_MoveStyle",
      "In peace, danger, alarm and battle; the chances that he runs, crawls or crouches, 0 to 1. `flags` says which of "
@@ -85,6 +87,7 @@ constexpr s_RecordRemark RECORD_REMARKS[] = {
     {"s_SC_VehicleInit",
      "`script_nod`: the object itself; `root`: its part that drives; `flag`: where its side's flag hangs, or 0; "
      "`icon`: its picture on the map; `horn`: a sound; `shadow`: how far below it one falls, in metres."},
+    {"s_SC_Vehicle_Wheel", "`physics_value`, `physics_value2` and `tyre_values` have no effect."},
     {"s_SC_VehicleSeatInit",
      "`kind`: 0 plain, 1 fires what he has in his hands, 2 drives, 3 serves the gun `mwp`. `flags`: 1 his arms are "
      "away, 2 he has no weapon, 4 he sees himself, 8 not for the player, 16 nobody sees him, 32 he turns round and "

@@ -52,7 +52,7 @@ enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
   OBJECT_END = 2,
   OBJECT_RESTORED = 3,
   OBJECT_TICK = 4,  // only once `interval` has been set
-  OBJECT_HIT = 5,   // hit_kind: HIT_...
+  OBJECT_HIT = 5,   // param: the node, hit_kind: HIT_...; of a shot hit_pos, hit_dir, hit_player
   OBJECT_MESSAGE = 6,
   OBJECT_MOVES = 8,              // p1: 1 it woke, 0 it rests
   OBJECT_STAGE_CHANGED = 10,     // on a client: the server has. param: the node, p1: its stage, p2: 0 = long ago
@@ -135,7 +135,11 @@ enum e_ModeEvent {  // s_GM_MP_ModeEvent
   MODE_RESTART_MAP = 17,
   MODE_RESTART_ROUND = 18,  // answer w1 1, or the round goes on
   MODE_LOCAL_MESSAGE = 19,  // w1 to w4: as they were sent
+  MODE_CREATED = 20,        // w1: player, who has just joined
+  MODE_REMOVED = 21,        // w1: player
   MODE_SIDE_INFO = 22,      // w1: side; write the text behind its name to w2
+  MODE_RESPAWNED = 23,      // w1: who
+  MODE_SCORES_CHANGED = 24,
   MODE_HEALED = 30,         // w1: by whom, w2: who, w3: percent that he lacked
   MODE_REVIVED = 31,        // w1: by whom, w2: who
   MODE_SUPPLIED = 32        // w1: by whom, w2: who, w3: percent that he lacked

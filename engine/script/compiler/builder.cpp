@@ -238,9 +238,17 @@ c_Builder::e_Fit c_Builder::Fit(s_Expr* e, const s_Type* to) const {
 
 s_Expr* c_Builder::Convert(s_Expr* e, const s_Type* type, const s_Token* at, const std::string& what) {
   if (Fit(e, type) == e_Fit::none) {
+    const auto letters = [](const s_Type* t, u32 bytes) {
+      return (t->kind == e_Kind::pointer || t->kind == e_Kind::array) && t->to->kind == e_Kind::whole &&
+             t->to->size == bytes;
+    };
+    const bool is_wide = letters(type, 2) && letters(e->type, 1);
     const bool cast = e->type->IsScalar() && type->IsScalar();
-    report.Stop(*at, FMT_Text("%sneeds '%s', not '%s'%s", what.empty() ? "this " : what + " ", type->plain->name,
-                              e->type->name, cast ? ": write a cast if you mean it" : ""));
+    report.Stop(
+        *at, FMT_Text("%sneeds '%s', not '%s'%s", what.empty() ? "this " : what + " ", type->plain->name, e->type->name,
+                      is_wide ? ": a text of wide letters is written L\"...\""
+                      : cast  ? ": write a cast if you mean it"
+                              : ""));
   }
   return Cast(e, type, at);
 }

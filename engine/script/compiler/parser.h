@@ -141,6 +141,7 @@ class c_Parser {
   s_Stmt* If();
   s_Stmt* While();
   s_Stmt* Do();
+  void NeedThreeParts() const;
   s_Stmt* For();
   s_Stmt* Switch();
   s_Stmt* Case();

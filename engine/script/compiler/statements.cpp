@@ -334,11 +334,25 @@ s_Stmt* c_Parser::Do() {
   return s;
 }
 
+// Else the mistake would be told of what stands behind it.
+void c_Parser::NeedThreeParts() const {
+  const auto is = [&](u32 n, const char* sign) {
+    return After(n).what == e_Token::sign && After(n).value == Sign(sign);
+  };
+  u32 parts = 1, depth = 0;
+  for (u32 n = 0; After(n).what != e_Token::end && (depth || !is(n, ")")) && !is(n, "{"); n++) {
+    depth += is(n, "(") - is(n, ")");
+    parts += is(n, ";");
+  }
+  if (parts != 3) report.Stop(Now(), "a 'for' has three parts with ';' between them");
+}
+
 s_Stmt* c_Parser::For() {
   s_Stmt* s = NewStmt(e_Stmt::loop);
   Take();
   OpenScope();
   InBrackets([&] {
+    NeedThreeParts();
     s->first = IsType() ? Local() : PlainStatement();
     if (!IsSign(";")) s->a = build.Condition(Expression());
     Need(";");

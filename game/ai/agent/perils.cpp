@@ -108,6 +108,11 @@ void s_GM_pl_ai_moveperil::DoTick(float dt) {
 
 bool s_GM_pl_ai_moveperil::IsRunning() const { return areas.count && owner->wish.sprint && !owner->move.IsIdle(); }
 
+// A vehicle that goes away harms nobody behind it. Should it turn round, it is looked at again.
+static bool GoesAway(const s_GM_AiMovingPeril& peril, const c_Vector3& from) {
+  return peril.flags & MOVING_PERIL_PASSES && peril.velocity.Dot(from - peril.start) < 0;
+}
+
 void s_GM_pl_ai_moveperil::Notice() {
   if (GM_level.moving_perils.empty()) return;
   c_GM_player* const player = owner->player;
@@ -117,7 +122,8 @@ void s_GM_pl_ai_moveperil::Notice() {
   for (size_t i = 0; i < GM_level.moving_perils.size() && !known.IsFull(); i++) {
     const s_GM_AiMovingPeril& peril = GM_level.moving_perils[i];
     const float distance2 = eye.Dist2(peril.start);
-    if (distance2 >= peril.reach2[0] || std::count(known.begin(), known.end(), peril.id)) continue;
+    if (distance2 >= peril.reach2[0] || GoesAway(peril, eye)) continue;
+    if (std::count(known.begin(), known.end(), peril.id)) continue;
     const bool hidden = (peril.flags & MOVING_PERIL_ONLY_AHEAD && view.Dot(peril.start - eye) <= 0) ||
                         (peril.flags & MOVING_PERIL_ONLY_IN_SIGHT && !AI_IsLineFree(eye, peril.start, peril.nod));
     if (hidden) {

@@ -8,6 +8,7 @@
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
+#include "game/players/who_plays.h"
 
 namespace {
 bool IsFreeGround(c_GM_player* player, const c_Vector3& spot) {
@@ -190,6 +191,35 @@ class c_Survey {
 
 using t_Hideouts = t_GM_AiTable<c_GM_Hideout*, 64>;
 
+// Places that are taken only when there is no other: in front of the sights of the person he fights beside, and where
+// comrades have fallen.
+class c_BadPlaces {
+ public:
+  c_BadPlaces(const c_GM_pl_ai& ai, const s_sphere& around) {
+    constexpr u32 FALLEN = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
+    c_GM_player* const person = GNT_players->local_character;
+    if (person && person != ai.player && person->GetPhase() == e_GM_pl_phase::alive && !ai.player->IsEnemy(person)) {
+      person->GetWorldViewPos(&eye);
+      person->GetViewDir(&sight);
+    }
+    fallen.count = GNT_players->GetPlayersInSphere(fallen.items, fallen.capacity,
+                                                   GNT_FilterSide(ai.player->GetSide()) | FALLEN, &around);
+  }
+  bool operator()(const c_GM_Hideout* hideout) const {
+    constexpr float FIRING_RANGE = 40, BESIDE_HIS_AIM = 1.5f, HEAP = 2;
+    const c_Vector3& place = hideout->sphere.center;
+    const float ahead = sight.Dot(place - eye);
+    const bool is_in_sights = ahead > 0 && ahead < FIRING_RANGE && place.DistXY(eye + sight * ahead) < BESIDE_HIS_AIM;
+    return is_in_sights || std::ranges::any_of(fallen, [&](const c_GM_player* one) {
+             return one->GetPhase() != e_GM_pl_phase::alive && one->pos.Dist(place) < HEAP;
+           });
+  }
+
+ private:
+  c_Vector3 eye, sight;
+  t_GM_AiTable<c_GM_player*, 16> fallen;
+};
+
 // Lists the hideouts that the character may take, the nearest first.
 t_Hideouts ListHideouts(const c_GM_pl_ai& ai, const s_GM_pl_ai_coverreq& request) {
   t_Hideouts list{t_Hideouts::capacity};
@@ -201,6 +231,8 @@ t_Hideouts ListHideouts(const c_GM_pl_ai& ai, const s_GM_pl_ai_coverreq& request
   });
   for (c_GM_Hideout* const hideout : list) hideout->SetSortDist2(request.centre);
   list.SortBy([](const c_GM_Hideout* hideout) { return hideout->sort_dist2; });
+  const c_BadPlaces is_bad(ai, {request.centre, request.radius});
+  std::stable_partition(list.begin(), list.end(), [&](const c_GM_Hideout* hideout) { return !is_bad(hideout); });
   return list;
 }
 

@@ -45,6 +45,17 @@ constexpr s_Supply AMMUNITION{
     "SpecTask_GiveAmmo B"};
 
 const s_Supply& SupplyOf(u32 task) { return task == AI_TASK_HEAL ? HEALING : AMMUNITION; }
+
+// Who lies on a vehicle is reached from the ground beside it.
+c_Vector3 GetPlaceAt(const c_GM_player& target) {
+  constexpr float STEP = 0.5f, HIGHEST = 4;
+  c_Vector3 ground, beside;
+  if (!AIGA_StaticArray || !AIGA_DynamicArray ||
+      !AIGA_StaticArray->IntersectSegment(target.pos, AI_Raised(target.pos, -HIGHEST), &ground) ||
+      target.pos.z - ground.z < STEP || !AIGA_DynamicArray->GetNearestPoint(ground, nullptr, &beside))
+    return target.pos;
+  return beside;
+}
 }  // namespace
 
 void s_GM_pl_ai_errand::SpecTask_GiveAmmo(c_GM_player* receiver) {
@@ -78,7 +89,7 @@ void s_GM_pl_ai_errand::WalkToTarget() {
     params.stance = owner->IsFighting() ? PL_CROUCH : PL_STAND;
     params.pace = owner->IsFighting() || (owner->mode == AI_DANGER && AI_OneIn(2)) ? AI_PACE_SPRINT : AI_PACE_NORMAL;
   }
-  Walk(SupplyOf(task).walk, target->pos, &params);
+  Walk(SupplyOf(task).walk, GetPlaceAt(*target), &params);
   timer = AI_About(1.5f, 0.3f);
 }
 
@@ -105,13 +116,14 @@ void s_GM_pl_ai_errand::DoTick_Supply(float dt) {
   }
   if (delay > 0 && (delay -= dt) <= 0) owner->Say(supply.coming);
 
-  const float distance = owner->player->pos.Dist(target->pos);
-  const bool has_moved = target->pos.Dist(goal) > 0.3f;
+  const c_Vector3 place = GetPlaceAt(*target);
+  const float distance = owner->player->pos.Dist(place);
+  const bool has_moved = place.Dist(goal) > 0.3f;
   if (stage == AI_STAGE_ARRIVED) return has_moved || distance > 2 ? WalkToTarget() : BeginHandOver();
   if (stage == AI_STAGE_WALKING && distance < 0.85f) {
     owner->move.Stop(AI_MOVE_QUIET, supply.near);
     stage = AI_STAGE_ARRIVED;
-    goal = target->pos;
+    goal = place;
     return;
   }
   if ((timer -= dt) > 0) return;
@@ -164,7 +176,8 @@ void s_GM_pl_ai_errand::_DoTick_MedicCheck(float dt) {
        std::span(near, GNT_players->GetPlayersInSphere(near, std::size(near), filter, &around))) {
     if (other == player || other->link.type != PL_LINK_NONE || other->GetSide() != player->GetSide()) continue;
     if (GetHealthShare(*other) >= worst) continue;
-    if (way_limit > 0 && !GM_AIGA_GetWayLength(player->pos, other->pos, way_limit, nullptr, player, false)) continue;
+    if (way_limit > 0 && !GM_AIGA_GetWayLength(player->pos, GetPlaceAt(*other), way_limit, nullptr, player, false))
+      continue;
     patient = other;
     worst = GetHealthShare(*other);
   }

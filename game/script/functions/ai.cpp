@@ -96,8 +96,13 @@ void SC_AI_Peril_ReleaseAll(u32 side, u32 group) {
 
 // ---- tasks and modes of one player ----
 
+static c_GM_pl_ai* WhomToOrder(c_GNT_player* player) {
+  if (player && !player->character) GAM_SCR_TellLost("body yet, before PERSON_RESPAWNED, of", player->GetName());
+  return GM_AiOf(player);
+}
+
 void SC_P_Ai_SetMainTask(c_GNT_player* player, const s_SC_P_Ai_MainTask* task) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   if (!ai || !task) return;
   if (task->id && ai->IsScriptMode()) {
     const c_GM_player& character = *player->character;
@@ -108,7 +113,7 @@ void SC_P_Ai_SetMainTask(c_GNT_player* player, const s_SC_P_Ai_MainTask* task) {
 }
 
 void SC_P_Ai_SetScriptMode(c_GNT_player* player, int on) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   if (!ai) return;
   if (on && ai->main_task.id) {
     return COM_message("SC_P_Ai_SetScriptMode()\nplayer: %d/%d/%d\nerror - player has MainTask", player->info.side,
@@ -122,31 +127,31 @@ int SC_P_Ai_GetScriptMode(c_GNT_player* player) {
 }
 
 void SC_P_Ai_StopMoving(c_GNT_player* player) {
-  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->move.Stop(0, "FromScript_StopMoving");
+  if (c_GM_pl_ai* ai = WhomToOrder(player)) ai->move.Stop(0, "FromScript_StopMoving");
 }
 void SC_P_Ai_MoveAt(c_GNT_player* player, const c_Vector3* target, c_GM_Hideout* hideout, u32 callback) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   if (ai && target) ai->script_move.FromScript_MoveAt(target, hideout, callback);
 }
 void SC_P_Ai_OccupyHideout(c_GNT_player* player, c_GM_Hideout* hideout) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   if (ai && hideout && !hideout->occupant) ai->move.OccHO_ForSetPos(hideout);
 }
 void SC_P_Ai_SetWatchShoot(c_GNT_player* player, const s_SC_P_AI_WatchShoot* order) {
-  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->SetWatchShoot(order);
+  if (c_GM_pl_ai* ai = WhomToOrder(player)) ai->SetWatchShoot(order);
 }
 
 // ---- commands of the local player ----
 
 void SC_P_Ai_TeamCmds_Set(c_GNT_player* player, u32 mode) {
-  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->team_cmd.SetMode(mode);
+  if (c_GM_pl_ai* ai = WhomToOrder(player)) ai->team_cmd.SetMode(mode);
 }
 u32 SC_P_Ai_TeamCmds_Get(c_GNT_player* player) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);
   return ai ? ai->team_cmd.mode : 0;
 }
 void SC_P_Ai_TeamCmd_SetModeFollow(c_GNT_player* player) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   c_GM_player* const leader = GM_LocalCharacter();
   if (ai && leader && ai->team_cmd.mode == AI_TEAM_JOINED)
     ai->team_cmd.SetTask(TEAMCMD_FOLLOW, nullptr, leader, ++leader->team_cmd.serial, nullptr);
@@ -159,11 +164,11 @@ void SC_P_Ai_GetProps(c_GNT_player* player, s_SC_P_AI_props* out) {
   if (ai && out) *out = ai->props;
 }
 void SC_P_Ai_SetProps(c_GNT_player* player, const s_SC_P_AI_props* props) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   if (ai && props) ai->SetProps(props);
 }
 void SC_P_Ai_SetMoveStyle(c_GNT_player* player, const s_SC_P_AI_MoveStyle* style) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   if (ai && style) ai->move_style = *style;
 }
 void SC_P_Ai_GetMoveStyle(c_GNT_player* player, s_SC_P_AI_MoveStyle* out) {
@@ -171,7 +176,7 @@ void SC_P_Ai_GetMoveStyle(c_GNT_player* player, s_SC_P_AI_MoveStyle* out) {
   if (ai && out) *out = ai->move_style;
 }
 void SC_P_Ai_SetStandStyle(c_GNT_player* player, const s_SC_P_AI_StandStyle* style) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   if (ai && style) ai->stand_style = *style;
 }
 void SC_P_Ai_GetStandStyle(c_GNT_player* player, s_SC_P_AI_StandStyle* out) {
@@ -179,7 +184,7 @@ void SC_P_Ai_GetStandStyle(c_GNT_player* player, s_SC_P_AI_StandStyle* out) {
   if (ai && out) *out = ai->stand_style;
 }
 void SC_P_Ai_SetScriptModeProps(c_GNT_player* player, const s_SC_P_AI_ScriptModeProps* props) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   if (ai && props) ai->script_mode_props = *props;
 }
 void SC_P_Ai_GetScriptModeProps(c_GNT_player* player, s_SC_P_AI_ScriptModeProps* out) {
@@ -191,7 +196,7 @@ void SC_P_Ai_Medik_GetProps(c_GNT_player* player, s_SC_P_Ai_Medik* out) {
   if (ai && out) *out = ai->errand.medic;
 }
 void SC_P_Ai_Medik_SetProps(c_GNT_player* player, const s_SC_P_Ai_Medik* props) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   if (ai && props) ai->errand.medic = *props;
 }
 
@@ -202,7 +207,7 @@ int SC_P_Ai_GetStatus(c_GNT_player* player, s_SC_P_AI_status* out) {
   return ai && out ? ai->GetStatus(out) : 0;
 }
 void SC_P_Ai_Situation_Forget(c_GNT_player* player, u32 tables) {
-  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->situation.Forget(tables);
+  if (c_GM_pl_ai* ai = WhomToOrder(player)) ai->situation.Forget(tables);
 }
 u32 SC_P_Ai_Situation_KnowsAbout(c_GNT_player* player, c_GNT_player* enemy) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);
@@ -213,7 +218,7 @@ c_GNT_player* SC_P_Ai_Situation_GetNearest(c_GNT_player* player, u32 table, floa
   return ai ? ai->situation.GetNearest(table, range, distance) : nullptr;
 }
 void SC_P_Ai_Situation_UpdateEnemy(c_GNT_player* player, c_GNT_player* enemy) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   if (ai && enemy) ai->situation.UpdateEnemy(enemy);
 }
 int SC_P_Ai_CanSeePlayer(c_GNT_player* player, c_GNT_player* other, float range) {
@@ -224,21 +229,21 @@ int SC_P_Ai_CanSeePlayer(c_GNT_player* player, c_GNT_player* other, float range)
 // ---- special tasks ----
 
 void SC_P_Ai_EnterVehicle(c_GNT_player* player, s_NOD* vehicle, u32 seat) {
-  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->errand.SpecTask_EnterVehicle(GM_vehicles.FindById(vehicle), seat);
+  if (c_GM_pl_ai* ai = WhomToOrder(player)) ai->errand.SpecTask_EnterVehicle(GM_vehicles.FindById(vehicle), seat);
 }
 int SC_P_Ai_EnterMwp(c_GNT_player* player, s_NOD* gun) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   c_GM_mwp* const found = GM_mwps.FindByNod(gun);
   if (!ai || !found || found->GetUser() || ai->errand.IsMwpClaimed(found)) return 0;
   ai->errand.SpecTask_EnterMwp(found);
   return 1;
 }
 void SC_P_Ai_GotoHeal(c_GNT_player* player, c_GNT_player* patient) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   if (ai && GM_CharacterOf(patient)) ai->errand.SpecTask_GotoHeal(patient->character);
 }
 void SC_P_Ai_GiveAmmo(c_GNT_player* player, c_GNT_player* receiver) {
-  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_pl_ai* const ai = WhomToOrder(player);
   if (ai && GM_CharacterOf(receiver)) ai->errand.SpecTask_GiveAmmo(receiver->character);
 }
 u32 SC_P_Ai_GetSpecTask(c_GNT_player* player) {

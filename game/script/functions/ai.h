@@ -42,7 +42,8 @@ int SC_AI_Blocker_Remove(u32 id);
 void SC_AI_Blocker_ReleaseAll();
 
 // Gives him a task: where to go or whom to follow, and how far he leaves it to fight. Not in script mode. Who follows a
-// `player` has done it when that one is in the `area`, without an area never.
+// `player` has done it when that one is in the `area`, without an area never. Like all orders it needs his body, which
+// he has from PERSON_RESPAWNED on.
 void SC_P_Ai_SetMainTask(c_GNT_player* player, const s_SC_P_Ai_MainTask* task);
 // Reads how he sees, hears, remembers, aims and takes cover.
 void SC_P_Ai_GetProps(c_GNT_player* player, s_SC_P_AI_props* out);

@@ -1,4 +1,5 @@
 #include "game/script/functions/mission.h"
+#include "engine/files/paths.h"
 
 #include <algorithm>
 #include <cstring>
@@ -78,6 +79,7 @@ int SC_Scene_InsertBES(s_NOD* parent, const char* file, int no_entity, const cha
   const std::string path = SC_Path(file);
   if (!parent || !SC_MayMake("inserted models", GAM_inserted_objects.All().size(), 2000, SC_HEAVY)) return 0;
   SC_PayForFile(path.c_str());
+  if (!FS_FileExists(path.c_str())) GAM_SCR_TellLost("model", path.c_str());
   return GAM_inserted_objects.Insert(parent, path.c_str(), no_entity, name, 0) != nullptr;
 }
 
@@ -124,7 +126,8 @@ u32 SC_GetScriptHelper(const char* name, s_sphere* sphere, c_BoxOriented* box) {
 // ---- messages between scripts ----
 
 void SC_ScriptHelperMsgEx(const char* name, u32 p1, u32 p2, u32 p3, const c_Vector3* vector) {
-  if (c_GAM_ScriptHelper* helper = GAM_script_helpers.Find(name)) helper->SendMessage(p1, p2, p3, vector);
+  if (c_GAM_ScriptHelper* helper = GAM_script_helpers.Find(name)) return helper->SendMessage(p1, p2, p3, vector);
+  GAM_SCR_TellLost("area", name ? name : "");
 }
 void SC_ScriptHelperMsg(const char* name, u32 p1, u32 p2) { SC_ScriptHelperMsgEx(name, p1, p2, 0, nullptr); }
 

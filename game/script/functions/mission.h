@@ -17,15 +17,17 @@ void SC_PlayBinkMovie(const char* file);
 // The next press of space or "use" tells the level script: LEVEL_SKIP.
 void SC_MovieSkipEnable(int enable);
 
-// Gives an object another script; null only takes the old one away.
+// Gives an object another script, named by its whole path, such as "levels\\hill\\data\\hill\\scripts\\gate.scr"; null
+// only takes the old one away.
 void SC_SetObjectScript(s_NOD* nod, const char* name);
 // Tells what the object's script wants to hear of: WANTS_...
 u32 SC_ObjScript_GetFlags(s_NOD* nod);
 // Sets what the object's script wants to hear of: WANTS_...
 void SC_ObjScript_SetFlags(s_NOD* nod, u32 flags);
-// Adds a model below `parent`, as `name`. With `no_entity` a saved game puts it where the file says. 1: done.
+// Adds a model below `parent`, an object of the scene (0 makes nothing), as `name`. With `no_entity` a saved game puts
+// it where the file says. 1: done.
 int SC_Scene_InsertBES(s_NOD* parent, const char* file, int no_entity, const char* name);
-// Runs a further script of a person, which has no place in the scene. 1: done.
+// Runs a further script of a person, named by its whole path, which has no place in the scene. 1: done.
 int SC_PlScr_Add(const char* path);
 // Tells the script's name and its place in the scene.
 void SC_PlScr_GetInfo(c_GM_PL_script* script, s_SC_Plscr_info* out);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
@@ -17,6 +18,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/running_game.h"
+#include "game/core/script/failures.h"
 #include "game/core/view_modes.h"
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
@@ -25,6 +27,7 @@
 #include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
+#include "game/weapons/weapon_system.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -121,6 +124,8 @@ static void CopyNamesAndLooks(const s_SC_P_Create& info, s_GNT_PlayerInfo* out) 
 static void CopyWeapons(const s_SC_P_Create& info, s_GNT_PlayerInfo* out) {
   constexpr u32 WEAPONS = 63, AMMO = 255;  // as messages can count them
   if (info.weapons) out->weapons.assign(info.weapons, info.weapons + std::min(info.weapon_count, WEAPONS));
+  for (const u32 weapon : out->weapons)
+    if (weapon && !GM_weapons.GetTweap(weapon)) GAM_SCR_TellLost("weapon", std::to_string(weapon).c_str());
   out->preferred_weapon = info.selected_weapon;
   for (u32 i = 0; info.ammo && i < std::min(info.ammo_count, AMMO); i++)
     out->ammo.push_back({info.ammo[i].ammo, info.ammo[i].most});
@@ -146,6 +151,8 @@ int SC_P_Create(const s_SC_P_Create* info) {
   out.speed = info->speed;
   out.health = info->health;
   CopyNamesAndLooks(*info, &out);
+  if (!out.head.empty() && !FS_FileExists(FMT_Text("g\\characters\\_heads\\%s\\%s.bes", out.head, out.head).c_str()))
+    GAM_SCR_TellLost("head", out.head.c_str());
   CopyWeapons(*info, &out);
   GM_PL_scripts.created++;
   return GNT_main.client->CreatePlayer(&out, 0) != nullptr;

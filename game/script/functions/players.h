@@ -3,7 +3,8 @@
 
 #include "game/core/script/sc_records.h"
 
-// Finds whom the person at this machine plays.
+// Finds whom the person at this machine plays. 0 at LEVEL_START and perhaps still at LEVEL_SHOWS: ask again at
+// LEVEL_TICK, or let his own script tell you at PERSON_RESPAWNED.
 c_GNT_player* SC_PC_Get();
 // Finds who has this number in this group of this side.
 c_GNT_player* SC_P_Get(u32 side, u32 group, u32 member);
@@ -17,7 +18,7 @@ c_GNT_player* SC_P_GetByEntityName(const char* name);
 u32 SC_EnumPlayers(u32 side, u32 group, u32* out, u32 capacity, u32 flags);
 // Lists those of a side's group, -1 = all, who are in play inside the area. `flags` as for SC_EnumPlayers.
 u32 SC_EnumPlayersArea(u32 side, u32 group, u32* out, u32 capacity, u32 flags, const s_SC_Area* area);
-// Finds who is nearest to the sphere's middle. `flags`: 4 the dead, 8 the living, 16 only AI, 32 only people.
+// Finds who in the sphere is nearest to its middle. `flags`: 4 the dead, 8 the living, 16 only AI, 32 only people.
 c_GNT_player* SC_GetNearestPlayer(const s_sphere* sphere, u32 flags, float* distance);
 // Finds who is nearest like SC_GetNearestPlayer, leaving one out.
 c_GNT_player* SC_GetNearestPlayerEx(const s_sphere* sphere, u32 flags, float* distance, c_GNT_player* excluded);

@@ -1,4 +1,7 @@
 // Weapon types by their number, weapons in hand, and ammunition.
+//
+// A `weapon` is the number of a type in ini/weapons.txt; for what begins with SC_WEAP_ it is that of one weapon, which
+// its script gets as `weap`.
 #pragma once
 
 #include "game/core/script/sc_records.h"

@@ -95,6 +95,7 @@ void SC_Geff_Make(u32 kind, const c_Vector3* pos, const c_Vector3* rotation, con
 void SC_PreloadBES(u32 slot, const char* file) {
   const std::string path = SC_Path(file);
   SC_PayForFile(path.c_str());
+  if (!FS_FileExists(path.c_str())) GAM_SCR_TellLost("model", path.c_str());
   GAM_plb_db.Add(slot, path.c_str());
 }
 
@@ -213,6 +214,7 @@ void SC_SetSideAlly(u32 a, u32 b, int value) {
 }
 
 u32 SC_PlDet_Create(c_GNT_player* player, const s_SC_Area* area, u32 value) {
+  if (!player) GAM_SCR_TellLost("person yet for", "SC_PlDet_Create");
   const s_GM_area copy = SC_CopyArea(area);
   return GM_player_detectors.Create(player, &copy, value);
 }

@@ -14,11 +14,12 @@ void SC_CreatePtcVec_Ext(u32 type, const c_Vector3* pos, float duration, float i
 void SC_CreatePtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor);
 // Does the same as SC_CreatePtcInNodSpace_Ext for the weapon in the player's view.
 void SC_CreateFpvPtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor);
-// Makes a blast that hurts, pushes and breaks. It is silent: play its sound beside it.
+// Makes a blast that hurts, pushes and breaks. It is silent: play its sound beside it. A person is hit at six points of
+// his body, so that `damage` 60 takes some 200 from who stands in the middle.
 void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info);
 // Makes a short effect of ini/geff.txt; turn and size may be null.
 void SC_Geff_Make(u32 kind, const c_Vector3* pos, const c_Vector3* rotation, const c_Vector3* scale);
-// Loads a model under a number from 1 to 64, by which other functions use it.
+// Loads a model under a number from 1 to 64, by which other functions use it. A number that is taken keeps its model.
 void SC_PreloadBES(u32 slot, const char* file);
 
 // Sets factors for how far one sees, where the fog begins, and where it hides all. 1 = as the scene says.
@@ -67,7 +68,8 @@ void SC_LoudShot_AddEx(const s_SC_Area* area, u32 value, u32 flags);
 int SC_LoudShot_Remove(u32 value);
 // The level script hears no more of any shots.
 void SC_LoudShot_ReleaseAll();
-// When he comes into the area, the level script gets LEVEL_DETECTOR with `value`, once; answers a number.
+// When he comes into the area, the level script gets LEVEL_DETECTOR with `value`, once; answers a number. He has to be
+// there already: see SC_PC_Get.
 u32 SC_PlDet_Create(c_GNT_player* player, const s_SC_Area* area, u32 value);
 // The level script no longer hears that he comes into the area.
 void SC_PlDet_Remove(u32 id);

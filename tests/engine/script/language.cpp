@@ -119,6 +119,8 @@ TEST(ScriptLanguage, NamesFileLineAndColumnOfErrors) {
       {"int Event(event *e) { }", "the entry 'int OnEvent(record *event)' is missing"},
       {"int OnEvent(event *e) { char t = '\\q'; }", "unknown '\\q' in a text"},
       {"int OnEvent(event *e) { goto x; }", "there is no goto"},
+      {"int OnEvent(event *e) { for (int i = 0, i < 3, i++) ; }", "t.c(2,30): a 'for' has three parts"},
+      {"int OnEvent(event *e) { unsigned short *t = \"Use it\"; }", "is written L\"...\""},
       {"#ifdef X\nint OnEvent(event *e) { }", "t.c(2,2): #endif is missing"},
       {"int g[3000000]; int OnEvent(event *e) { }", "an array cannot have 3000000 entries"},
   };

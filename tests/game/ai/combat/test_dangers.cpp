@@ -98,6 +98,23 @@ TEST_F(Village, WhatFliesAtHimFromBehindIsTurnedToFirstAndThenAvoidedAlongItsFli
   EXPECT_TRUE(Until([&] { return soldier->pos.Dist({0, -36, 0}) > 3; }, 6));
 }
 
+TEST_F(Village, ACarIsAPerilOnceItComesNearer) {
+  c_GM_player* const soldier = Soldier(RED, {0, -36, 0}, NORTH);
+  s_SC_AI_MovingPeril car{.flags = MOVING_PERIL_PASSES,
+                          .side = BLUE,
+                          .start = {0, -16, 1},
+                          .velocity = {0, 10, 0},
+                          .radius = 2,
+                          .reach = {60, 15},
+                          .values = {std::bit_cast<u32>(30.0f)}};
+  const u32 id = SC_AI_MovingPeril_Create(&car);
+  Seconds(2);
+  EXPECT_EQ(soldier->ai->move_peril.known.count, 0u);
+  car.velocity.y = -10;
+  SC_AI_MovingPeril_Update(id, &car);
+  EXPECT_TRUE(Until([&] { return soldier->ai->move_peril.known.count; }, 2));
+}
+
 TEST_F(Village, AGateThatAScriptClosesIsWalkedAround) {
   const auto way = [] {
     float length = 0;

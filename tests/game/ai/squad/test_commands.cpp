@@ -268,6 +268,16 @@ TEST_F(Drill, TheMedicWakesAComradeWhoThenFollowsAndHealsHimself) {
   EXPECT_TRUE(Within(20, [&] { return medic.health.Now() > medic.health.Full() / 2; }));
 }
 
+TEST_F(Drill, TheMedicReachesUpToWhoLiesOnAJeep) {
+  c_GM_player& ben = Person("ben");
+  Put("ben", {12, -31.4f, 1.9f});
+  Wait(0.5f);
+  ASSERT_GT(ben.pos.z, 0.8f) << "on the bonnet";
+  Shoot("ben");
+  ASSERT_TRUE(Within(1, [&] { return ben.GetPhase() == e_GM_pl_phase::coma; }));
+  EXPECT_TRUE(Within(40, [&] { return ben.GetPhase() == e_GM_pl_phase::alive; }));
+}
+
 TEST_F(Drill, AMedicInComaTakesAsLongToHelpHimselfTheSecondTime) {
   c_GM_player& medic = Person("medic");
   const auto is_up = [&] { return medic.GetPhase() == e_GM_pl_phase::alive && medic.fallen.stand_up_time <= 0; };
