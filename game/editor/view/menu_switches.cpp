@@ -145,7 +145,7 @@ void ED_EnterMenu() {
   ED_MENU_Check(HOST_USED_LODS, ED_used_lods);
   ED_MVQ_ReadFromRenderer();
   CheckRows(ED_view_quality);
-  ED_view_debug[ED_MVD_WIREFRAME].state = ViewSettings().w[DRAW_MODE];
+  ED_view_debug[ED_MVD_WIREFRAME].state = ViewSettings().draw_mode;
   CheckRows(ED_view_debug);
 }
 
