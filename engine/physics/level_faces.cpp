@@ -331,7 +331,7 @@ bool COL_ReadCache(const char* path, std::vector<u8>* out, u64* sign) {
   u64 stored = 0;
   if (!FS_ReadAll(path, out) || out->size() < sizeof stored) return false;
   memcpy(&stored, &out->back() + 1 - sizeof stored, sizeof stored);
-  out->resize(out->size() - sizeof stored);
+  out->erase(out->end() - sizeof stored, out->end());
   if (sign) *sign = stored;
   return sign || stored == level_sign;
 }

@@ -10,8 +10,10 @@
 #include "base/format.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "engine/script/script.h"
 #include "game/core/module.h"
 #include "game/net/rules/maps.h"
+#include "game/script/api.h"
 
 namespace fs = std::filesystem;
 
@@ -54,6 +56,12 @@ static std::string CheckFiles(const s_GM_MP_Map& map, const std::set<std::string
   for (const std::string& file : wanted) {
     if (!BF_FileExist(file.c_str())) return "usermap.ini names what is neither in the folder nor in the game: " + file;
     if (!packed.contains(Small(file))) printf("not packed, each player's game has to have it: %s\n", file.c_str());
+  }
+  GAM_SCR_DeclareApi();
+  for (const std::string& file : packed) {
+    const std::string program = file.substr(0, file.rfind('.')) + ".scr";
+    if (file.ends_with(".c") && packed.contains(program) && !SCR_IsScriptCompiled(program.c_str()))
+      printf("compiled for an earlier state of its source or of the game: %s\n", program.c_str());
   }
   return "";
 }

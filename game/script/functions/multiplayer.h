@@ -34,7 +34,8 @@ void SC_MP_RespawnGroup_SetForSide(u32 group, u32 side);
 void SC_MP_RespawnGroup_SetForPlayer(u32 group, u32 player);
 // Server: tells in which group the player respawns.
 u32 SC_MP_RespawnGroup_GetFromPlayer(u32 player);
-// Server: brings him into play at one of the group's places.
+// Server: brings him into play at one of the group's places. Whoever is just dying follows in the same frame, once all
+// have heard of his death.
 void SC_MP_RespawnPlayer(u32 player, u32 group);
 // Server: brings him into play in a vehicle. 0: the seat is taken.
 int SC_MP_RespawnPlayer_Vehicle(u32 player, s_NOD* vehicle, u32 seat);

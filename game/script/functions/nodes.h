@@ -40,7 +40,7 @@ void SC_NOD_GetDummySph(s_NOD* nod, const char* name, s_sphere* out);
 float SC_NOD_GetWorldRotZ(s_NOD* nod);
 // Reads the object's place, turn and size as its parent sees it.
 void SC_NOD_GetTransform(s_NOD* nod, s_SC_NOD_transform* out);
-// Sets the object's place, turn (radians) and size as its parent sees it. Its bodies go along.
+// Sets the object's place, turn (radians) and size as its parent sees it. Its bodies and doors go along.
 void SC_NOD_SetTransform(s_NOD* nod, const s_SC_NOD_transform* transform);
 // Makes a place to respawn of an object, or of one below it by lot.
 void SC_NOD_FillRespawnPos(s_NOD* nod, s_SC_P_RespawnPos* out);

@@ -22,6 +22,7 @@
 #include "game/menus/single/own_levels.h"
 #include "game/players/who_plays.h"
 #include "game/scene/scenes.h"
+#include "game/weapons/weapon_system.h"
 #include "tests/game/editor/designer.h"
 
 class Sessions : public c_Designer {
@@ -330,6 +331,19 @@ TEST_F(Sessions, ASceneIsSavedAsAnotherLevelWithAllThatBelongsToItOrNotAtAll) {
   EXPECT_TRUE(SCR_IsScriptCompiled((script + "scr").c_str()));
   WriteFile((script + "c").c_str(), "int OnEvent(int *e) { return x; }\n");
   EXPECT_NE(Said("call GAM_RecompileAllScripts").find("level.c(1,"), std::string::npos);
+}
+
+TEST_F(Sessions, ATestGameHasWeaponsAsTheirScriptsAreNow) {
+  constexpr u32 RIFLE = 22;
+  const char* const source = "g\\weapons\\rifle\\rifle_script_3pv.c";
+  c_tweap* const rifle = GM_weapons.GetTweap(RIFLE);
+  rifle->Preload(false, false);
+  WriteFile(source, ReadFile(source) + "int g_more;\n");
+  EXPECT_TRUE(rifle->HasChangedScript());
+  Press("F8");
+  EXPECT_FALSE(rifle->HasChangedScript());
+  EXPECT_NE(rifle->script_3pv, 0u);
+  Press("F8");
 }
 
 TEST_F(Sessions, KeysMoveTheToolbarAndEscCallsAToolOff) {

@@ -94,7 +94,6 @@ class OwnLevel : public c_PageUser {
     ED_SCN_New(1);
     Seconds(1.5f);
     Write("levels\\blank\\data\\glade\\scripts\\man.c", SCRIPT);
-    GAM_RecompileAllScripts();
     GAM_free_camera.position = {0, -1, 25};
     GAM_free_camera.yaw = 0;
     GAM_free_camera.pitch = 1.5f;

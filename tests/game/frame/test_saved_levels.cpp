@@ -37,6 +37,14 @@ class SavedLevels : public c_Yard {
     SC_NOD_GetWorldPos(nod, &at);
     return Text(at);
   }
+  // Where it shows, and where others meet it.
+  static std::string BodyOf(s_NOD* nod) {
+    s_Tesmor_obj_state state;
+    if (COM_Tesmor_GetState(nod, &state)) return PlaceOf(nod) + ", " + Text(state.pos);
+    for (s_NOD* const child : nod->children)
+      if (const std::string found = BodyOf(child); !found.empty()) return found;
+    return "";
+  }
   static std::string Script(s_NOD* nod) { return nod->obj_script ? "script " + nod->obj_script->given : "none"; }
   static void Move(s_NOD* nod, const c_Vector3& to) {
     const s_SC_NOD_transform place{to, {0, 0, 1}, {1, 1, 1}};
@@ -93,6 +101,11 @@ TEST_F(SavedLevels, AreAsTheyWereInTheBunker) {
                Move(Part("sign", "post"), {0, 0, 1});
              },
              nullptr, [] { return PlaceOf(Part("sign", "post")); }},
+            {"a moved door",
+             [] {
+               Move(Entity("door"), {-8, 2, 0});
+             },
+             nullptr, [] { return BodyOf(Entity("door")) + ", " + Text(Door().sphere.center); }},
             {"a hidden object", [] { SC_NOD_Hide(Entity("shield"), 1); }, [] { SC_NOD_Hide(Entity("shield"), 0); },
              [] { return YesNo(Entity("shield")->flags & NF_NOT_RENDERED); }},
             {"one hidden with all below it", [] { SC_DUMMY_Set_DoNotRenHier("lamp", 1); },
@@ -148,6 +161,17 @@ TEST_F(SavedLevels, AreAsTheyWereAtTheOutpost) {
             {"a ladder that was shut", [find] { SC_Ladder_Enable(find(), 0); }, [find] { SC_Ladder_Enable(find(), 1); },
              [find] { return YesNo(GNT_ladders.FindLadder(find())->enabled); }},
         });
+}
+
+TEST_F(SavedLevels, AreAsTheyWereOnTheRange) {
+  Check("levels\\range\\range.sco", {{"a moved gun",
+                                      [] {
+                                        s_SC_NOD_transform at;
+                                        SC_NOD_GetTransform(Entity("gun"), &at);
+                                        at.pos.x += 3;  // no part moves within it
+                                        SC_NOD_SetTransform(Entity("gun"), &at);
+                                      },
+                                      nullptr, [] { return BodyOf(Entity("gun")); }}});
 }
 
 TEST_F(SavedLevels, FindTheirObjectsByNameAfterTheLevelWasEdited) {

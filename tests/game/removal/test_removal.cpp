@@ -147,6 +147,19 @@ const s_Deed removals[] = {
     {"everybody", [] { SC_MP_DerespawnAllPlayers(); }},
     {"classes", [] { SC_MP_Classes_Init("ini\\mp\\modes\\classes.ini"); }},
     {"the round", [] { SC_MP_RestartRound(); }},
+    {"the map", [] { SC_MP_SwitchToNextMap(); }},
+    {"the mission", [] { SC_MissionEnd(1 + crt_rand() % 4); }},
+    {"one more person",
+     [] {
+       const s_SC_P_RespawnPos start{AnyPlace()};
+       s_SC_P_Create who{};
+       who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
+       who.side = crt_rand() % 2;
+       who.member = GNT_MEMBER_ANY;
+       who.definition = "default_AIUS";
+       who.start = &start;
+       SC_P_Create(&who);
+     }},
     {"all, for a saved game", [] { pressed = LOADS; }},
 };
 

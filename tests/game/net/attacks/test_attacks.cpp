@@ -795,6 +795,32 @@ TEST_F(Attacks, WhoeverComesBackIsTheSamePerson) {
   EXPECT_FALSE(ben.Do([] { return GNT_main.client != nullptr; })) << "the vote does not find him";
 }
 
+// A line about him for everybody, now and then.
+TEST_F(Attacks, WhoComesAndGoesAllTheTimeIsNoNews) {
+  constexpr u32 PAUSE = 10;  // seconds
+  const auto lines = [&] { return server.Do([] { return CountSent(SRV_CLN_COMMAND); }); };
+  const auto now = [&] { return server.Do([] { return static_cast<u32>(GNT_game.time); }); };
+  Serve("dm");
+  Join(ann);
+  Join(ben);
+  const u32 begun = now(), before = lines();
+  for (u32 i = 0; i < 10; i++) {
+    ben.Do(+TakeNewPlayer);
+    Play(RATE);
+  }
+  EXPECT_EQ(lines(), before) << "with another player";
+  for (u32 i = 0; i < 5; i++) {
+    ben.Do([] { GAM_LeaveGame(); });
+    Play(3);
+    Join(ben);
+  }
+  Play((PAUSE + 1) * RATE);
+  EXPECT_LE(lines() - before, (now() - begun) / PAUSE);
+  EXPECT_TRUE(server.Do([b = ben.id] {
+    return GNT_main.server->GetDeeds(*GNT_main.server->FindClientOfPlayer(b)).presence.told;
+  })) << "at last they know that he is there";
+}
+
 // His game ignores that he is thrown out, and brings another player.
 TEST_F(Attacks, WhoIsThrownOutPlaysNoMore) {
   static std::unique_ptr<c_TestClient> deaf;

@@ -89,6 +89,23 @@ TEST_F(NetworkGame, AJeepDrivesForEverybody) {
       ben, "the jeep's place", [=] { return jeep().Dist(after) < 0.1f; }, 50);
 }
 
+TEST_F(NetworkGame, AJeepRollsOutWhoseDriversProgramHasDied) {
+  const auto accelerates = [] { return GM_vehicles.Get(0)->controls[VC_FORWARD] != 0; };
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  Seat(ann);
+  ann.Do([] { Walk(1); });
+  Await(server, "the drive", [] { return GM_vehicles.Get(0)->GetVelocity().Length() > 3; });
+  ann.started = false;
+  Play(RATE / 2);
+  EXPECT_TRUE(server.Do(accelerates)) << "a short gap on her line";
+  Play(RATE);
+  EXPECT_FALSE(server.Do(accelerates));
+  ann.started = true;
+  Await(server, "her foot on the pedal again", accelerates, RATE);
+}
+
 // The jeep's script plays the blast where the health is gone when the wreck appears.
 TEST_F(NetworkGame, AJeepThatWasHitWhileItDroveBlowsUpForEverybody) {
   constexpr u32 DAMAGE = 334;

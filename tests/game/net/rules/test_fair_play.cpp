@@ -267,6 +267,50 @@ TEST_F(FairPlay, ClassesVehiclesAndPlacesAreForWhoMayHaveThem) {
   }
 }
 
+TEST_F(FairPlay, WhoLeavesAFightComesBackLikeTheDead) {
+  const auto choose = [&](u32 side) {
+    ben.Do([side] {
+      const s_MSG_SideClassRequest r = TST_SideRequest(Own()->id, 0);
+      GNT_main.client->RequestSideClass(side, r.class_index, r.equipment, r.group);
+    });
+    Play(10);
+  };
+  const auto scores = [&] {
+    std::string all;
+    for (const s_Player* player : {&ann, &ben})
+      all += server.Do([id = player->id] {
+        const s_GNT_Score& score = GNT_main.server->FindSrvPlayer(id)->score;
+        return FMT_Text("%d points, %d kills, %d deaths; ", score.score, score.kills, score.deaths);
+      });
+    return all;
+  };
+  const auto expect_fire_key = [&] {
+    choose(0);
+    EXPECT_TRUE(ben.Do([id = ben.id] { return !IsAlive(id) && GNT_main.client->local.press_fire == id; }));
+    Enter(ben, 0);
+  };
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 0);
+  choose(GNT_SIDE_NONE);
+  EXPECT_EQ(scores(), "0 points, 0 kills, 0 deaths; 0 points, 0 kills, 0 deaths; ") << "unhurt he has only gone";
+  expect_fire_key();
+
+  server.Do([a = ann.id, b = ben.id] {
+    s_GM_pl_hit hit;
+    hit.damage = 10;
+    hit.attacker = Character(a);
+    Character(b)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+  });
+  ben.Do([] { GAM_LeaveGame(); });
+  Play(5);
+  Join(ben);
+  EXPECT_EQ(scores(), "1 points, 1 kills, 0 deaths; 0 points, 0 kills, 1 deaths; ") << "she has hit him last";
+  expect_fire_key();
+}
+
 TEST_F(FairPlay, WhoLiesInComaAtTheEndOfARoundHasDied) {
   Serve("rounds", "srv.respinvulner = 0\nsrv.autobalance = 0");
   Join(ann);
