@@ -198,7 +198,9 @@ those within functions too.
     page += std::string("### ") + kind + "\n\n" + "Its place: " + place + ".\n\n```c\n" +
             Read(project / "data" / file) + "```\n\n";
   page += "## Events\n\n`#include \"events.h\"`\n\n```c\n" + Read(project / "data/dev/compiler/events.h") +
-          "```\n\n## Soldiers with a task\n\n`#include \"tasks.h\"`, which the sample's soldiers share\n\n```c\n" +
+          "```\n\n## Soldiers\n\n`#include \"soldiers.h\"`, which the sample's soldiers share\n\n```c\n" +
+          Read(project / "data/dev/compiler/soldiers.h") +
+          "```\n\n## Soldiers with a task\n\n`#include \"tasks.h\"`, which they share too\n\n```c\n" +
           Read(project / "data/dev/compiler/tasks.h") + "```\n\n## Functions\n\n";
   for (const char* family : FAMILIES) page += Family(project, family);
   return page + "## Records\n\n`a | b` are two names for one place.\n\n```c" + SCR_OWN_TYPES + "\n" + Records() +
