@@ -41,8 +41,6 @@ constexpr const char* EXAMPLES[][3] = {
     {"A game mode", "in `ini/mp/modes/`", "ini/mp/modes/dm.c"},
 };
 
-constexpr const char* SHARED[][2] = {{"People", "soldiers.h"}, {"Soldiers with a task", "tasks.h"}};
-
 std::string TypeOf(std::string_view word) {
   if (word.starts_with("*")) return TypeOf(word.substr(1)) + (word.starts_with("**") ? "*" : " *");
   if (word.starts_with("[")) return TypeOf(word.substr(word.find(']') + 1)) + " *";
@@ -199,11 +197,11 @@ those within functions too.
   for (const auto& [kind, place, file] : EXAMPLES)
     page += std::string("### ") + kind + "\n\n" + "Its place: " + place + ".\n\n```c\n" +
             Read(project / "data" / file) + "```\n\n";
-  page += "## Events\n\n`#include \"events.h\"`\n\n```c\n" + Read(project / "data/dev/compiler/events.h") + "```\n\n";
-  for (const auto& [title, file] : SHARED)
-    page += std::string("## ") + title + "\n\n`#include \"" + file +
-            "\"`, which the sample's soldiers share\n\n```c\n" + Read(project / "data/dev/compiler" / file) + "```\n\n";
-  page += "## Functions\n\n";
+  page += "## Events\n\n`#include \"events.h\"`\n\n```c\n" + Read(project / "data/dev/compiler/events.h") +
+          "```\n\n## Soldiers\n\n`#include \"soldiers.h\"`, which the sample's soldiers share\n\n```c\n" +
+          Read(project / "data/dev/compiler/soldiers.h") +
+          "```\n\n## Soldiers with a task\n\n`#include \"tasks.h\"`, which they share too\n\n```c\n" +
+          Read(project / "data/dev/compiler/tasks.h") + "```\n\n## Functions\n\n";
   for (const char* family : FAMILIES) page += Family(project, family);
   return page + "## Records\n\n`a | b` are two names for one place.\n\n```c" + SCR_OWN_TYPES + "\n" + Records() +
          "```\n";

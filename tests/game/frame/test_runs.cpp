@@ -171,7 +171,7 @@ TEST_F(Runs, ASaveThatWasAskedForIsMadeWhenTheProgramEnds) {
   GM_menus.CloseMain();
   ASSERT_TRUE(GAM_PlayLevel(RANGE) && Plays());
   Press(CTL_QUICK_SAVE, "F5");
-  Frames(1);
+  Frames(3);
   EXPECT_FALSE(Has("profiles/hidden/saves/F8/qs0.k3g"));
   ASSERT_EQ(Stop(), EXIT_GOOD);
   EXPECT_TRUE(Has("profiles/hidden/saves/F8/qs0.k3g"));
@@ -186,10 +186,7 @@ TEST_F(Runs, KnowTheirNewestSaveAfterTheClockWasPutBack) {
   GM_menus.CloseMain();
   ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, false) && Plays());
   Save(1);
-  std::string save = Get(file(0));
-  const std::string day = save.substr(8, 12);                                // the header's year, month and day
-  for (const size_t at : {save.find(day), save.rfind(day)}) save[at + 1]++;  // 256 years later; the last is its place
-  Put(file(0), save);
+  SetYear(file(0), 2999);
   for (const u32 mark : {2, 3, 4}) Save(mark);
   Press(CTL_QUICK_LOAD, "F9");
   ASSERT_TRUE(Plays());

@@ -79,7 +79,11 @@ const s_Deed removals[] = {
     {"other weapons", [] { SC_P_SetWeapons(Anybody(), WEAPONS, 3, 22); }},
     {"no weapons", [] { SC_P_SetWeapons(Anybody(), nullptr, 0, 0); }},
     {"the weapon in hand", [] { SC_P_CurWeapon_Release(Anybody()); }},
-    {"a player", [] { SC_P_Release(Anybody()); }},
+    {"a player",
+     [] {
+       c_GNT_player* const somebody = Anybody();
+       if (somebody && somebody->id) SC_P_Release(somebody);  // who loses his own while he joins gets no other
+     }},
     {"a character", [] { SC_P_Derespawn(Anybody()); }},
     {"a new life",
      [] {
