@@ -11,6 +11,7 @@
 #include "game/core/module.h"
 #include "game/core/settings/settings.h"
 #include "game/editor/panel/panel.h"
+#include "game/editor/save_as.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
@@ -341,6 +342,9 @@ TEST_F(EditedByHand, ACrateIsMovedSavedAndFoundThere) {
   Command(XK_o);
   ASSERT_TRUE(Until([] { return !desk::Find("file chooser") && Find(CRATE) && ED_selection.entries.empty(); }));
   EXPECT_EQ(CrateX(), -60.5f);
+
+  ASSERT_TRUE(ED_SCN_SaveAs("levels\\\xD6l\\\xD6l.sco"));
+  EXPECT_TRUE(Until([&] { return display.Title().starts_with("\u00D6l.sco - "); })) << display.Title();
 }
 
 // Where the layout has no Latin letters, the keys' places count.
