@@ -333,6 +333,8 @@ TEST_F(EditedByHand, ACrateIsMovedSavedAndFoundThere) {
   EXPECT_TRUE(Until([] { return CrateX() == -60.5f; }));
   Command(XK_s);
   ASSERT_TRUE(Until([] { return !ED_SCN_ChangedFromSave(); }));
+  ASSERT_TRUE(ED_SCN_SaveAs("levels\\\xD6l\\\xD6l.sco"));
+  EXPECT_TRUE(Until([&] { return display.Title().starts_with("\u00D6l.sco - "); })) << display.Title();
 
   // The chooser waits for the hands; what they do comes while it does.
   desk::OnDialog("file chooser", [&](s_WND*) {
@@ -342,9 +344,6 @@ TEST_F(EditedByHand, ACrateIsMovedSavedAndFoundThere) {
   Command(XK_o);
   ASSERT_TRUE(Until([] { return !desk::Find("file chooser") && Find(CRATE) && ED_selection.entries.empty(); }));
   EXPECT_EQ(CrateX(), -60.5f);
-
-  ASSERT_TRUE(ED_SCN_SaveAs("levels\\\xD6l\\\xD6l.sco"));
-  EXPECT_TRUE(Until([&] { return display.Title().starts_with("\u00D6l.sco - "); })) << display.Title();
 }
 
 // Where the layout has no Latin letters, the keys' places count.
