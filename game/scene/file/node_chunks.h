@@ -105,8 +105,8 @@ void LayoutEvent(IO& io, T& event) {
   io.Value(event.teff);
   io.Value(event.param);
   io.Value(event.impulse);
-  io.Value(event.value1);
-  io.Value(event.value2);
+  io.Value(event.least_pause);
+  io.Value(event.more_pause);
 }
 
 template <class IO, class T>

@@ -256,8 +256,8 @@ void ReadLightSectors(s_NOD* nod, s_NodeLoad& load) {
 void ReadEvent(s_NOD* nod, s_NodeLoad& load) {
   auto* event = Data<s_BES_Event>(nod);
   LayoutEvent(load.in, *event);
-  if (!IsFinite(event->value1)) event->value1 = 0;
-  if (!IsFinite(event->value2)) event->value2 = 0;
+  if (!IsFinite(event->least_pause)) event->least_pause = 0;
+  if (!IsFinite(event->more_pause)) event->more_pause = 0;
 }
 
 void ReadWaypoint(s_NOD* nod, s_NodeLoad& load) {
@@ -374,8 +374,8 @@ const s_ChunkRow CHUNK_ROWS[] = {
        in.Value(event->sound);
        in.Value(event->teff);
        in.Value(event->param);
-       in.Value(event->value1);
-       in.Value(event->value2);
+       in.Value(event->least_pause);
+       in.Value(event->more_pause);
      }},
     {CH_WAYPOINT, NK_WAYPOINT, NEEDS_NODE, ReadWaypoint},
     {CH_PLAYER, UDK_PLAYER, NEEDS_DATA,
@@ -394,8 +394,7 @@ const s_ChunkRow CHUNK_ROWS[] = {
      }},
     {CH_SECTOR, NK_SECTOR, NEEDS_DATA,
      [](s_NOD* nod, s_NodeLoad& load) {
-       load.in.Value(Data<s_BES_Sector>(nod)->w1);
-       load.in.Value(Data<s_BES_Sector>(nod)->w2);
+       for (u32& word : Data<s_BES_Sector>(nod)->file_words) load.in.Value(word);
      }},
     {CH_PORTAL_1, NK_PORTAL, NEEDS_DATA, ReadPortal1},
     {CH_OCCLUDER, NK_OCCLUDER, NEEDS_DATA,
