@@ -1,9 +1,7 @@
 #include "host/window/versions.h"
 
 #include <backends/imgui_impl_opengl3.h>
-#if IMGUI_VERSION_NUM < 19140
 #include <imgui_internal.h>
-#endif
 #include <sys/stat.h>
 
 #include <algorithm>
@@ -64,6 +62,14 @@ void BeginSdlFrame(ImVec2 mouse) {
 bool WasPressed(ImGuiKey key, bool repeats) { return ImGui::IsKeyPressed(key, repeats); }
 
 #endif
+
+void ChooseWholeNumber() {
+  if (!ImGui::IsItemActive() || !ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left)) return;
+  ImGuiInputTextState* const typed = ImGui::GetInputTextState(ImGui::GetItemID());
+  if (!typed) return;
+  typed->SelectAll();
+  typed->SelectedAllMouseLock = true;  // until the button is up: a hand that trembles changes nothing
+}
 
 // ---- what is seen ----
 
