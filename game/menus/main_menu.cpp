@@ -31,6 +31,10 @@ class c_MainPage : public c_GMENU_Page {
   // A lost server is a reason to look for another one.
   void ShowMessage(const s_GMENU_MainStart& start) {
     if (start.asks_to_quit) AskToQuit();
+    if (start.offers_restart)
+      Ask(
+          TXT_RESTART, TXT_MISSION_CHANGED, [this] { screen.Finish(GMENU_RESTART); },
+          [this] { screen.Finish(GMENU_RESUME); });
     if (!start.text) return;
     std::u16string message = start.text;
     if (start.message_id == GNT_MENU_NO_USER_MAP) message += u"\n" + GMENU_Format(TXT_MISSING_USER_MAP, start.extra);

@@ -10,6 +10,8 @@
 #include "game/frame/menu_slots.h"
 #include "game/frame/quick_save.h"
 #include "game/frame/save_and_load.h"
+#include "game/level/save_format.h"
+#include "game/menus/master_menu.h"
 #include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
@@ -153,6 +155,41 @@ TEST_F(Runs, LeadWhereTheirPlayerExpects) {
     EXPECT_EQ(Place(), row.left) << "leave";
     EXPECT_EQ(WayOn(), row.way_on) << "continue";
   }
+}
+
+TEST_F(Runs, NobodyIsOfferedTheSavesOfAMissionThatHadToBeginAnew) {
+  for (const bool alone : {true, false}) {
+    SCOPED_TRACE(alone ? "alone" : "campaign");
+    GM_menus.CloseMain();
+    ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, alone) && Plays());
+    Save(7);
+    const auto load_changed = [&] {
+      Press(CTL_QUICK_LOAD, "F9");
+      ASSERT_TRUE(Plays());
+      GM_loaded_story = s_GM_LoadedStory{STORY_IN_PARTS, false};
+      ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+      EXPECT_EQ(GAM_script_globals[MARK], 7u);
+    };
+    load_changed();
+    GMENU_GetMasterMenu()->Click("box_no");
+    ASSERT_TRUE(Until([] { return !GM_menus.IsMainOpen(); }) && Plays());
+    EXPECT_EQ(GAM_script_globals[MARK], 7u) << "he goes on";
+
+    load_changed();
+    GMENU_GetMasterMenu()->Click("box_yes");
+    ASSERT_TRUE(Until([] { return GAM_script_globals[MARK] == 0; }) && Plays());
+    std::string found;
+    EXPECT_FALSE(GM_manager.FindNewestQuickSave(&found));
+    GM_LocalCharacter()->Kill(nullptr, 0, 1000);
+    Seconds(3.5f);
+    EXPECT_EQ(GM_manager.quick_load_offer, 0);
+    GNT_main.SetNetError(GNT_ERR_LEFT, 0);
+    Frames(3);
+    EXPECT_EQ(WayOn(), alone ? "nowhere" : "campaign one");
+  }
+  c_GM_Campaign campaign;
+  ASSERT_TRUE(campaign.Init("ini\\sp\\campaign1.txt"));
+  EXPECT_FALSE(campaign.saves.empty() || campaign.GetNewestOfRun()) << "the mission begins there";
 }
 
 TEST_F(Runs, AQuickSaveWaitsWhileAMissionMakesItsOwn) {
