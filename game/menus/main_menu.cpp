@@ -160,13 +160,17 @@ class c_MainPage : public c_GMENU_Page {
     EndGroup();
     if (alone)
       AddEntry("restart", TXT_RESTART, TXT_RESTART_HINT, [this] {
-        Ask(TXT_RESTART, TXT_RESTART_MISSION_QUESTION, [this] { screen.Finish(GMENU_RESTART); });
+        AskToEnd(TXT_RESTART, TXT_RESTART_MISSION_QUESTION, GMENU_RESTART);
       })->Enable(start.can_restart);
-    const bool loses_nothing = alone && GM_run.kind == GM_RUN_TEST;  // the editor's scene comes back as it was
-    AddEntry("leave", leave, start.ends_in_editor ? TXT_LEAVE_TO_EDITOR_HINT : TXT_LEAVE_HINT, [=, this] {
-      const auto go = [this] { screen.Finish(GMENU_DISCONNECT); };
-      loses_nothing ? go() : Ask(leave, question, go);
-    });
+    AddEntry("leave", leave, start.ends_in_editor ? TXT_LEAVE_TO_EDITOR_HINT : TXT_LEAVE_HINT,
+             [=, this] { AskToEnd(leave, question, GMENU_DISCONNECT); });
+  }
+
+  // A test game loses nothing: the editor's scene comes back as it was.
+  void AskToEnd(u32 title, u32 question, u32 answer) {
+    const bool loses_nothing = kind == GMENU_MAIN_PAUSE && GM_run.kind == GM_RUN_TEST;
+    const auto go = [=, this] { screen.Finish(answer); };
+    loses_nothing ? go() : Ask(title, question, go);
   }
 
   // Also going back can have changed the profile: the current one may be deleted there.

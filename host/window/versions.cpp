@@ -47,6 +47,7 @@ void BeginSdlFrame(ImVec2 mouse) {
 }
 
 bool WasPressed(ImGuiKey key, bool repeats) { return ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[key], repeats); }
+bool IsDown(ImGuiKey key) { return ImGui::IsKeyDown(ImGui::GetIO().KeyMap[key]); }
 
 #else
 
@@ -60,6 +61,7 @@ void BeginSdlFrame(ImVec2 mouse) {
 }
 
 bool WasPressed(ImGuiKey key, bool repeats) { return ImGui::IsKeyPressed(key, repeats); }
+bool IsDown(ImGuiKey key) { return ImGui::IsKeyDown(key); }
 
 #endif
 
@@ -134,8 +136,10 @@ bool PictureButton(u32 texture, ImVec2 size, ImVec2 from, ImVec2 to, float edge)
 void ShowChoice() {
 #if IMGUI_VERSION_NUM < 19140
   ImGui::GetCurrentContext()->NavDisableHighlight = false;
+  ImGui::GetCurrentContext()->NavDisableMouseHover = true;
 #else
   ImGui::SetNavCursorVisible(true);
+  ImGui::GetCurrentContext()->NavHighlightItemUnderNav = true;
 #endif
 }
 
