@@ -196,10 +196,7 @@ I3D_TEX c_TextureTable::Load(const char* name, bool seen) {
   } else if (!HasPixels(&t)) {
     return 0;
   }
-  if (t.room.IsTaken()) {  // at once, not with the others: all their pixels together would take much more
-    SceneLevels(&t);
-    t.pixels = {};
-  }
+  if (t.room.IsTaken()) SceneLevels(&t);
   t.references = 1;
   const I3D_TEX place = Add(std::move(t));
   if (seen) fresh.push_back(place);
@@ -241,6 +238,7 @@ const s_TexLevels& c_TextureTable::SceneLevels(s_SoftTexture* t) {
   auto levels = std::make_unique<s_TexLevels>();
   levels->w = PowerOfTwo(t->w, t->largest_side);
   levels->h = PowerOfTwo(t->h, t->largest_side);
+  levels->pix.reserve(size_t{levels->w + 1} * levels->h * 3 / 2);
   s_Size size = Scaled(t->pixels, t->w, t->h, levels->w, levels->h);
   AddLevel(size, levels.get());
   while ((size.w > 1 || size.h > 1) && levels->count < TEX_LEVELS) {
@@ -249,6 +247,8 @@ const s_TexLevels& c_TextureTable::SceneLevels(s_SoftTexture* t) {
     AddLevel(size, levels.get());
   }
   t->scene = std::move(levels);
+  // All of them together would take much more than what is shown. Braces alone would keep the memory.
+  if (t->room.IsTaken()) t->pixels = std::vector<u32>();
   ready.store(t->scene.get(), std::memory_order_release);
   return *t->scene;
 }
