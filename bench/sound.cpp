@@ -43,7 +43,7 @@ double Used() {
 }
 
 bool Measure(const std::string& folder, u32 channels) {
-  const s_SNDS_InitData init = {0, 0, 0, channels, {}};
+  const s_SNDS_InitData init = {0, 0, 0, channels};
   SNDS_Restart(&init);
   c_Loudspeaker loudspeaker;
   std::string why;

@@ -13,7 +13,7 @@ install_missing() {
   local as_root=()
   if [ "$(id -u)" != 0 ]; then
     if ! command -v sudo > /dev/null; then
-      echo "Please install these packages first: ${wanted[*]}" >&2
+      echo "Some packages are missing. Please install them first, as root: apt-get install ${wanted[*]}" >&2
       exit 1
     fi
     as_root=(sudo)
@@ -26,16 +26,22 @@ install_missing() {
 # build_preset PRESET TARGET...
 # Newer compilers warn of more, which must keep nobody from playing. With GAME_STRICT=ON warnings are errors.
 build_preset() {
-  local preset=$1 strict=GAME_STRICT:BOOL=${GAME_STRICT:-OFF}
+  local preset=$1 strict=GAME_STRICT:BOOL=${GAME_STRICT:-OFF} line step steps shown=0
   shift
   { [ "build/$preset/build.ninja" -nt CMakePresets.json ] && grep -qx "$strict" "build/$preset/CMakeCache.txt"; } ||
     cmake --preset "$preset" -D "$strict" > /dev/null
   if [ -t 1 ]; then
     cmake --build "build/$preset" --target "$@"
   else
-    cmake --build "build/$preset" --target "$@" | awk '
-      !/^\[/ { print; next }
-      { split($0, part, /[][\/]/); if (part[2] == part[3] || part[2] - shown >= part[3] / 10) { shown = part[2]; print; fflush() } }'
+    # A line for each tenth of the way, at once: awk would keep them until it has many.
+    cmake --build "build/$preset" --target "$@" | while IFS= read -r line; do
+      if [[ $line =~ ^\[([0-9]+)/([0-9]+)\] ]]; then
+        step=${BASH_REMATCH[1]} steps=${BASH_REMATCH[2]}
+        ((step == 1 || step == steps || step - shown >= steps / 10)) || continue
+        shown=$step
+      fi
+      printf '%s\n' "$line"
+    done
   fi
 }
 

@@ -152,7 +152,7 @@ void c_Screen::ShowServer(s_WND* dialog) {
 void c_Screen::ShowTitle(const std::string& text) {
   if (title == text) return;
   title = text;
-  window->SetTitle(title.c_str());
+  window->SetTitle(TXT_AsUtf8(title).c_str());
 }
 
 void c_Screen::Show() { window->Show({driver->Shown(), driver->Width(), driver->Height()}); }

@@ -23,6 +23,7 @@
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
 #include "engine/files/archive.h"
+#include "engine/files/placing.h"
 #include "engine/input/input.h"
 #include "game/core/frame_time.h"
 #include "game/core/running_game.h"
@@ -48,7 +49,9 @@ volatile sig_atomic_t signals = 0, continued = 0;
 // A third signal ends a program that hangs.
 void OnSignal(int) {
   signals = signals + 1;
-  if (signals > 2) _exit(130);
+  if (signals <= 2) return;
+  FS_AwaitInCrash();
+  _exit(130);
 }
 
 // What a window would only show in passing; the log has the steps of loading.
@@ -158,6 +161,7 @@ bool c_Session::Start() {
     return false;
   }
   module_runs = true;
+  if (!(options.rate > 0)) FS_PlaceInBackground(true);  // in real time nobody waits for the disk
   driver->OnPresent([this] { Present(); });
   return (!options.window || OpenScreen()) && OpenSound() && StartTask();
 }
@@ -472,6 +476,7 @@ void c_Session::EndWithoutDisplay() {
   if (options.task == e_TASK::editor && !GivesUpScene()) ED_UNSAVED_Keep();
   static_cast<void>(screen.release());  // the window can't be closed any more
   if (!in_module) Stop();
+  FS_PlaceInBackground(false);
   fflush(nullptr);
   _exit(code);
 }
@@ -485,7 +490,9 @@ void c_Session::End() {
   sound.reset();
   if (std::exchange(logos_at, 0)) GAM_LGS_Release();
   GAM_SetReleasing();
-  if (!GAM_Release()) Fail(EXIT_RELEASE, "the game did not end in order; settings may not be saved");
+  const bool released = GAM_Release();
+  FS_PlaceInBackground(false);
+  if (!released) Fail(EXIT_RELEASE, "the game did not end in order; settings may not be saved");
   GAM_PROFILES_Exit();
   GAM_ReleaseI3D();
   PrintNews();

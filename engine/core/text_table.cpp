@@ -164,6 +164,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1151, "", u"Screenshot"},
     {1152, "", u"Fix or unfix the bayonet"},
     {1153, "", u"Strike with the butt"},
+    {1154, "", u"Chosen for you"},
     {1160, "", u"Save"},
     {1161, "", u"Saves the game as it is now."},
     {1162, "", u"Restart the mission"},
@@ -192,7 +193,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {1185, "", u"The options hold until you quit, but can't be kept: the disk is full or can't be written."},
     {1186, "", u"Your game is saved as soon as this film is over. If you leave before, it is not saved."},
     {1187, "", u"This mission has changed too much since your game was saved: it has to begin anew."},
-    {1188, "", u"This mission has changed since your game was saved. If it doesn't go on, restart it from the menu."},
+    {1188, "",
+     u"This mission has changed since your game was saved, and may have forgotten what it needs to go on.\nBegin it "
+     u"anew?"},
 
     {1189, "d", u"The server sends its map (number %u)"},
     {1190, "", u"OK"},

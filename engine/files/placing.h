@@ -9,7 +9,7 @@
 #include <vector>
 
 struct s_FS_Placing {
-  FILE* file = nullptr;           // locked until it is in its place
+  std::FILE* file = nullptr;      // locked until it is in its place
   std::string neighbour, target;  // host paths
   std::string path;               // of the game, as FS_Normalize has it
 };
@@ -20,4 +20,4 @@ void FS_AwaitPlaced(std::string_view path);  // that file, or all in that folder
 
 void FS_PlaceInBackground(bool on);      // off: returns when all are in their places
 std::vector<std::string> FS_TakeLost();  // files that the disk refused since the last call
-void FS_AwaitInCrash();                  // for a signal handler, which nobody else may call: at most two seconds
+void FS_AwaitInCrash();                  // for handlers of signals: at most two seconds

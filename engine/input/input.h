@@ -81,7 +81,6 @@ enum e_INP_KEY : u32 {
 };
 
 struct s_INP_MouseProp {
-  u32 w[6] = {};
   float sensitivity = 0;  // 0.1 to 1.1
 };
 

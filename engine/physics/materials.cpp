@@ -192,7 +192,7 @@ c_COM_ColMat* COM_COLMAT_GetFromName(u32 code, bool exact) {
 const s_COM_ColMat_MissileGroup* COM_ColMat_Get_MissileGroup(u32 group, const c_COM_ColMat* mat) {
   if (!mat || group >= COLMAT_GROUPS) return nullptr;
   const auto& g = mat->group[group];
-  const bool is_empty = !g.drop && !g.particle && !g.sound && !g.sound2 && g.cost == 0 && !g.w5 && g.ric_cos == 0 &&
+  const bool is_empty = !g.drop && !g.particle && !g.sound && !g.sound2 && g.cost == 0 && g.ric_cos == 0 &&
                         g.ric_spread == 0 && !g.ric_chance && g.mark_reach == 0;
   return is_empty ? nullptr : &g;
 }

@@ -31,9 +31,8 @@ struct s_COM_ColMat_MissileGroup {
   u32 drop = 0;  // sprite of the hit mark
   u32 particle = 0;
   u32 sound = 0;
-  u32 sound2 = 0;  // played now and then as well
-  float cost = 0;  // below 0: a missile passes and loses this much; else it stops or ricochets
-  u32 w5 = 0;
+  u32 sound2 = 0;        // played now and then as well
+  float cost = 0;        // below 0: a missile passes and loses this much; else it stops or ricochets
   float ric_cos = 0;     // ricochets when (reversed direction . normal) is smaller
   float ric_spread = 0;  // random part of the new direction
   i32 ric_chance = 0;    // percent
@@ -53,7 +52,6 @@ constexpr u16 COLMAT_FLESH = 'Y' | 'O' << 8;  // of characters
 
 struct c_COM_ColMat {
   s_COM_ColMat_MissileGroup group[COLMAT_GROUPS];
-  u32 w270 = 0;
   float ptc_a[2] = {1, 1};  // particle sizes for missiles with drop extension 1 and 2
   float ptc_b[2] = {1, 1};
   u16 code = COLMAT_DEFAULT;  // first letter, second letter or '-' in the high byte
@@ -61,9 +59,6 @@ struct c_COM_ColMat {
   u32 fog_on = 0;
   u32 fog_colour = 0;
   float water[5] = {};  // [0], [1] near and far end of the fog below the surface, [4] depth of the water
-  u32 water6 = 0;
-  u32 water7 = 0;
-  u32 water8 = 0;
   i32 water_sound = 0;
   u32 land_sound = 0;
   u32 splash = 0;

@@ -6,12 +6,10 @@
 constexpr u32 VEHICLE_WHEELS = 16;
 
 struct s_Tesmor_wheel {
-  c_Vector3 attach;      // root node's space
+  c_Vector3 attach;  // root node's space
   float rot[4] = {1, 0, 0, 0};
-  float w7 = 0, rest = 0, radius = 0, damping = 0, spring = 0, w12 = 0;
-  u32 w13 = 0, w14 = 0, material = 0;
-  float w16 = 0, w17 = 0, w18 = 0;
-  u32 w19 = 0, w20 = 0;
+  float rest = 0, radius = 0, damping = 0, spring = 0;
+  u32 material = 0;
 };
 
 struct s_Tesmor_vehicle {

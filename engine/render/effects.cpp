@@ -13,9 +13,6 @@
 #include "engine/render/sprites.h"
 #include "engine/script/spend.h"
 
-template <>
-constexpr bool SAV_IS_FIXED<s_COM_FlareInit> = true;
-
 namespace {
 
 constexpr float FLARE_FADE = 8;  // how much of its strength a flare gains or loses in a second
@@ -59,16 +56,36 @@ void COM_FLR_Release(u32 id) {
 }
 void COM_FLRs_ReleaseAfterLevel() { flares.clear(); }
 
+static void LayoutFlare(const auto& io, auto& flare) {
+  io(NAMED(flare.type, flare.pos, flare.size, flare.argb, flare.fade_start, flare.fade_end));
+}
+
 void COM_FLRs_Save(const s_SAV_Writer& out) {
   out(NAMED(last_flare));
-  out.Each(NAMED(flares), [&](const s_Flare& f) { out(NAMED(f.id, f.init)); });
+  out.Each(NAMED(flares), [&](const s_Flare& f) {
+    out(NAMED(f.id));
+    out.Record("flare", [&] { LayoutFlare(out, f.init); });
+  });
+}
+
+static void LoadFlare(const s_SAV_Reader& in, s_Flare& f) {
+  in(NAMED(f.id));
+  if (in.Record("flare", [&] { LayoutFlare(in, f.init); })) return;
+  in.Field("init", [&] {  // earlier saves hold its words in a row
+    f.init.type = in.Word();
+    in.Value(f.init.pos);
+    in.Value(f.init.size);
+    f.init.argb = in.Word();
+    in.Value(f.init.fade_start);
+    in.Value(f.init.fade_end);
+  });
 }
 
 void COM_FLRs_Load(const s_SAV_Reader& in) {
   in(NAMED(last_flare));
   flares.clear();
   in.Each(
-      NAMED(flares), [&](s_Flare& f) { in(NAMED(f.id, f.init)); }, MOST_FLARES);
+      NAMED(flares), [&](s_Flare& f) { LoadFlare(in, f); }, MOST_FLARES);
 }
 
 void COM_FLRs_DoTick(float dt) {

@@ -82,24 +82,45 @@ struct s_I3D_Fog {
   u32 argb = 0;
   float start = 0, end = 0;
 };
+enum e_I3D_ViewOff : u32 {  // what the editor can take out of its view
+  I3D_OFF_MIPMAPS,
+  I3D_OFF_FOG,
+  I3D_OFF_TEXTURE,
+  I3D_OFF_TEXTURE_2,
+  I3D_OFF_TEXTURE_3,
+  I3D_OFF_REFLECTION,
+  I3D_OFF_REFRACTION,
+  I3D_OFF_MULTI_LIGHTMAPS,
+  I3D_OFF_COUNT
+};
 struct s_I3D_ViewSettings {
-  // 0 draw mode (0 filled, 1 edges, 2 both); 1 filtering; 2 particle preview (signed: -1 all, -2 none, n = only that
-  // sub-effect); "off" switches: 3 mipmaps, 4 fog, 5 6 7 texture stages, 8 reflection, 9 refraction, 10 multi-lightmaps
-  u32 w[15] = {0, 0, 0xFFFFFFFF};
+  u32 draw_mode = 0;  // 0 filled, 1 edges, 2 both
+  u32 filtering = 0;
+  i32 particles = -1;              // -1 all, -2 none, n = only that sub-effect
+  u32 is_off[I3D_OFF_COUNT] = {};  // by e_I3D_ViewOff
+};
+enum e_I3D_TexKind : u32 {
+  TEX_CHARACTERS,
+  TEX_EQUIPMENT,
+  TEX_WEAPONS,
+  TEX_MACHINES,
+  TEX_LIGHTMAPS,
+  TEX_SCENE,
+  TEX_KINDS
 };
 struct s_I3D_TexQuality {
-  u32 w[7] = {};  // 1 = low: w1 characters, w2 equipment, w3 weapons, w4 machines, w5 lightmaps, w6 scene
+  u32 lowered[TEX_KINDS] = {};  // 0 as they are, 1 low
 };
 struct s_I3D_TexScaler {
-  u32 w[7] = {};  // 0..2 each; files hold these 28 bytes
+  u32 steps[7] = {};  // 0..2 each; files hold these 28 bytes
 };
 struct s_I3D_WaterSettings {
-  u32 w[11] = {};  // w2..w10 are floats
+  float values[9] = {};
 };
 enum : u32 { I3D_SETTINGS_WATER = 65537 };
 
-struct s_REN_VideoOpt {  // thirteen words, filled by the video options
-  float w0 = 0, characters = 1, cam_factor = 1, fpv_shells = 1, effect_dist = 50, effects = 1, mark_dist = 30;
+struct s_REN_VideoOpt {  // filled by the video options
+  float characters = 1, cam_factor = 1, fpv_shells = 1, effect_dist = 50, effects = 1, mark_dist = 30;
   float mark_life = 1;  // negative: marks stay for ever
   u32 effects_on = 1, muzzle_lights = 1, ragdoll = 3;
   float blood_dist2 = 900, blood_cooldown = 0;

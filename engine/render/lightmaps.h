@@ -8,8 +8,7 @@
 struct s_NOD;
 
 struct s_BES_LM_calc {
-  char folder[260] = {};         // where the light files go
-  float value1 = 0, value2 = 0;  // kept by the scene's lighting set
+  char folder[260] = {};  // where the light files go
   u32 nobject = 0;
   void* objects = nullptr;  // filled by BES_NOD_LM_Add
   s_lig_scene_lighting lighting;

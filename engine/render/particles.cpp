@@ -156,7 +156,7 @@ void PTC_Render(int layer) {
   if (!I3D_driver || particles.empty()) return;
   s_I3D_ViewSettings view;
   I3D_driver->GetViewSettings(&view);
-  const i32 preview = static_cast<i32>(view.w[2]);
+  const i32 preview = view.particles;
   const I3D_CameraProp& camera = *REN_Get_REN_camera();
   std::vector<std::pair<float, const s_Particle*>> order;
   for (const s_Particle& p : particles) {

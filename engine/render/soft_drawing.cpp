@@ -57,11 +57,11 @@ s_RasterState c_SoftDriver::State(u32 mode) const {
   s_RasterState s;
   s.blend = mode == I3D_MODE_GLOW ? e_Blend::add : e_Blend::alpha;
   s.filtered = filtered;
-  s.sizes = !view.w[3];
+  s.sizes = !view.is_off[I3D_OFF_MIPMAPS];
   s.ztest = render_state[I3D_RS_ZTEST] != 0;
   s.pull = mode == I3D_MODE_GROUND ? LIE_ON_TOP : 1;
   s.once = mode == I3D_MODE_GROUND;
-  if (fog.on && !view.w[4]) {
+  if (fog.on && !view.is_off[I3D_OFF_FOG]) {
     s.fog_argb = fog.argb;
     s.fog_start = fog.start;
     s.fog_scale = 1 / std::max(fog.end - fog.start, 0.01f);
@@ -305,7 +305,7 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
   const s_TexLevels* levels = nullptr;
   measured(PROF_DRAW_TEXTURES, [&] {
     picture = textures.Get(t);
-    if (picture && !item.uv[0].empty() && !view.w[5]) levels = &textures.SceneLevels(picture);
+    if (picture && !item.uv[0].empty() && !view.is_off[I3D_OFF_TEXTURE]) levels = &textures.SceneLevels(picture);
   });
   s_RasterState s;
   measured(PROF_DRAW_FLAGS, [&] {
@@ -315,7 +315,7 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
   const u32 first = static_cast<u32>(out->corners.size());
   s.repeats = AddCorners(item, to_view, light, draw, levels != nullptr, out) || !s.cutout;
   out->Use(s);
-  if (view.w[0] == 1) return AddEdges(item, out);
+  if (view.draw_mode == 1) return AddEdges(item, out);
   // A mirrored object turns its front sides around.
   const bool mirrored = to_view.Row(0).Cross(to_view.Row(1)).Dot(to_view.Row(2)) > 0;
   measured(PROF_DRAW_PRIMITIVES, [&] {
@@ -328,7 +328,7 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
       out->Triangle(corners.data(), first, a, mirrored ? c : b, mirrored ? b : c);
     }
   });
-  if (view.w[0] == 2) AddEdges(item, out);
+  if (view.draw_mode == 2) AddEdges(item, out);
 }
 
 void c_SoftDriver::AddEdges(const s_I3D_Item& item, c_Shapes* out) const {

@@ -87,7 +87,7 @@ class c_SoftDriver : public I3D_Driver {
   void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get, u32 largest) override;
   void NoteFront() override { raster.NoteFront(); }
   bool Hides(const s_sphere& ball) override {
-    return render_state[I3D_RS_ZTEST] && !view.w[0] && raster.Hides(ball.center, ball.radius);
+    return render_state[I3D_RS_ZTEST] && !view.draw_mode && raster.Hides(ball.center, ball.radius);
   }
   void SetTexture(I3D_TEX t) override { texture = t; }
   void SetWorld(const c_Matrix*) override;

@@ -161,23 +161,22 @@ struct s_lig_light {
 enum e_BES_EventType : u32 { EV_EFFECT = 1, EV_SOUND = 2 };
 
 struct s_BES_Event {
-  u32 w0 = 0;
   u32 type = EV_EFFECT;
   i32 sound = 0, teff = 0, param = 0;
-  u32 w5 = 0;
-  u32 impulse = 0;               // 0 by itself, 1 on each impulse, 2 repeatedly after the first impulse
-  float value1 = 0, value2 = 0;  // minimum pause, random extra pause (seconds)
+  u32 impulse = 0;                        // 0 by itself, 1 on each impulse, 2 repeatedly after the first impulse
+  float least_pause = 0, more_pause = 0;  // seconds; chance decides how much of the second is added
   s_NOD* nod = nullptr;
   u32 playing = 0, fired = 0;  // run time; whoever wants it to play sets `fired`
   std::string path;            // camera path that a sound runs along
   c_CAM_Anim* anim = nullptr;  // that path loaded, owned by the node hook
   u32 has_point = 0;
   c_Vector3 point{0, 0, 0};
+  u32 file_words[2] = {};  // selection files hold them, nobody reads them
 };
 
 struct s_BES_Sector {
   c_SPO_Sector* spo = nullptr;
-  u32 w1 = 0, w2 = 0, w3 = 0;
+  u32 file_words[2] = {};  // scene files hold them, nobody reads them
   u32 shadow_kind = 0;
   float shadow_value = 0, shadow_len = 0;
 };
@@ -186,8 +185,7 @@ enum e_BES_PortalFlag : u32 { PF_OPEN = 1, PF_NOT_DRAWN = 2 };
 
 struct s_BES_Portal {
   c_SPO_Portal* spo = nullptr;
-  s_BES_Portal* twin = nullptr;  // the same hole seen from the neighbour
-  u32 w2 = 0;
+  s_BES_Portal* twin = nullptr;                                         // the same hole seen from the neighbour
   float closing = 500, items_closing = 0, start_fading = 0, dist4 = 0;  // distances
   u8 r = 0, g = 0, b = 0;
   u32 flags = PF_OPEN;
@@ -211,7 +209,7 @@ struct s_BES_LodNod {
   std::vector<float> dist;   // where each child ends; 0 and less: no limit
   i32 forced = -1;
   u32 sw = 0;
-  u32 w5 = 0;
+  u32 file_word = 0;  // selection files hold it, nobody reads it
 };
 
 // The game's answers for what the engine can't know: kinds from NK_USER up, references, drawing, events.

@@ -48,10 +48,12 @@ s_BES_Event* COM_EVLIST_Find(const char* node_name) {
   return found;
 }
 
-static float LongestPause(const s_BES_Event& event) { return std::max(event.value1 + event.value2, SHORTEST_PAUSE); }
+static float LongestPause(const s_BES_Event& event) {
+  return std::max(event.least_pause + event.more_pause, SHORTEST_PAUSE);
+}
 
 static float Pause(const s_BES_Event& event) {
-  return std::max(event.value1 + GAM_FRand() * event.value2, SHORTEST_PAUSE);
+  return std::max(event.least_pause + GAM_FRand() * event.more_pause, SHORTEST_PAUSE);
 }
 
 static void Rest(s_BES_Event* event) {

@@ -1,6 +1,7 @@
 #include "engine/script/api.h"
 
 #include <algorithm>
+#include <cstring>
 #include <optional>
 
 namespace {
@@ -39,6 +40,16 @@ bool SCR_FitsApi(const std::vector<u8>& file, s_SCR_Program* program) {
 std::vector<s_SCR_View> SCR_FindChangedRecords(const s_SCR_Program& program) {
   if (!program.list) return Known().changed_since_first;
   return SCR_FindChanged(program.types, program.records, Known().records);
+}
+
+void SCR_ReadFirstForm(std::string_view name, const u8* bytes, u32 size, void* record, u32 record_size) {
+  const std::vector<s_SCR_View>& changed = Known().changed_since_first;
+  const auto view = std::ranges::find(changed, name, &s_SCR_View::name);
+  if (view == changed.end()) {
+    memcpy(record, bytes, std::min(size, record_size));
+  } else if (size == view->script_size) {
+    view->ToGame(bytes, static_cast<u8*>(record));
+  }
 }
 
 std::string SCR_FindMissingFunctions(const s_SCR_Program& program) {

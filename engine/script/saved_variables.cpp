@@ -138,7 +138,10 @@ static bool Restore(const s_Saved& saved, s_SCR_Loaded* loaded, u8* values, s_SC
   if (types.all[all].size != saved.bytes) return false;
   const bool has_same_texts = is_own && saved.literals == loaded->literals;
   found->saved = static_cast<u32>(types.all[all].parts.size());
-  found->found = c_SCR_Carrier(types, p.types, has_same_texts).CarryRecord(all, saved.values, p.list, values);
+  c_SCR_Carrier carrier(types, p.types, has_same_texts);
+  found->found = carrier.CarryRecord(all, saved.values, p.list, values);
+  for (const std::string& name : carrier.GetLost()) found->lost += " " + name;
+  found->may_miss = carrier.MayMissValues();
   return true;
 }
 
@@ -153,8 +156,7 @@ int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size, s_SCR_Found* count)
     LG(LOG_WARNING, "Saved game: the variables of %s are damaged, or of a script that is not known", s->name);
     return -1;
   }
-  if (found.found < found.saved)
-    LG(LOG_WARNING, "Saved game: %s has only %u of its %u variables", s->name, found.found, found.saved);
+  if (!found.lost.empty()) LG(LOG_WARNING, "Saved game: %s has no place for%s", s->name, found.lost);
   std::copy(values.begin(), values.end(), s->memory.get());
   if (count) *count = found;
   return static_cast<int>(saved.taken);

@@ -69,6 +69,8 @@ bool SCR_SaveScriptGlobals(u32 h, void* buf, u32* size);
 // list nobody knows, and nothing has changed.
 struct s_SCR_Found {
   u32 saved = 0, found = 0;  // variables
+  std::string lost;          // names of what has no place any more
+  bool may_miss = false;     // it may have another name: a variable has come that the saved game doesn't know
 };
 int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size = ~0u, s_SCR_Found* count = nullptr);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "engine/script/byte_code.h"
 
@@ -33,6 +34,14 @@ i64 ReadWhole(const u8* from, u32 type, u32 size) {
     default:
       return word;
   }
+}
+
+// Addresses don't count: they begin anew anyway.
+void GatherNumbers(const s_SCR_Types& types, u32 type, const u8* value, std::set<i64>* numbers) {
+  const s_SCR_Type& t = types.all[type];
+  if (type < VALUE_ADDRESS) numbers->insert(ReadWhole(value, type, t.size));
+  for (u32 i = 0; i < t.count; i++) GatherNumbers(types, t.of, value + i * types.all[t.of].size, numbers);
+  for (const s_SCR_Part& part : t.parts) GatherNumbers(types, part.type, value + part.at, numbers);
 }
 
 // A text that was cut off ends nevertheless.
@@ -132,30 +141,49 @@ u32 s_SCR_Types::Room(u32 type, u32 at, u32 char_size) const {
 bool c_SCR_Carrier::Carry(u32 from_type, const u8* value, u32 to_type, u8* place) {
   const s_SCR_Type& a = from.all[from_type];
   const s_SCR_Type& b = to.all[to_type];
-  if (from_type < VALUES || to_type < VALUES) return CarrySingle(from_type, value, to_type, place);
-  if (a.count || b.count) return a.count && b.count && CarryArray(a, value, b, place);
-  return CarryRecord(from_type, value, to_type, place) != 0;
+  if (!a.parts.empty() && !b.parts.empty()) return CarryRecord(from_type, value, to_type, place) != 0;
+  if (a.count && b.count) return CarryArray(a, value, b, place);
+  if (from_type < VALUES && to_type < VALUES && CarrySingle(from_type, value, to_type, place)) return true;
+  GatherNumbers(from, from_type, value, &lost_numbers);
+  GatherNumbers(to, to_type, place, &new_numbers);
+  return false;
 }
 
 u32 c_SCR_Carrier::CarryRecord(u32 from_type, const u8* value, u32 to_type, u8* place) {
   const std::vector<s_SCR_Part>& parts = to.all[to_type].parts;
-  const std::vector<const s_SCR_Part*>& before = Match(from_type, to_type);
+  const s_Match& match = Match(from_type, to_type);
   u32 found = 0;
-  for (size_t i = 0; i < before.size(); i++)
-    found += before[i] && Carry(before[i]->type, value + before[i]->at, parts[i].type, place + parts[i].at);
+  for (size_t i = 0; i < parts.size(); i++) {
+    const s_SCR_Part* const before = match.before[i];
+    if (!before)
+      GatherNumbers(to, parts[i].type, place + parts[i].at, &new_numbers);
+    else if (Carry(before->type, value + before->at, parts[i].type, place + parts[i].at))
+      found++;
+    else
+      lost.insert(before->name);
+  }
+  for (const s_SCR_Part* const part : match.lost) {
+    GatherNumbers(from, part->type, value + part->at, &lost_numbers);
+    lost.insert(part->name);
+  }
   return found;
 }
 
-const std::vector<const s_SCR_Part*>& c_SCR_Carrier::Match(u32 from_type, u32 to_type) {
-  const auto [match, is_new] = matches.try_emplace({from_type, to_type});
-  if (!is_new) return match->second;
+const c_SCR_Carrier::s_Match& c_SCR_Carrier::Match(u32 from_type, u32 to_type) {
+  const auto [found, is_new] = matches.try_emplace({from_type, to_type});
+  s_Match& match = found->second;
+  if (!is_new) return match;
   std::unordered_map<std::string_view, const s_SCR_Part*> before;
   for (const s_SCR_Part& part : from.all[from_type].parts) before.emplace(part.name, &part);
+  std::unordered_set<const s_SCR_Part*> kept = {nullptr};
   for (const s_SCR_Part& part : to.all[to_type].parts) {
-    const auto found = before.find(part.name);
-    match->second.push_back(found == before.end() ? nullptr : found->second);
+    const auto same = before.find(part.name);
+    match.before.push_back(same == before.end() ? nullptr : same->second);
+    kept.insert(match.before.back());
   }
-  return match->second;
+  for (const auto& [name, part] : before)
+    if (!kept.contains(part)) match.lost.push_back(part);
+  return match;
 }
 
 bool c_SCR_Carrier::CarryArray(const s_SCR_Type& a, const u8* value, const s_SCR_Type& b, u8* place) {
@@ -163,6 +191,7 @@ bool c_SCR_Carrier::CarryArray(const s_SCR_Type& a, const u8* value, const s_SCR
   const u32 count = std::min(a.count, b.count);
   bool any = false;
   for (u32 i = 0; i < count; i++) any |= Carry(a.of, value + i * size, b.of, place + i * new_size);
+  for (u32 i = count; i < a.count; i++) GatherNumbers(from, a.of, value + i * size, &lost_numbers);
   if (b.count < a.count && a.of == b.of) EndText(b, place);
   return any;
 }

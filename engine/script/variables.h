@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -61,13 +62,26 @@ class c_SCR_Carrier {
   bool Carry(u32 from_type, const u8* value, u32 to_type, u8* place);
   u32 CarryRecord(u32 from_type, const u8* value, u32 to_type, u8* place);  // how many of its parts have a place
 
+  const std::set<std::string>& GetLost() const { return lost; }  // names of what has no place any more
+  // Whoever needs a variable that was not known before may miss a value that has lost its place: perhaps it only has
+  // another name. All alike, it doesn't matter which is which.
+  bool MayMissValues() const {
+    return !lost_numbers.empty() && !new_numbers.empty() && (lost_numbers != new_numbers || new_numbers.size() > 1);
+  }
+
  private:
+  struct s_Match {                          // of two records
+    std::vector<const s_SCR_Part*> before;  // where each part was
+    std::vector<const s_SCR_Part*> lost;
+  };
   const s_SCR_Types& from;
   const s_SCR_Types& to;
   bool with_addresses;
-  std::map<std::pair<u32, u32>, std::vector<const s_SCR_Part*>> matches;  // of two records: where each part was
+  std::map<std::pair<u32, u32>, s_Match> matches;
+  std::set<std::string> lost;
+  std::set<i64> lost_numbers, new_numbers;
 
-  const std::vector<const s_SCR_Part*>& Match(u32 from_type, u32 to_type);
+  const s_Match& Match(u32 from_type, u32 to_type);
   bool CarrySingle(u32 from_type, const u8* value, u32 to_type, u8* place) const;
   bool CarryArray(const s_SCR_Type& a, const u8* value, const s_SCR_Type& b, u8* place);
 };

@@ -5,11 +5,13 @@
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "base/numbers.h"
+#include "base/random.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/level_faces.h"
 #include "engine/physics/materials.h"
 #include "engine/physics/prone_body.h"
 #include "engine/scene/node.h"
+#include "engine/skeleton/lying.h"
 #include "engine/skeleton/quaternion.h"
 #include "engine/skeleton/ragdoll_motion.h"
 
@@ -19,11 +21,13 @@
 enum e_RAG_Pose : u32 { RAG_ON_BACK, RAG_ON_FACE };
 
 struct s_SKE_Ragdoll {
-  s_SKE_Pose from, to;
+  s_SKE_Pose from;
+  s_SKE_Lying to;
   s_Quat from_place;  // of the pelvis
   float heading = 0;  // where the head lies, seen from the pelvis
   u32 kind = RAG_ON_BACK;
-  u32 way = 0;      // in which it lies: LYING, then the same mirrored
+  u32 way = 0;      // in which it lies
+  float hips = 0;   // how high they were; 0: he did not stand
   float blend = 0;  // 0 the last pose .. 1 lying
   float calm = 0;   // seconds since it was last pushed or woken
   u64 updated = 0;
@@ -59,66 +63,14 @@ const u32 FEELERS[] = {SKE_SPINE1, SKE_HEAD,   SKE_L_FOREARM, SKE_L_HAND, SKE_R_
 bool g_running = false;
 std::vector<c_ske_skelet*> g_living;
 
-// The fallen lie in many ways; all numbers are degrees. Arms and legs lie on the ground, left and right: how far away
-// from the body, and how far hand and foot come back.
-struct s_Lying {
-  float roll;   // to its side
-  float trunk;  // bent sideways
-  float head;   // turned
-  struct s_Arm {
-    float away, elbow;
-  } arm[2];
-  struct s_Leg {
-    float away, knee, drawn_up;
-  } leg[2];
-};
-const s_Lying LYING[] = {
-    {0, 0, 24, {{38, 20}, {52, 0}}, {{9, 0, 0}, {14, 0, 0}}},
-    {0, 7, -40, {{128, 55}, {34, -50}}, {{44, 78, 0}, {6, 4, 0}}},
-    {58, -6, 20, {{70, 40}, {40, 60}}, {{4, 0, 58}, {0, 0, 26}}},
-    {0, -9, 48, {{84, 12}, {104, 62}}, {{22, 12, 0}, {38, 62, 0}}},
-    {24, 10, -28, {{20, -30}, {136, 18}}, {{16, 30, 0}, {6, 0, 30}}},
-    {72, 8, 12, {{52, 84}, {96, 30}}, {{0, 0, 74}, {8, 0, 60}}},
-    {0, 5, 60, {{58, -74}, {22, 0}}, {{5, 0, 0}, {28, 50, 0}}},
-};
-constexpr u32 WAYS = std::size(LYING) * 2;
-u32 g_next_way = 0;  // the next one lies in another
+u32 g_last_kind = 0;  // the next one lies otherwise
 
-s_Quat Turn(float x, float y, float z) { return QUAT_FromEuler(c_Vector3(x, y, z) * DEGREE); }
-
-const s_Lying& Lying(const s_SKE_Ragdoll& r) { return LYING[r.way % std::size(LYING)]; }
-bool IsMirrored(const s_SKE_Ragdoll& r) { return r.way >= std::size(LYING); }
-
-s_SKE_Pose MakeLyingPose(const s_SKE_Ragdoll& r) {
-  constexpr u32 ARM[] = {SKE_L_UPPERARM, SKE_R_UPPERARM}, LEG[] = {SKE_L_THIGH, SKE_R_THIGH};
-  constexpr float KNEE = 1.5f;  // of how far the thigh is drawn up
-  const s_Lying& lying = Lying(r);
-  s_SKE_Pose pose;
-  for (u32 side = 0; side < 2; side++) {
-    const s_Lying::s_Arm& arm = lying.arm[side ^ IsMirrored(r)];
-    const s_Lying::s_Leg& leg = lying.leg[side ^ IsMirrored(r)];
-    const float out = side ? 1 : -1;
-    pose.turn[ARM[side]] = Turn(0, out * arm.away, 0);
-    pose.turn[ARM[side] + 1] = Turn(0, out * arm.elbow, 0);
-    for (u32 finger = ARM[side] + 3; finger < ARM[side] + 11; finger++) pose.turn[finger] = Turn(0, out * -32, 0);
-    pose.turn[LEG[side]] = Turn(-leg.drawn_up, out * leg.away, 0);
-    pose.turn[LEG[side] + 1] = Turn(leg.drawn_up * KNEE, -out * leg.knee, 0);
-    pose.turn[LEG[side] + 2] = Turn(r.kind == RAG_ON_FACE ? 50 : 0, 0, 0);
-  }
-  const float way = IsMirrored(r) ? -1 : 1;
-  pose.turn[SKE_SPINE1] = Turn(0, way * lying.trunk, 0);
-  pose.turn[SKE_HEAD] = Turn(0, 0, way * lying.head);
-  return pose;
-}
-
-float GetRoll(const s_SKE_Ragdoll& r) { return Lying(r).roll * (IsMirrored(r) ? -DEGREE : DEGREE); }
 // How high the pelvis lies.
-float GetLyingHeight(const s_SKE_Ragdoll& r) { return 0.12f + 0.05f * std::fabs(std::sin(GetRoll(r))); }
+float GetLyingHeight(const s_SKE_Ragdoll& r) { return 0.12f + 0.05f * std::fabs(std::sin(r.to.roll)); }
 
 s_Quat GetLyingPlace(const s_SKE_Ragdoll& r) {
   const c_Vector3 head(std::sin(r.heading), std::cos(r.heading), 0), up(0, 0, r.kind == RAG_ON_BACK ? 1 : -1);
-  const float roll = GetRoll(r);
-  const c_Vector3 front = up * std::cos(roll) + up.Cross(head) * std::sin(roll);
+  const c_Vector3 front = up * std::cos(r.to.roll) + up.Cross(head) * std::sin(r.to.roll);
   c_Matrix axes;
   GAM_MAT_FromAxes(front.Cross(head), front, head, &axes);
   return QUAT_FromMatrix(axes);
@@ -130,8 +82,8 @@ void TakePose(const s_SKE_Bones& bones, const s_Quat* turn, s_SKE_Ragdoll* r) {
   for (size_t i = 1; i < bones.bone.size(); i++) r->from.turn[i] = turn[i] * QUAT_Inverse(turn[bones.bone[i].parent]);
 }
 
-// A push from the front throws a body on its back, any other on its face; the head lies where the push went. Who lies
-// already stays so.
+// A push from the front throws a body on its back, any other on its face; the head lies about where the push went. Who
+// lies already stays so.
 void ChooseFall(const c_Matrix& pelvis, const c_Vector3* push, s_SKE_Ragdoll* r) {
   const c_Vector3 front = -pelvis.Row(1), up = pelvis.Row(2);
   c_Vector3 head = std::fabs(up.z) < 0.5f ? up : front;
@@ -141,7 +93,16 @@ void ChooseFall(const c_Matrix& pelvis, const c_Vector3* push, s_SKE_Ragdoll* r)
     head = *push;
     r->kind = front.x * push->x + front.y * push->y < 0 ? RAG_ON_BACK : RAG_ON_FACE;
   }
-  r->heading = std::atan2(head.x, head.y);
+  r->to = SKE_Lie(r->kind == RAG_ON_FACE, r->way);
+  r->heading = std::atan2(head.x, head.y) + (lies ? 0 : r->to.aside);
+  r->hips = up.z > 0.5f ? pelvis.m[3][2] : 0;
+}
+
+u32 ChooseWay() {
+  const u32 any = static_cast<u32>(crt_rand());
+  const u32 way = SKE_GetLyingKind(any) == g_last_kind ? (any + 1) % SKE_LYING_WAYS : any;
+  g_last_kind = SKE_GetLyingKind(way);
+  return way;
 }
 
 s_NOD* MakeNode(const c_Vector3& at) {
@@ -239,7 +200,7 @@ void Squeeze(s_SKE_Ragdoll* r, const c_Vector3& off_wall, float dt) {
   const float across = std::remainder(r->heading - std::atan2(off_wall.y, -off_wall.x), PI);
   r->heading -= std::clamp(across, -SQUEEZE_SPEED * dt, SQUEEZE_SPEED * dt);
   for (const u32 arm : {SKE_L_UPPERARM, SKE_R_UPPERARM, SKE_L_FOREARM})
-    r->to.turn[arm] = QUAT_Blend(r->to.turn[arm], {}, std::min(SQUEEZE_SPEED * dt, 1.0f));
+    r->to.pose.turn[arm] = QUAT_Blend(r->to.pose.turn[arm], {}, std::min(SQUEEZE_SPEED * dt, 1.0f));
 }
 
 // Only the ball meets the level by physics: where head or limbs would be in a wall, the whole body slides away from it.
@@ -274,15 +235,9 @@ bool IsBelow(const s_SKE_Bones& bones, i32 bone, u32 top) {
   return bone == static_cast<i32>(top);
 }
 
-// Turns the bone above `end`, with all that hangs on it, until `end` is at that height or as near as it reaches.
-void SwingTo(const s_SKE_Bones& bones, u32 end, float height, s_Quat* turn, c_Vector3* joint) {
-  const u32 top = static_cast<u32>(bones.bone[end].parent);
-  const c_Vector3 pivot = joint[top], limb = joint[end] - pivot;
-  c_Vector3 axis = limb.Cross({0, 0, 1});
-  if (axis.Length2() < 1e-8f) return;  // upright: no way is better than another
-  axis.Normalize();
-  const auto slope = [&](float rise) { return std::asin(std::clamp(rise / limb.Length(), -1.0f, 1.0f)); };
-  const s_Quat swing = TurnAbout(axis, slope(height - pivot.z) - slope(limb.z));
+// Turns the bone `top`, with all that hangs on it.
+void Swing(const s_SKE_Bones& bones, u32 top, const s_Quat& swing, s_Quat* turn, c_Vector3* joint) {
+  const c_Vector3 pivot = joint[top];
   const s_Axes axes(swing);
   for (u32 i = top; i < bones.bone.size(); i++) {
     if (!IsBelow(bones, static_cast<i32>(i), top)) continue;
@@ -291,27 +246,78 @@ void SwingTo(const s_SKE_Bones& bones, u32 end, float height, s_Quat* turn, c_Ve
   }
 }
 
-// The trunk rises or sinks, the limbs swing, to lie on ground that is not flat and to stay above it while falling.
-void FollowGround(const s_SKE_Ragdoll& r, const c_Vector3& pelvis, const s_SKE_Bones& bones, float blend, s_Quat* turn,
-                  c_Vector3* joint) {
-  constexpr float FLESH = 0.06f;
-  const float base = FindGround(pelvis, pelvis.z - GetLyingHeight(r));
-  float height[SKE_MAX_BONES];
+// Turns the bone `top` until `end`, which hangs on it, is at that height or as near as it reaches.
+void SwingTo(const s_SKE_Bones& bones, u32 top, u32 end, float height, s_Quat* turn, c_Vector3* joint) {
+  const c_Vector3 limb = joint[end] - joint[top];
+  c_Vector3 axis = limb.Cross({0, 0, 1});
+  if (axis.Length2() < 1e-8f) return;  // upright: no way is better than another
+  axis.Normalize();
+  const auto slope = [&](float rise) { return std::asin(std::clamp(rise / limb.Length(), -1.0f, 1.0f)); };
+  Swing(bones, top, TurnAbout(axis, slope(height - joint[top].z) - slope(limb.z)), turn, joint);
+}
+
+// A hand or a foot turns until neither fingers nor toes are in the ground.
+void LiftTips(const s_SKE_Bones& bones, u32 wrist, float ground, s_Quat* turn, c_Vector3* joint) {
+  constexpr float SKIN = 0.03f;
+  for (u32 i = wrist + 1; i < bones.bone.size(); i++)
+    if (joint[i].z < ground + SKIN && IsBelow(bones, static_cast<i32>(i), wrist))
+      SwingTo(bones, wrist, i, ground + SKIN, turn, joint);
+}
+
+// How much the ground under trunk and arms rises to the east and to the north; legs lie on their own.
+c_Vector3 FitSlope(const c_Vector3* joint, const float* ground, float base) {
+  constexpr float STEEPEST = 0.8f;
+  float xx = 0.001f, yy = 0.001f, xy = 0, xz = 0, yz = 0;  // a body whose joints are all in one place lies level
   for (const u32 i : FEELERS) {
-    const float ground = FindGround({joint[i].x, joint[i].y, pelvis.z}, base);
-    height[i] = joint[i].z + std::clamp(ground - base, -0.4f, 0.4f) * blend;
-    // Limbs that nothing holds sink to the ground.
-    if (i != SKE_SPINE1 && i != SKE_HEAD) height[i] += (std::min(ground + FLESH, height[i]) - height[i]) * blend;
-    height[i] = std::max(height[i], ground + 0.05f) + (i == r.lifted ? r.lift : 0);
+    const float x = joint[i].x - joint[0].x, y = joint[i].y - joint[0].y, z = ground[i] - base;
+    if (i >= SKE_L_THIGH || std::fabs(z) > 0.1f + STEEPEST * std::hypot(x, y)) continue;  // beyond an edge
+    xx += x * x;
+    yy += y * y;
+    xy += x * y;
+    xz += x * z;
+    yz += y * z;
   }
+  const float det = xx * yy - xy * xy;
+  const c_Vector3 slope((xz * yy - yz * xy) / det, (yz * xx - xz * xy) / det, 0);
+  return slope * std::min(1.0f, STEEPEST / std::max(slope.Length(), STEEPEST));
+}
+
+// The body rises until its trunk is out of the ground, what nothing holds of its limbs sinks, and all of it leans as
+// the slope does: until then the ground is taken for level, but for what is uneven about it.
+void FollowGround(const s_SKE_Ragdoll& r, const s_SKE_Bones& bones, float blend, s_Quat* turn, c_Vector3* joint) {
+  constexpr float FLESH = 0.06f, STEP = 0.3f;
+  const float base = FindGround(joint[0], joint[0].z - GetLyingHeight(r));
+  float ground[SKE_MAX_BONES];
+  for (const u32 i : FEELERS) ground[i] = FindGround({joint[i].x, joint[i].y, joint[0].z}, base);
+  const c_Vector3 slope = FitSlope(joint, ground, base) * blend;
+  for (const u32 i : FEELERS) ground[i] -= slope.Dot(joint[i] - joint[0]);
+  const float shoulder = std::min(joint[SKE_L_UPPERARM].z, joint[SKE_R_UPPERARM].z);
+  const float trunk = std::min(joint[SKE_SPINE1].z, shoulder) - ground[SKE_SPINE1];
+  const float rise = std::max(0.0f, FLESH - std::min(trunk, joint[SKE_HEAD].z - ground[SKE_HEAD]));
+  for (u32 i = 0; i < bones.bone.size(); i++)
+    joint[i].z += rise + (r.lifted == SKE_SPINE1 && IsBelow(bones, static_cast<i32>(i), SKE_SPINE1) ? r.lift : 0);
   for (const u32 i : FEELERS) {
-    if (i != SKE_SPINE1 && i != SKE_HEAD) {
-      SwingTo(bones, i, height[i], turn, joint);
-      continue;
-    }
-    const float rise = height[i] - joint[i].z;
-    for (u32 k = i; k < bones.bone.size(); k++)
-      if (IsBelow(bones, static_cast<i32>(k), i)) joint[k].z += rise;
+    if (i == SKE_SPINE1 || i == SKE_HEAD) continue;
+    // Across stairs and furrows it lies on their edges.
+    const float bed = std::max(ground[i], base + rise < ground[i] + STEP ? base + rise : ground[i]);
+    const float lying = r.to.on_body >> i & 1 ? joint[i].z : std::min(bed + FLESH, joint[i].z);
+    const float height = std::max(joint[i].z + (lying - joint[i].z) * blend, ground[i] + 0.05f);
+    SwingTo(bones, static_cast<u32>(bones.bone[i].parent), i, height + (i == r.lifted ? r.lift : 0), turn, joint);
+    if (i == SKE_L_HAND || i == SKE_R_HAND || i == SKE_L_FOOT || i == SKE_R_FOOT)
+      LiftTips(bones, i, ground[i], turn, joint);
+  }
+  c_Vector3 axis = slope.Cross({0, 0, 1});
+  axis.Normalize();
+  if (slope.Length2() > 1e-6f) Swing(bones, 0, TurnAbout(axis, std::atan(slope.Length())), turn, joint);
+}
+
+// The knees of who stood give way as his hips sink, so that his feet stay on the ground.
+void BendKnees(float sunk, float share, s_SKE_Pose* pose) {
+  constexpr float LEG = 0.84f;
+  const float bend = std::acos(std::clamp(1 - sunk / LEG, 0.0f, 1.0f)) * share;
+  for (const u32 thigh : {SKE_L_THIGH, SKE_R_THIGH}) {
+    pose->turn[thigh] = QUAT_FromEuler({-bend, 0, 0}) * pose->turn[thigh];
+    pose->turn[thigh + 1] = QUAT_FromEuler({2 * bend, 0, 0}) * pose->turn[thigh + 1];
   }
 }
 
@@ -345,7 +351,8 @@ bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_
     turns[i] = QUAT_Blend(q, q, 0);
   }
   if (in.Left()) *velocity = in.Vec3();  // older games have none
-  return !in.failed && IsFinite(*velocity) && IsFinite(r->heading) && r->blend >= 0 && r->blend <= 1 && r->way < WAYS;
+  return !in.failed && IsFinite(*velocity) && IsFinite(r->heading) && r->blend >= 0 && r->blend <= 1 &&
+         r->way < SKE_LYING_WAYS;
 }
 
 }  // namespace
@@ -353,10 +360,7 @@ bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_
 c_SIK_Interface::c_SIK_Interface() = default;
 c_SIK_Interface::~c_SIK_Interface() = default;
 
-void COM_SIK_Initialize() {
-  g_running = true;
-  g_next_way = 0;
-}
+void COM_SIK_Initialize() { g_running = true; }
 
 void COM_SIK_Release() {
   while (!g_living.empty()) SKE_ReleaseSIK(g_living.back());
@@ -375,9 +379,8 @@ bool SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push) {
     s_Quat turn[SKE_MAX_BONES];
     for (u32 i = 0; i < skelet->bone_count; i++) turn[i] = SKE_GetBoneTurn(skelet->world[i]);
     TakePose(*skelet->bones, turn, sik->motion.get());
+    sik->motion->way = ChooseWay();
     ChooseFall(skelet->world[SKE_PELVIS], push, sik->motion.get());
-    sik->motion->way = g_next_way++ % WAYS;
-    sik->motion->to = MakeLyingPose(*sik->motion);
     Start(skelet, sik);
   }
   if (!push) return true;
@@ -482,7 +485,7 @@ bool SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
     all[i] = body != std::end(BONES) ? turns[body - BONES] : all[skelet->bones->bone[i].parent];
   }
   saved.blend = saved.blend < 1 ? 0 : 1;  // one that was falling goes on from where it was
-  saved.to = MakeLyingPose(saved);
+  saved.to = SKE_Lie(saved.kind == RAG_ON_FACE, saved.way);
   saved.updated = clk::Now();
   TakePose(*skelet->bones, all, &saved);
   *sik->motion = saved;
@@ -526,13 +529,14 @@ bool RAG_PoseSkeleton(c_ske_skelet* skelet) {
   const s_SKE_Bones& bones = *skelet->bones;
   const float blend = r->blend * r->blend * (3 - 2 * r->blend);
   s_SKE_Pose pose;
-  for (u32 i = 0; i < skelet->bone_count; i++) pose.turn[i] = QUAT_Blend(r->from.turn[i], r->to.turn[i], blend);
+  for (u32 i = 0; i < skelet->bone_count; i++) pose.turn[i] = QUAT_Blend(r->from.turn[i], r->to.pose.turn[i], blend);
+  if (r->hips != 0) BendKnees(r->hips - ball.z, 1 - blend, &pose);
   s_Quat turn[SKE_MAX_BONES];
   c_Vector3 joint[SKE_MAX_BONES];
   SKE_TurnBones(bones, pose, QUAT_Blend(r->from_place, GetLyingPlace(*r), blend), nullptr, turn, joint);
   const c_Vector3 pelvis = ball - c_Vector3(0, 0, (BALL_RADIUS - GetLyingHeight(*r)) * blend);
   for (u32 i = 0; i < skelet->bone_count; i++) joint[i] += pelvis;
-  FollowGround(*r, pelvis, bones, blend, turn, joint);
+  FollowGround(*r, bones, blend, turn, joint);
   const bool rests = r->blend >= 1 && r->asleep;
   const c_Vector3 slide = rests ? c_Vector3{} : KeepOutOfWalls(skelet->sik, ball, joint, dt);
   for (u32 i = 0; i < skelet->bone_count; i++) joint[i] += slide;

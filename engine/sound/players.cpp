@@ -146,7 +146,7 @@ void SNDS_Player_Destroy(c_SNDS_Player* player) {
 bool SNDS_Debug_GetPlayerInfo(c_SNDS_Player* player, s_SNDS_DbgPlayer* out) {
   if (!player) player = g_players[SND_WORLD].get();
   if (!player || !out) return false;
-  *out = {PLR_HasFight(), g_time - g_last_shot >= CALM_SECONDS, {}};
+  *out = {PLR_HasFight(), g_time - g_last_shot >= CALM_SECONDS};
   return true;
 }
 

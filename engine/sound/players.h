@@ -25,7 +25,6 @@ struct s_SNDS_PlayerInit {
 };
 struct s_SNDS_DbgPlayer {
   u32 alarm, calm;  // is there a fight, has it been quiet for long
-  u32 w[6];
 };
 
 c_SNDS_Player* SNDS_Player_Create(const s_SNDS_PlayerInit*);  // null = failure

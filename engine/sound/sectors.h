@@ -16,7 +16,6 @@ struct s_ISNDSEC_Sector {
 struct s_ISNDSEC_Portal {
   u32 sector = 0;
   float radius = 0.0f, open_pass = 1.0f, close_pass = 0.0f, damp_radius = 0.0f;  // pass: share of the sound let through
-  u32 value1 = 0, value2 = 0;
   c_Vector3 centre, half[2];
   float size = 0.0f;
   char name[64] = {};

@@ -136,7 +136,7 @@ const std::string& GetRecording(const std::string& base, bool with_pattern) {
 }
 
 bool FillInfo(s_SNDS_SoundInfo* out, u32 length, u32 loop) {
-  if (out) *out = {length, loop, {}};
+  if (out) *out = {length, loop};
   return true;
 }
 

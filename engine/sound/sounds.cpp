@@ -17,8 +17,8 @@ constexpr size_t MAX_SOUNDS = 1024;  // of one player
 constexpr size_t MAX_HISTORY = 4096;
 
 bool g_sounds_run = false;
-s_SNDS_InitData g_init = {0, 0, 0, 32, {}};
-s_SNDS_OptionsParams g_options = {100, 100, 100, 0, 0, {}};
+s_SNDS_InitData g_init = {0, 0, 0, 32};
+s_SNDS_OptionsParams g_options = {100, 100, 100, 0, 0};
 s_SNDS_WorldParams g_world = {};
 s_SNDS_Environment g_environment = {};
 float g_hearable = 1.0f;
@@ -283,7 +283,7 @@ void SNDS_DoTick() {
 }
 
 bool SNDS_TestSoundCapabilities(s_SNDS_Caps* out) {
-  if (out) *out = {0, 0, 0, 0, 32};
+  if (out) *out = {0, 32};
   return true;
 }
 
@@ -321,7 +321,7 @@ bool SNDS_Debug_GetBufferInfo(u32* count, const s_SNDS_BufferInfo** list) {
   static std::vector<s_SNDS_BufferInfo> buffers;
   buffers.clear();
   for (const s_PLT_Sound& sound : PLT_SND_Playing()) {
-    s_SNDS_BufferInfo info = {1, sound.state == PLT_SOUND_PLAYING, 0, sound.sound, {}};
+    s_SNDS_BufferInfo info = {1, sound.state == PLT_SOUND_PLAYING, sound.sound, {}};
     FMT_8(info.text, sizeof info.text, "%d %s %d/%d ms, volume %.2f", sound.player, sound.name, sound.elapsed_ms,
           sound.length_ms, sound.gain);
     buffers.push_back(info);

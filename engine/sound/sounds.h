@@ -40,19 +40,16 @@ constexpr u32 SNDS_PRIO_EAR = 0x7000;
 constexpr u32 SNDS_PRIO_LEVEL_LOOP = 0x7300;
 constexpr u32 SNDS_PRIO_ENGINE = 0x7700;
 
-struct s_SNDS_CBOut {   // what the callback fills; the game writes it by byte offset
-  float pos[3] = {};    //  0 world position
-  float freq = 1.0f;    // 12 frequency factor
-  float volume = 1.0f;  // 16 volume 0..1
-  u32 word5 = 0;        // 20
+struct s_SNDS_CBOut {   // what the callback fills
+  float pos[3] = {};    // in the world
+  float freq = 1.0f;    // factor
+  float volume = 1.0f;  // 0..1
 };
-static_assert(sizeof(s_SNDS_CBOut) == 24);
 typedef bool (*t_SNDS_Callback)(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out);
 
 struct s_SNDS_SoundInfo {
   u32 length_ms;
   u32 loop;
-  u32 w[6];
 };
 enum e_SNDS_SoundFlags : u32 {
   SNDS_LOOPED = 0x01,
@@ -80,17 +77,14 @@ struct s_SNDS_DataDirs {
 };
 struct s_SNDS_Caps {
   u32 capability;
-  u32 w1, w2, w3;
   u32 channels;
 };
 struct s_SNDS_InitData {
   u32 capability, bytes, value, channels;
-  u32 w[8];
 };
 struct s_SNDS_OptionsParams {
   u32 music, sfx, speech;  // volumes in percent
   u32 quality, speakers;
-  u32 w[9];
 };
 struct s_SNDS_WorldParams {
   float v[8];
@@ -101,7 +95,7 @@ struct s_SNDS_Environment {
 };
 struct s_SNDS_BufferInfo {
   u32 used;  // 0: the list ends here
-  u32 playing, w2, sound;
+  u32 playing, sound;
   char text[112];
 };
 

@@ -7,6 +7,7 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/retire.h"
 #include "game/level/level.h"
 #include "game/players/objects.h"
 #include "game/players/player.h"
@@ -229,7 +230,10 @@ void c_GM_AiGroup::Load(const s_SAV_Reader& in) {
 }
 
 void s_GM_AiSide::Release() {
-  for (const auto& group : groups) group->FakeDanger_ReleaseAll();
+  for (auto& group : groups) {
+    group->FakeDanger_ReleaseAll();
+    GM_Retire(&group);  // somebody's script may ask for this while he thinks about his group
+  }
   groups.clear();
 }
 

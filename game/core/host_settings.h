@@ -6,26 +6,19 @@
 
 struct s_GAM_Init {
   void* instance = nullptr;
-  u32 word[5] = {};
   u32 dedicated = 0;  // non-zero: no master menu is made
   u32 editor = 0;     // non-zero: started to edit a scene, and a test game that is left ends there
 };
 
-// The host's view settings. Unnamed words are 0.
-struct s_GAM_Properties {
-  u32 w0[18] = {};
+struct s_GAM_Properties {    // the host's view settings
   float fps_cap = 0;         // frames per second, 0 = none
   float freecam_speed = 10;  // metres per second
   float time_scale = 1;      // 0 stops the game's time
-  u32 fpv = 0, w88 = 0;
   float fov = 90;
   u32 ed_background = 0;  // written back by the module
-  u32 w100[5] = {}, hud = 0, w124[55] = {};
-  u32 db_size = 0, w348[2] = {};
-  u32 tb_big_icons = 0, tb_column = 0, w364 = 0;
-  u32 run_events = 0, w372 = 0;
+  u32 tb_big_icons = 0, tb_column = 0;
+  u32 run_events = 0;  // of the scene, in the editor too
 };
-static_assert(sizeof(s_GAM_Properties) == 376);
 
 // Places of the bindings in s_GAM_Controls::ctl.
 enum e_GAM_CTL : u32 {

@@ -61,12 +61,8 @@ struct s_Run {
   s_Run() {
     COM_REN_SetHelpLight(false);
     COM_REN_GetSceneLighting(&calc.lighting);
-    calc.value1 = ED_scene_light.lm1;
-    calc.value2 = ED_scene_light.lm2;
   }
   ~s_Run() {
-    ED_scene_light.lm1 = calc.value1;
-    ED_scene_light.lm2 = calc.value2;
     BES_LM_calc_Release(&calc);
     COM_REN_SetHelpLight(ED_help_light);
   }

@@ -68,10 +68,11 @@ bool IsEffectDue(float dt) {
 }
 
 void SetPreview() {
-  constexpr u32 PREVIEW = 2, ALL = static_cast<u32>(-1), NONE = static_cast<u32>(-2);
+  constexpr i32 ALL = -1, NONE = -2;
+  const i32 chosen = static_cast<i32>(editor.sub_effect);
   s_I3D_ViewSettings settings;
   I3D_driver->GetViewSettings(&settings);
-  settings.w[PREVIEW] = editor.mode == PTCED_ALL ? ALL : editor.mode == PTCED_SUB_EFFECT ? editor.sub_effect : NONE;
+  settings.particles = editor.mode == PTCED_ALL ? ALL : editor.mode == PTCED_SUB_EFFECT ? chosen : NONE;
   I3D_driver->SetViewSettings(&settings);
 }
 

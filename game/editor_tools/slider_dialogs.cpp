@@ -53,8 +53,8 @@ iptr ED_TEXSCALER_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   auto* const scaler = GAM_DialogState<s_I3D_TexScaler>(dlg, msg, l);
   const u32 id = msg == WM_COMMAND ? LoWord(w) : 0;
   for (size_t i = 0; i < std::size(SCALER_BARS); i++) {
-    if (msg == WM_INITDIALOG) SetUpBar(dlg, SCALER_BARS[i], SCALER_STEPS, static_cast<int>(scaler->w[i]));
-    if (id == IDOK) scaler->w[i] = RNG_Pos(GetDlgItem(dlg, SCALER_BARS[i]));
+    if (msg == WM_INITDIALOG) SetUpBar(dlg, SCALER_BARS[i], SCALER_STEPS, static_cast<int>(scaler->steps[i]));
+    if (id == IDOK) scaler->steps[i] = RNG_Pos(GetDlgItem(dlg, SCALER_BARS[i]));
   }
   if (id == IDOK || id == IDCANCEL) EndDialog(dlg, id == IDOK);
   return msg == WM_INITDIALOG;
@@ -78,7 +78,7 @@ bool GAM_ED_SaveSysmemTexScaler() {
   I3D_driver->GetTexScaler(&scaler);
   s_ByteWriter out;
   out.U32(sizeof scaler);
-  for (const u32 value : scaler.w) out.U32(value);
+  for (const u32 value : scaler.steps) out.U32(value);
   return fwriteall_safe(SCALER_FILE, out.bytes.data(), out.bytes.size()) ||
          ScalerFileFailed("Cannot write to file: '%s'");
 }
@@ -103,7 +103,7 @@ bool GAM_ED_LoadSysmemTexScaler() {
     FS_Delete(SCALER_FILE);
     return ScalerFileFailed("Unknown scaler version in file: '%s'");
   }
-  for (u32& value : scaler.w) value = std::min<u32>(in.U32(), SCALER_STEPS);
+  for (u32& value : scaler.steps) value = std::min<u32>(in.U32(), SCALER_STEPS);
   if (in.failed) return ScalerFileFailed("Cannot read from file: '%s'");
   I3D_driver->SetTexScaler(&scaler);
   return true;

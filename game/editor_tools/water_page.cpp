@@ -26,7 +26,6 @@ namespace {
 enum : int { TYPES = 1445, RED = 1448, SWATCH = 1451, EXPORT = 1452, IMPORT = 1453, REFRESH = 1464, LIVE_EDIT = 1478 };
 constexpr int VALUE_EDITS[] = {1459, 1460, 1461, 1462, 1463, 1465, 1466};
 constexpr int RENDERER_EDITS[] = {1469, 1470, 1471, 1472, 1473, 1476, 1477, 1474, 1475};
-constexpr size_t FIRST_RENDERER_WORD = 2;
 constexpr s_OPENFILE CHOOSER{.filter = "Watter data file (*.wat)\0*.wat\0", .dir = "Levels", .def_ext = "wat"};
 
 c_ED_PropertyPage page;
@@ -103,7 +102,7 @@ void ED_WATER_FillPage() {
   s_I3D_WaterSettings settings;
   I3D_driver->GetSettings(I3D_SETTINGS_WATER, &settings);
   for (size_t n = 0; n < std::size(RENDERER_EDITS); n++)
-    page.Show(RENDERER_EDITS[n], FMT_Text("%.3f", std::bit_cast<float>(settings.w[FIRST_RENDERER_WORD + n])));
+    page.Show(RENDERER_EDITS[n], FMT_Text("%.3f", settings.values[n]));
   CheckDlgButton(page.window, LIVE_EDIT, live_edit);
   SetFocus(types);
 }
@@ -115,7 +114,7 @@ void TakeRendererEdit(int id) {
   if (!text) return;
   s_I3D_WaterSettings settings;
   I3D_driver->GetSettings(I3D_SETTINGS_WATER, &settings);
-  settings.w[FIRST_RENDERER_WORD + (edit - RENDERER_EDITS)] = std::bit_cast<u32>(ED_TextToFloat(*text));
+  settings.values[edit - RENDERER_EDITS] = ED_TextToFloat(*text);
   I3D_driver->SetSettings(I3D_SETTINGS_WATER, &settings);
 }
 

@@ -1,6 +1,5 @@
 // The road into a level: its file becomes the scene, and the scene a running game.
 #include <algorithm>
-#include <bit>
 
 #include "base/codepage.h"
 #include "engine/core/breadcrumbs.h"
@@ -197,9 +196,6 @@ void ApplyWaterTypes() {
     GAM_level_info.Remember(material);
     material->fog_colour = u32{water.colour[0]} << 16 | u32{water.colour[1]} << 8 | water.colour[2];
     std::copy(std::begin(water.values), std::end(water.values), material->water);
-    material->water6 = std::bit_cast<u32>(water.value6);
-    material->water7 = std::bit_cast<u32>(water.value7);
-    material->water8 = water.value8;
   }
 }
 

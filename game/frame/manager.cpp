@@ -149,11 +149,11 @@ void c_GM_Manager::ApplyTextureOptions() {
     const bool wanted = OPT_GetInt("opt.gfx.texmanager") != 0;
     if (wanted != I3D_driver->TexManagerOn()) I3D_driver->SwitchTexManager(wanted);
   }
-  constexpr s_OPT_NameOf<bool> HIGH[] = {"opt.gfx.texcharactershigh", "opt.gfx.texequipmenthigh",
-                                         "opt.gfx.texweaponshigh",    "opt.gfx.texmachineshigh",
-                                         "opt.gfx.texlightmapshigh",  "opt.gfx.texscenehigh"};
+  constexpr s_OPT_NameOf<bool> HIGH[TEX_KINDS] = {"opt.gfx.texcharactershigh", "opt.gfx.texequipmenthigh",
+                                                  "opt.gfx.texweaponshigh",    "opt.gfx.texmachineshigh",
+                                                  "opt.gfx.texlightmapshigh",  "opt.gfx.texscenehigh"};
   s_I3D_TexQuality low;
-  for (size_t i = 0; i < std::size(HIGH); i++) low.w[i + 1] = !OPT_IsOn(HIGH[i]);
+  for (size_t i = 0; i < std::size(HIGH); i++) low.lowered[i] = !OPT_IsOn(HIGH[i]);
   I3D_driver->SetTexQuality(&low);
   g_OPT_VideoSettings.ClearChanged();
 }

@@ -130,7 +130,7 @@ class c_GM_Manager : public c_GM_GameFlow,
   void Load(const s_SAV_Reader& in);
   void LoadRun(const s_SAV_Reader& in);
   void OnLoaded(const s_GAM_SAV_Header& save);
-  void OnSaved();
+  void ContinueHere();
   void OnLoadBrokenOff();
   bool TakeProgressLost() { return std::exchange(progress_lost, false); }  // who asks tells the player
 
@@ -175,6 +175,7 @@ class c_GM_Manager : public c_GM_GameFlow,
   void BeginMission();
   void LoseLoaded(u32 text);
   void TellStoryLoss();
+  void LeaveSavesBehind();
   void BeginRun(const s_GM_Run& run, s_GM_ChosenCampaign chosen);
   void ShockTick(float dt);
   bool ReportNetError();

@@ -86,7 +86,7 @@ bool Write() {
   COM_SndExt_PlayPlayers();
   SNDS_Music_UnPauseAll();
   if (written)
-    GM_manager.OnSaved();
+    GM_manager.ContinueHere();
   else
     Show(TXT_NOT_SAVED, 8);
   if (due.quick_follows) GM_save_timer = {QUICK_DELAY, true, due.following_stays};

@@ -123,6 +123,7 @@ s_W_Time c_GM_Manager::GetMoment() {
     const s_GM_CampaignRun run = c_GM_Campaign::ReadRun(path);
     take(run.begun);
     take(run.won);
+    take(run.left);
   }
   if (W_TIME_Compare(*W_GetLocalTime(&now), latest) > 0) return now;
   latest.ms++;  // beyond a second, too: it is only compared
@@ -190,9 +191,22 @@ void c_GM_Manager::OnLoaded(const s_GAM_SAV_Header& save) {
     progress_lost |= !campaign.WriteRun({GM_rules.difficulty, GM_run.begun});
 }
 
-void c_GM_Manager::OnSaved() {
+// "Continue" leads into this mission, also if a later one was reached.
+void c_GM_Manager::ContinueHere() {
   if (GM_run.kind == GM_RUN_CAMPAIGN && position < campaign.levels.size())
     progress_lost |= !campaign.ReturnTo(campaign.levels[position].number, GM_rules.difficulty);
+}
+
+// Nobody is offered saves of a mission that had to begin anew: with it begins another run.
+void c_GM_Manager::LeaveSavesBehind() {
+  GM_run.begun = GetMoment();
+  s_GM_CampaignRun run = {GM_rules.difficulty, GM_run.begun};
+  if (GM_run.kind != GM_RUN_CAMPAIGN) {
+    run = campaign.ReadRun();
+    run.left = GM_run.begun;
+  }
+  progress_lost |= !campaign.WriteRun(run);
+  ContinueHere();
 }
 
 // A mission that a saved game has left so counts as lost: the player reads why, and may begin it anew.
@@ -205,9 +219,9 @@ void c_GM_Manager::LoseLoaded(u32 text) {
 }
 
 void c_GM_Manager::TellStoryLoss() {
-  const e_GM_StoryLoss loss = std::exchange(GM_loaded_story.loss, STORY_WHOLE);
-  if (loss == STORY_LOST) return LoseLoaded(TXT_MISSION_TOO_CHANGED);
-  if (loss == STORY_IN_PARTS) GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(TXT_MISSION_CHANGED), 12, 0xFFFFFFFF);
+  if (std::exchange(GM_loaded_story.is_told, true)) return;
+  if (GM_loaded_story.loss == STORY_LOST) LoseLoaded(TXT_MISSION_TOO_CHANGED);
+  if (GM_loaded_story.loss == STORY_IN_PARTS) GM_menus.OpenMain({.kind = GMENU_MAIN_PAUSE, .offers_restart = true});
 }
 
 // A damaged save may leave a level without its player.

@@ -222,7 +222,6 @@ void MoveLips(const s_SndCtrl& c, bool start) {
 }
 
 bool Answer(u32 query, const s_SndCtrl& c, const s_Kind& kind, s_SNDS_CBOut* out) {
-  constexpr u32 ASK_WORD = 0x10;
   if (kind.kind == SND_CTRL_SILENT) return false;
   if (query & SNDS_ASK_POS && kind.pos) {
     c_Vector3 pos;
@@ -245,7 +244,6 @@ bool Answer(u32 query, const s_SndCtrl& c, const s_Kind& kind, s_SNDS_CBOut* out
     }
     if (!kind.freq(c, &out->freq)) return false;
   }
-  if (query & ASK_WORD) out->word5 = 0;
   return true;
 }
 

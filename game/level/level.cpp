@@ -354,20 +354,23 @@ static void LayoutMovingPeril(const auto& io, auto& peril) {
 void c_GM_Level::Save(const s_SAV_Writer& out) {
   SaveGlobalsSnapshot(out);
   out.Along(NAMED(sides), [&](const s_GM_AiSide& side) { side.Save(out); });
-  out(NAMED(id_counter, *pc_control));
+  out(NAMED(id_counter));
+  GAM_SAV_ScriptRecord(out, SCRIPT_RECORD(*pc_control));
   out.Each(NAMED(active_objects), [&](const s_GM_ActiveObject& object) {
     s_SAV_NodWriter{out}.Nod(NAMED(object.nod));
     out(NAMED(object.range, object.text, object.size));
   });
   out(NAMED(moving_peril_id));
   out.Each(NAMED(moving_perils), [&](const s_GM_AiMovingPeril& peril) { LayoutMovingPeril(out, peril); });
-  out(NAMED(*command_menu, skip_enabled));
+  GAM_SAV_ScriptRecord(out, SCRIPT_RECORD(*command_menu));
+  out(NAMED(skip_enabled));
 }
 
 void c_GM_Level::Load(const s_SAV_Reader& in) {
   LoadGlobalsSnapshot(in);
   in.Along(NAMED(sides), [&](s_GM_AiSide& side) { side.Load(in); });
-  in(NAMED(id_counter, *pc_control));
+  in(NAMED(id_counter));
+  GAM_SAV_ScriptRecord(in, SCRIPT_RECORD(*pc_control));
   ReleaseActiveObjects();
   in.Each(NAMED(active_objects), [&](s_GM_ActiveObject& object) {
     s_SAV_NodReader{in}.Nod(NAMED(object.nod));
@@ -382,7 +385,8 @@ void c_GM_Level::Load(const s_SAV_Reader& in) {
     peril.side = GM_SIDES;  // nobody's friend
   });
   if (moving_perils.size() > GM_MOVING_PERILS) moving_perils.resize(GM_MOVING_PERILS);
-  in(NAMED(*command_menu, skip_enabled));
+  GAM_SAV_ScriptRecord(in, SCRIPT_RECORD(*command_menu));
+  in(NAMED(skip_enabled));
 }
 
 bool GAM_SNDSEC_Occlusion(c_GM_Level* level, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector,

@@ -161,7 +161,7 @@ void GAM_SAV_GetScript(u32 script, const s_SAV_Reader& in, e_GAM_SAV_Script kind
   if (in.Failed()) return;
   s_SCR_Found count;
   const bool known = script ? SCR_LoadScriptGlobals(script, variables, size, &count) >= 0 : !size;
-  if (kind != SAV_SCRIPT_OF_STORY || (known && count.found == count.saved)) return;
+  if (kind != SAV_SCRIPT_OF_STORY || (known && !count.may_miss)) return;
   const e_GM_StoryLoss loss = known && count.found * 2 >= count.saved ? STORY_IN_PARTS : STORY_LOST;
   GM_loaded_story.loss = std::max(GM_loaded_story.loss, loss);
 }

@@ -71,11 +71,12 @@ void GAM_SAV_GetScript(u32 script, const s_SAV_Reader& in, e_GAM_SAV_Script kind
 // What has become of a saved mission because its scripts have changed since. The game manager tells the player.
 enum e_GM_StoryLoss : u32 {
   STORY_WHOLE,
-  STORY_IN_PARTS,  // some variables don't exist any more: mostly nobody needs them
-  STORY_LOST,      // more than half, or nobody knows what they were called: it could not be won
+  STORY_IN_PARTS,  // a script may miss values: nobody can tell whether the mission can still be won
+  STORY_LOST,      // more than half of them, or nobody knows what they were called: it can't
 };
 struct s_GM_LoadedStory {
   e_GM_StoryLoss loss = STORY_WHOLE;
+  bool is_told = false;
 };
 extern GM_OfLevel<s_GM_LoadedStory, GM_NotSaved<"of the save that the level was filled from">> GM_loaded_story;
 

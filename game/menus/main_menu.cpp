@@ -31,6 +31,10 @@ class c_MainPage : public c_GMENU_Page {
   // A lost server is a reason to look for another one.
   void ShowMessage(const s_GMENU_MainStart& start) {
     if (start.asks_to_quit) AskToQuit();
+    if (start.offers_restart)
+      Ask(
+          TXT_RESTART, TXT_MISSION_CHANGED, [this] { screen.Finish(GMENU_RESTART); },
+          [this] { screen.Finish(GMENU_RESUME); });
     if (!start.text) return;
     std::u16string message = start.text;
     if (start.message_id == GNT_MENU_NO_USER_MAP) message += u"\n" + GMENU_Format(TXT_MISSING_USER_MAP, start.extra);
@@ -156,13 +160,17 @@ class c_MainPage : public c_GMENU_Page {
     EndGroup();
     if (alone)
       AddEntry("restart", TXT_RESTART, TXT_RESTART_HINT, [this] {
-        Ask(TXT_RESTART, TXT_RESTART_MISSION_QUESTION, [this] { screen.Finish(GMENU_RESTART); });
+        AskToEnd(TXT_RESTART, TXT_RESTART_MISSION_QUESTION, GMENU_RESTART);
       })->Enable(start.can_restart);
-    const bool loses_nothing = alone && GM_run.kind == GM_RUN_TEST;  // the editor's scene comes back as it was
-    AddEntry("leave", leave, start.ends_in_editor ? TXT_LEAVE_TO_EDITOR_HINT : TXT_LEAVE_HINT, [=, this] {
-      const auto go = [this] { screen.Finish(GMENU_DISCONNECT); };
-      loses_nothing ? go() : Ask(leave, question, go);
-    });
+    AddEntry("leave", leave, start.ends_in_editor ? TXT_LEAVE_TO_EDITOR_HINT : TXT_LEAVE_HINT,
+             [=, this] { AskToEnd(leave, question, GMENU_DISCONNECT); });
+  }
+
+  // A test game loses nothing: the editor's scene comes back as it was.
+  void AskToEnd(u32 title, u32 question, u32 answer) {
+    const bool loses_nothing = kind == GMENU_MAIN_PAUSE && GM_run.kind == GM_RUN_TEST;
+    const auto go = [=, this] { screen.Finish(answer); };
+    loses_nothing ? go() : Ask(title, question, go);
   }
 
   // Also going back can have changed the profile: the current one may be deleted there.

@@ -82,6 +82,7 @@ struct s_GMENU_MainStart {  // the texts are copied
   bool can_restart = false;
   bool ends_in_editor = false;
   bool asks_to_quit = false;
+  bool offers_restart = false;  // of a mission that may not be won any more
 };
 
 // Each makes a screen and starts it; null when it does not start.

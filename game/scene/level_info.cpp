@@ -26,7 +26,6 @@ struct c_GAM_LevelInfo::s_Overwritten {
   c_COM_ColMat* material = nullptr;
   u32 fog_on = 0, fog_colour = 0;
   std::array<float, 5> water{};
-  u32 water6 = 0, water7 = 0, water8 = 0;
   i32 sound = 0;
 };
 
@@ -96,7 +95,7 @@ void c_GAM_LevelInfo::Load(u32 requested) {
 void c_GAM_LevelInfo::Remember(c_COM_ColMat* m) {
   for (const s_Overwritten& old : overwritten)
     if (old.material == m) return;
-  s_Overwritten old{m, m->fog_on, m->fog_colour, {}, m->water6, m->water7, m->water8, m->water_sound};
+  s_Overwritten old{m, m->fog_on, m->fog_colour, {}, m->water_sound};
   std::copy_n(m->water, old.water.size(), old.water.begin());
   overwritten.push_back(old);
 }
@@ -136,9 +135,6 @@ void c_GAM_LevelInfo::Release(u32 which) {
     old.material->fog_on = old.fog_on;
     old.material->fog_colour = old.fog_colour;
     std::copy_n(old.water.begin(), old.water.size(), old.material->water);
-    old.material->water6 = old.water6;
-    old.material->water7 = old.water7;
-    old.material->water8 = old.water8;
     old.material->water_sound = old.sound;
   }
   overwritten.clear();

@@ -7,6 +7,7 @@
 #include "engine/scene/search.h"
 #include "game/scene/entity_commands.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/file/chunk_reader.h"
 #include "game/scene/file/scene_file.h"
 #include "game/scene/nodes.h"
 
@@ -226,11 +227,10 @@ void ED_SpecialObj_SaveData(s_NOD* nod, FILE* file) {
 
 bool ED_SpecialObj_LoadData(s_NOD* nod, s_ByteReader& in) {
   if (nod->kind != NK_MODEL || !ED_NOD_HasSpecialData(nod)) return false;
-  constexpr u32 HEAD = 2 * sizeof(u32);
-  s_ByteReader head = in;
-  const u32 tag = head.U32(), length = head.U32();
-  if (head.failed || length < HEAD || length > in.Left()) return false;
-  s_ByteReader at(head.data + head.position, length - HEAD);
+  const u32 tag = SCO_PeekTag(in);
+  s_ByteReader behind = in;
+  s_SCO_ChunkReader at = SCO_TakeChunk(behind);
+  if (behind.failed) return false;
   auto data = std::make_unique<s_ED_SpecialObjData>();
   data->nod = nod;
   if (tag == CH_SOUND_SECTOR_1) {
@@ -247,7 +247,7 @@ bool ED_SpecialObj_LoadData(s_NOD* nod, s_ByteReader& in) {
     Layout(at, *data);
   }
   if (at.failed) return false;
-  in.Skip(length);
+  in = behind;
   if (nod->special)
     *nod->special = *data;
   else

@@ -12,6 +12,5 @@ struct s_ED_WaterType {
   float values[5] = {3, 10, 3, 10, 5};  // see c_COM_ColMat::water
   u8 colour[3] = {190, 190, 190};
   float value6 = 0, value7 = 0;
-  u32 value8 = 0;  // not in files
 };
 extern std::vector<s_ED_WaterType> ED_water_types;

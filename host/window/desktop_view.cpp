@@ -361,8 +361,8 @@ void c_DesktopView::DrawMenuBar() {
     DrawMenu(*item.sub, &actions);
     ImGui::EndMenu();
   }
-  // An arrow that leads out of a menu has closed it by the next frame, and opens its neighbour.
-  const int arrow = WasPressed(ImGuiKey_RightArrow) - WasPressed(ImGuiKey_LeftArrow), count = GetMenuItemCount(menu);
+  // An arrow that leads out of a menu has closed it by the next frame, and opens its neighbour. Held, it does so again.
+  const int arrow = IsDown(ImGuiKey_RightArrow) - IsDown(ImGuiKey_LeftArrow), count = GetMenuItemCount(menu);
   if (open < 0 && open_menu >= 0 && menu_arrow) menu->wanted = (open_menu + menu_arrow + count) % count;
   menu_arrow = arrow;
   open_menu = open;

@@ -1,9 +1,7 @@
 #include "host/window/versions.h"
 
 #include <backends/imgui_impl_opengl3.h>
-#if IMGUI_VERSION_NUM < 19140
 #include <imgui_internal.h>
-#endif
 #include <sys/stat.h>
 
 #include <algorithm>
@@ -49,6 +47,7 @@ void BeginSdlFrame(ImVec2 mouse) {
 }
 
 bool WasPressed(ImGuiKey key, bool repeats) { return ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[key], repeats); }
+bool IsDown(ImGuiKey key) { return ImGui::IsKeyDown(ImGui::GetIO().KeyMap[key]); }
 
 #else
 
@@ -62,6 +61,7 @@ void BeginSdlFrame(ImVec2 mouse) {
 }
 
 bool WasPressed(ImGuiKey key, bool repeats) { return ImGui::IsKeyPressed(key, repeats); }
+bool IsDown(ImGuiKey key) { return ImGui::IsKeyDown(key); }
 
 #endif
 
@@ -128,8 +128,10 @@ bool PictureButton(u32 texture, ImVec2 size, ImVec2 from, ImVec2 to, float edge)
 void ShowChoice() {
 #if IMGUI_VERSION_NUM < 19140
   ImGui::GetCurrentContext()->NavDisableHighlight = false;
+  ImGui::GetCurrentContext()->NavDisableMouseHover = true;
 #else
   ImGui::SetNavCursorVisible(true);
+  ImGui::GetCurrentContext()->NavHighlightItemUnderNav = true;
 #endif
 }
 

@@ -16,6 +16,7 @@
 void TellHands(const SDL_Event&);
 void BeginSdlFrame(ImVec2 mouse);                // after what was told
 bool WasPressed(ImGuiKey, bool repeats = true);  // in this frame
+bool IsDown(ImGuiKey);
 
 // ---- what is seen ----
 void LoadLetters(float unit);  // pixels for each unit
@@ -23,5 +24,5 @@ void PushLetters(bool even);   // even: all of one width; ends with ImGui::PopFo
 void RepeatButtons(bool on);   // while they are held
 void ShowPicture(u32 texture, ImVec2 size, ImVec2 from, ImVec2 to);
 bool PictureButton(u32 texture, ImVec2 size, ImVec2 from, ImVec2 to, float edge);
-void ShowChoice();  // that keys begin from
+void ShowChoice();  // that keys begin from; a mouse at rest chooses nothing else
 extern const ImGuiCol CHOSEN_TAB;

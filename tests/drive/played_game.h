@@ -6,7 +6,6 @@
 #include <filesystem>
 #include <functional>
 
-#include "engine/files/placing.h"
 #include "engine/net/winsock.h"
 #include "host/session.h"
 #include "tests/drive/drive.h"
@@ -30,9 +29,7 @@ class c_PlayedGame : public testing::Test {
     std::string error;
     EXPECT_TRUE(ReadOptions(args, &options, &error)) << error;
     session = std::make_unique<c_Session>(options);
-    const bool starts = session->Start();
-    FS_PlaceInBackground(false);  // the tests look at what it has written
-    if (!starts) return false;
+    if (!session->Start()) return false;
     Screen().SetRaster(0);
     return Until([this] { return session->Shows(); });
   }

@@ -162,7 +162,7 @@ TEST_F(Hearing, EachKindHasItsOwnVolume) {
   Put(Data("snd2/genspeech/va/010a1.wav"), Get(Data("snd2/low.wav")));
   Put(Data("snd2/music/tune.wav"), Get(Data("snd2/low.wav")));
   Put(Data("ini/menu.ini"), "[first]\nfile = tune.wav\nloop = 1\n");
-  constexpr s_SNDS_OptionsParams FULL = {100, 100, 100, 0, 0, {}};
+  constexpr s_SNDS_OptionsParams FULL = {100, 100, 100, 0, 0};
   const struct {
     const char* what;
     std::function<int()> play;
@@ -321,7 +321,7 @@ TEST_F(Hearing, WallsAndDoors) {
 }
 
 TEST_F(Hearing, WhatMattersWinsTheChannels) {
-  const s_SNDS_InitData one_channel = {0, 0, 0, 1, {}};
+  const s_SNDS_InitData one_channel = {0, 0, 0, 1};
   SNDS_Restart(&one_channel);
   Play(2, 1, {0, 5, 0}, 0x300);
   Pass(0.2);

@@ -105,6 +105,17 @@ class c_Display {
     if (all) XFree(all);
     return found;
   }
+  std::string Title() {
+    Atom type = 0;
+    int bits = 0;
+    unsigned long count = 0, more = 0;
+    unsigned char* text = nullptr;
+    XGetWindowProperty(x, Shown(), XInternAtom(x, "_NET_WM_NAME", False), 0, 1024, False, AnyPropertyType, &type, &bits,
+                       &count, &more, &text);
+    const std::string title = text ? reinterpret_cast<const char*>(text) : "";
+    if (text) XFree(text);
+    return title;
+  }
   unsigned long Pixel(int at_x, int at_y) {
     XImage* const image = XGetImage(x, Shown(), at_x, at_y, 1, 1, AllPlanes, ZPixmap);
     if (!image) return 0;

@@ -11,6 +11,7 @@
 #include "game/core/module.h"
 #include "game/core/settings/settings.h"
 #include "game/editor/panel/panel.h"
+#include "game/editor/save_as.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
@@ -332,6 +333,8 @@ TEST_F(EditedByHand, ACrateIsMovedSavedAndFoundThere) {
   EXPECT_TRUE(Until([] { return CrateX() == -60.5f; }));
   Command(XK_s);
   ASSERT_TRUE(Until([] { return !ED_SCN_ChangedFromSave(); }));
+  ASSERT_TRUE(ED_SCN_SaveAs("levels\\\xD6l\\\xD6l.sco"));
+  EXPECT_TRUE(Until([&] { return display.Title().starts_with("\u00D6l.sco - "); })) << display.Title();
 
   // The chooser waits for the hands; what they do comes while it does.
   desk::OnDialog("file chooser", [&](s_WND*) {

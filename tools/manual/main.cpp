@@ -172,8 +172,9 @@ of objects, people, items, emitters and marks in them stay good.
 
 When you change a script, saved games go on: variables come back by name and type, arrays and records with what they
 still have. A new variable has its start value and a pointer begins anew; the `..._RESTORED` events are the place to fill
-them. What a renamed variable held is lost: the player is told that the mission has changed, and has to begin it anew when
-a script of the level, a person or an area finds less than half of its variables.
+them. What a renamed variable held is lost. Where a script of the level, a person or an area has lost values and also has
+variables that the save doesn't know, the player is asked whether he begins the mission anew; he has to when the script
+finds less than half of its variables.
 
 `./play` compiles the scripts with all other data and tells mistakes with file, line and column;
 `build/play/bin/scrc FILE.c` does it for one alone, wherever you stand. The game itself compiles a script that has changed
@@ -198,7 +199,9 @@ those within functions too.
     page += std::string("### ") + kind + "\n\n" + "Its place: " + place + ".\n\n```c\n" +
             Read(project / "data" / file) + "```\n\n";
   page += "## Events\n\n`#include \"events.h\"`\n\n```c\n" + Read(project / "data/dev/compiler/events.h") +
-          "```\n\n## Soldiers with a task\n\n`#include \"tasks.h\"`, which the sample's soldiers share\n\n```c\n" +
+          "```\n\n## Soldiers\n\n`#include \"soldiers.h\"`, which the sample's soldiers share\n\n```c\n" +
+          Read(project / "data/dev/compiler/soldiers.h") +
+          "```\n\n## Soldiers with a task\n\n`#include \"tasks.h\"`, which they share too\n\n```c\n" +
           Read(project / "data/dev/compiler/tasks.h") + "```\n\n## Functions\n\n";
   for (const char* family : FAMILIES) page += Family(project, family);
   return page + "## Records\n\n`a | b` are two names for one place.\n\n```c" + SCR_OWN_TYPES + "\n" + Records() +

@@ -216,8 +216,8 @@ class c_SceneReader {
     event.sound = static_cast<i32>(text_->Whole(0x7FFFFFFF));
     Rest(&e, [&] {
       if (!text_->Take("every")) return false;
-      event.value1 = text_->Number();
-      event.value2 = text_->Number();
+      event.least_pause = text_->Number();
+      event.more_pause = text_->Number();
       return true;
     });
     AddChunk(&e, CH_EVENT, [&](s_ByteWriter& out) {
@@ -403,7 +403,7 @@ class c_SceneReader {
   }
 
   void AddWaypoints() {
-    for (u16 id = 1; s_Way& way : ways_) {
+    for (u16 id = 1; s_Way & way : ways_) {
       way.stored.id = id++;
       AddChunk(&scene_.entities[way.entity], CH_WAYPOINT, [&](s_ByteWriter& out) { LayoutWaypoint(out, way.stored); });
     }

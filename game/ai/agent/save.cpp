@@ -90,7 +90,7 @@ void Layout(const auto& io, c_GM_pl_ai_situation& s) {
 template <class IO>
 void LayoutProps(const IO& io, c_GM_pl_ai& ai) {
   s_SC_P_AI_props props = ai.props;
-  io(NAMED(props));
+  GAM_SAV_ScriptRecord(io, SCRIPT_RECORD(props));
   if (IO::reading) ai.SetProps(&props);
 }
 
@@ -215,8 +215,9 @@ void LayoutBody(const auto& io, c_GM_pl_ai& ai) {
   io(NAMED(barrier.duck_timer, barrier.climb_timer, barrier.climb_dir, barrier.climb, barrier.duck));
   io(NAMED(ai.gunner.repick_timer, ai.gunner.aim_timer, ai.gunner.aim_pos));
   Character(io, NAMED(ai.gunner.target));
-  io(NAMED(ai.ladder_dir, ai.errand.medic_timer, ai.errand.medic, ai.weapon_choice.period_timer,
-           ai.weapon_choice.now_timer));
+  io(NAMED(ai.ladder_dir, ai.errand.medic_timer));
+  GAM_SAV_ScriptRecord(io, SCRIPT_RECORD(ai.errand.medic));
+  io(NAMED(ai.weapon_choice.period_timer, ai.weapon_choice.now_timer));
   s_GM_pl_ai_turnanim& turn = ai.turn_anim;
   io(NAMED(turn.id, turn.start_yaw, turn.end_yaw, turn.rest, turn.elapsed, turn.length));
   io(NAMED(ai.steadiness.value, ai.steadiness.last_yaw));
@@ -259,9 +260,9 @@ void Layout(const auto& io, c_GM_pl_ai& ai) {
   io.Former(MARKER);
   io.Record("main_task", [&] { LayoutMainTask(io, ai); });
   io.Record(NAMED(ai.debug_log), part);
-  io(NAMED(ai.script_mode_props));
+  GAM_SAV_ScriptRecord(io, SCRIPT_RECORD(ai.script_mode_props));
   io.Record(NAMED(ai.watch_shoot), part);
-  io(NAMED(ai.move_style));
+  GAM_SAV_ScriptRecord(io, SCRIPT_RECORD(ai.move_style));
   io.Record(NAMED(ai.peril), part);
   io.Record(NAMED(ai.move_peril), part);
   LayoutBody(io, ai);

@@ -4,12 +4,15 @@
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
+#include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
 constexpr float AT_ONCE = 0.1f, GLANCE_DELAY = 0.3f;
+
+enum : u32 { BY_DISTANCE = 1, COVER_FIRE = 2, ANY_DISTANCE = 3 };  // kinds of s_GM_AiUse
 
 // How far a knife reaches; 0: the weapon shoots.
 float GetReach(const c_tweap& type) {
@@ -59,7 +62,10 @@ s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, const c_tweap& type
     request.max_targets = 3;
     if (covered) request.stances = AI_MAY_BOTH;
   }
-  request.max_dist = GetReach(type);
+  if (GetReach(type)) {
+    const s_GM_AiUse* const thrust = type.PickFireEntry(BY_DISTANCE, 0);
+    request.max_dist = thrust ? thrust->far : GetReach(type);
+  }
   if (request.max_dist && !forced) request.flags |= AI_TARGET_UPRIGHT;
   if (battle.target && !request.max_dist) request.flags |= AI_TARGET_PREFERRED;
   if (AI_OneIn(2) || !ai.situation.known.count) request.flags |= AI_TARGET_ALARMS;
@@ -67,7 +73,6 @@ s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, const c_tweap& type
 }
 
 const s_GM_AiUse* PickFireEntry(const c_tweap& type, float distance, bool cover_fire) {
-  enum : u32 { BY_DISTANCE = 1, COVER_FIRE = 2, ANY_DISTANCE = 3 };
   const s_GM_AiUse* entry = cover_fire ? type.PickFireEntry(COVER_FIRE, distance) : nullptr;
   if (cover_fire && !entry) entry = type.PickFireEntry(ANY_DISTANCE, distance);
   return entry ? entry : type.PickFireEntry(BY_DISTANCE, distance);
@@ -127,7 +132,7 @@ void ChooseTarget(c_GM_pl_ai* ai, bool covered) {
     if (ai->hide_pose.hideout) ai->hide_pose.StartLookOut(AI_About(0.4f, 0.2f));
     return;
   }
-  shot.fire_entry = PickFireEntry(*weapon->type, ai->player->pos.Dist(found.pos), ai->team_cmd.cover_fire_mark.active);
+  shot.fire_entry = PickFireEntry(*weapon->type, ai->GetEye().Dist(found.pos), ai->team_cmd.cover_fire_mark.active);
   if (shot.fire_entry) shot.bursts_left = static_cast<u32>(std::max(shot.fire_entry->bursts, 1));
 }
 
@@ -194,7 +199,9 @@ bool AI_Charge(c_GM_pl_ai* ai) {
   const s_GM_pl_ai_knownenemy* const enemy = ai->situation.NearestKnown();
   if (!enemy || ai->battle.charge_pause > 0) return false;
   const c_Vector3 feet = AI_Raised(enemy->pos, -1), way = AI_Flat(feet - ai->player->pos);
-  const c_Vector3 before = feet - AI_Unit(way) * std::min(ARM, way.Length());
+  c_Vector3 before = feet - AI_Unit(way) * std::min(ARM, way.Length());
+  // From before a vehicle's bonnet no arm reaches its driver.
+  if (enemy->player->link.type == PL_LINK_VEHICLE) GM_AIGA_FindPlaceBeside(enemy->pos, &before);
   if (HasLoadedGun(*ai) || !MayChargeTo(*ai, before)) return false;
   if (ai->battle.IsInPlace() && way.Length() < ARM + STEPS_AWAY) {
     // Behind a vehicle's door or on a roof nobody can be stabbed: cover is better than to stand there.

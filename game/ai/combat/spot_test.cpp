@@ -176,8 +176,9 @@ t_Candidates ListCandidates(const c_GM_pl_ai& ai, const s_GM_pl_ai_targetreq& re
     list.Add({who, pos, is_suspect, distance, interest / std::max(distance, 2.0f)});
   };
   const float range = std::min(request.max_dist, ai.situation.GetSightRange());
+  const c_Vector3 eye = ai.GetEye();  // a thrust goes from there, also up to the driver of a jeep
   for (const s_GM_pl_ai_knownenemy& enemy : ai.situation.known)
-    if (ai.player->pos.Dist(enemy.pos) < range) add(enemy.player, enemy.pos, false);
+    if (eye.Dist(enemy.pos) < range) add(enemy.player, enemy.pos, false);
   for (const s_GM_pl_ai_suspect& suspect : ai.situation.suspects)
     if (request.flags & AI_TARGET_ALARMS && suspect.IsAlarm()) add(suspect.player, suspect.pos, true);
   list.SortBy([](const s_Candidate& candidate) { return candidate.distance; });

@@ -67,6 +67,14 @@ bool GM_AIGA_FindNearestReachable(const c_Vector3& from, const c_Vector3& spot, 
   return false;
 }
 
+bool GM_AIGA_FindPlaceBeside(const c_Vector3& above, c_Vector3* out) {
+  constexpr float HIGHEST = 4;
+  c_Vector3 ground;
+  return AIGA_StaticArray && AIGA_DynamicArray &&
+         AIGA_StaticArray->IntersectSegment(above, above - c_Vector3{0, 0, HIGHEST}, &ground) &&
+         AIGA_DynamicArray->GetNearestPoint(ground, nullptr, out);
+}
+
 bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,
                            c_GM_player* mover, bool allow_static, float limit) {
   constexpr float APART2 = 0.0001f;

@@ -12,6 +12,8 @@ bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limi
                           bool allow_static);
 // The last place on the straight line to the spot to which there is a way. The spot may lie in a river, or up a bank.
 bool GM_AIGA_FindNearestReachable(const c_Vector3& from, const c_Vector3& spot, c_GM_player* mover, c_Vector3* out);
+// The walkable place nearest to the ground below somebody on a vehicle, which cuts its own place out.
+bool GM_AIGA_FindPlaceBeside(const c_Vector3& above, c_Vector3* out);
 // A way longer than the capacity is cut off. A limit up to 1 means: as far as makes sense.
 bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,
                            c_GM_player* mover, bool allow_static, float limit);

@@ -48,13 +48,9 @@ const s_Supply& SupplyOf(u32 task) { return task == AI_TASK_HEAL ? HEALING : AMM
 
 // Who lies on a vehicle is reached from the ground beside it.
 c_Vector3 GetPlaceAt(const c_GM_player& target) {
-  constexpr float STEP = 0.5f, HIGHEST = 4;
-  c_Vector3 ground, beside;
-  if (!AIGA_StaticArray || !AIGA_DynamicArray ||
-      !AIGA_StaticArray->IntersectSegment(target.pos, AI_Raised(target.pos, -HIGHEST), &ground) ||
-      target.pos.z - ground.z < STEP || !AIGA_DynamicArray->GetNearestPoint(ground, nullptr, &beside))
-    return target.pos;
-  return beside;
+  constexpr float STEP = 0.5f;
+  c_Vector3 beside;
+  return GM_AIGA_FindPlaceBeside(target.pos, &beside) && target.pos.z - beside.z >= STEP ? beside : target.pos;
 }
 }  // namespace
 

@@ -52,11 +52,36 @@ void PlaceByVehicle(const c_GM_player& player, const s_GM_veh_seat& seat, s_GAM_
   }
 }
 
+// Also before crates, other vehicles and whatever else stands there.
 void PullBeforeWalls(s_GAM_3pvPlace* place) {
   const s_sphere ball{place->look, 0.15f};
   const c_Vector3 way = place->camera - place->look;
   float free;
-  if (COL_MoveSphere(&ball, &way, &free, place->vehicle)) place->camera = place->look + way * std::max(free, 0.0f);
+  if (!COL_MoveSphere(&ball, &way, &free, place->vehicle)) return;
+  if (free > 0 || place->by_vehicle) place->camera = place->look + way * std::max(free, 0.0f);
+}
+
+// Between seats, steering wheel and windscreen nothing stops the camera: it goes over a vehicle like over a hill.
+void RiseOverVehicles(c_Vector3* camera) {
+  constexpr float FOOT = 0.8f, CREW = 1.4f;  // metres beside the vehicle where the hill begins, and above its body
+  for (u32 i = 0; i < GM_vehicles.Count(); i++) {
+    const s_NOD* const root = GM_vehicles.Get(i)->root;
+    if (!root || !root->pos || !root->phs || !root->phs->design) continue;
+    c_Vector3 size;
+    COM_Tesmor_GetBboxSize(root->phs->design, &size);
+    const c_Matrix& place = *root->pos->GetWorldMatrixPtr();
+    const c_Vector3 from = *camera - place.Row(3);
+    const float beside = std::max(std::fabs(from.Dot(place.Row(0))) - size.x / 2,  //
+                                  std::fabs(from.Dot(place.Row(1))) - size.y / 2);
+    const float top = size.z / 2 + CREW;
+    const float hill = top * std::min(2 - 2 * beside / FOOT, 1.0f);
+    if (from.z < -top || from.z >= hill) continue;
+    const s_sphere ball{*camera, 0.15f};
+    const c_Vector3 up(0, 0, hill - from.z);
+    float free = 1;
+    if (!COL_MoveSphere(&ball, &up, &free, root)) free = 1;
+    *camera += up * std::max(free, 0.0f);
+  }
 }
 }  // namespace
 
@@ -85,7 +110,7 @@ void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float d
   g_smooth.on = player->footing.carrier;
   s_GAM_3pvPlace place{g_smooth.camera, g_smooth.look};
   GAM_Camera_3pv(player, rotation, 0, &place);
-  if (place.by_vehicle) PullBeforeWalls(&place);
+  PullBeforeWalls(&place);
   // A place that is no number must not enter the smoothed ones, which would keep it for good.
   if (!IsFinite(place.camera) || !IsFinite(place.look)) {
     place.camera = g_smooth.camera;
@@ -96,8 +121,9 @@ void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float d
   GAM_camera_snap = false;
   g_smooth.camera += (place.camera - g_smooth.camera) * share;
   g_smooth.look += (place.look - g_smooth.look) * share;
-  const c_Vector3 view = g_smooth.look - g_smooth.camera;
   camera->pos = g_smooth.camera;
+  RiseOverVehicles(&camera->pos);
+  const c_Vector3 view = g_smooth.look - camera->pos;
   camera->fov = 1.309f;
   camera->dist_scale = 1;
   camera->scale2 = 1;

@@ -415,7 +415,9 @@ void c_GM_player::FinishLoad() {
 
 static void LayoutMore(const auto& io, auto& p) {
   io(NAMED(p.binoculars.toggle, p.binoculars.up, p.binoculars.time, p.link.gun_turn, p.gnt_player->script_props));
-  if (p.ai) io(NAMED(p.ai->stand_style, p.ai->main_task.waitMin, p.ai->main_task.waitRand));
+  if (!p.ai) return;
+  GAM_SAV_ScriptRecord(io, SCRIPT_RECORD(p.ai->stand_style));
+  io(NAMED(p.ai->main_task.waitMin, p.ai->main_task.waitRand));
 }
 
 void GM_PL_SaveMore(const s_SAV_Writer& out) {

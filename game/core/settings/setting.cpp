@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <array>
 
 #include "base/codepage.h"
+#include "base/format.h"
 #include "engine/core/texts.h"
 #include "engine/core/utf8.h"
 #include "engine/files/safe_file.h"
@@ -65,6 +67,32 @@ std::u16string FormatForMenu(const s_OPT_Param& p) {
   if (p.kind == OPT_CHECK_INT && p.value.i == p.disabled.i) return WTXT_Get(TEXT_NO);
   if (p.kind == OPT_COMBO && static_cast<size_t>(p.value.i) < p.choices.size()) return p.choices[p.value.i];
   return TXT_WidenText(p.Format(false));
+}
+
+// The first files have a choice's number alone. It counts in these lists, which must never change.
+struct s_FirstChoices {
+  std::string_view setting;
+  std::array<const char*, 10> names;
+};
+constexpr s_FirstChoices FIRST_CHOICES[] = {
+    {"opt.gfx.resolution",
+     {"800x600", "1024x768", "1280x720", "1280x800", "1366x768", "1600x900", "1920x1080", "1920x1200", "2560x1080",
+      "2560x1440"}},
+    {"opt.gfx.editorletters", {"75 %", "100 %", "125 %", "150 %", "200 %"}},
+    {"opt.gfx.ragdoll", {"Never", "Seldom", "Often", "Always"}},
+    {"opt.gen.crosshaircolor", {"White", "Yellow", "Green", "Red", "Blue"}},
+    {"opt.gen.screenshotformat", {"jpg", "bmp"}},
+    {"opt.gen.mphudkills", {"All", "Own", "Off"}},
+    {"opt.gen.mpcnskills", {"All", "Own", "Off"}},
+};
+
+// As today's files have it; anything else as it is.
+std::string WithNameOfChoice(const std::string& setting, const std::string& value) {
+  const auto row = std::ranges::find(FIRST_CHOICES, setting, &s_FirstChoices::setting);
+  i32 number = 0;
+  if (row == std::end(FIRST_CHOICES) || !FMT_ReadInt(value.c_str(), &number)) return value;
+  const bool exists = number >= 0 && static_cast<size_t>(number) < row->names.size() && row->names[number];
+  return exists ? FMT_Text("%d ; %s", number, row->names[number]) : value;
 }
 
 }  // namespace
@@ -170,7 +198,7 @@ bool s_OPT_Setting::ReadValues(const s_COM_IFB* ini, const char* group) {
   std::string value;
   for (size_t i = 0; i < params.size(); i++) {
     GAM_IniText<1000>(ini, group, key->c_str(), static_cast<int>(i), &value);
-    params[i].SetFromText(value.c_str());
+    params[i].SetFromText(WithNameOfChoice(*key, value).c_str());
   }
   changed = true;
   return true;

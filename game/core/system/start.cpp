@@ -1,7 +1,6 @@
 #include "game/core/system/start.h"
 
 #include "base/random.h"
-#include "engine/files/placing.h"
 #include "game/core/system/errors.h"
 
 namespace {
@@ -33,13 +32,11 @@ u32 W_Init(void*) {
     }
   }
   crt_srand(0);  // every run draws the same sequence
-  FS_PlaceInBackground(true);
   starts = 1;
   return W_SUCCESS;
 }
 
 void W_Exit() {
   if (!starts || --starts) return;
-  FS_PlaceInBackground(false);
   StopAll();
 }

@@ -95,7 +95,6 @@ void ED_RestoreNodePlacements(u32 index, const s_EntitySnapshot& snapshot, bool 
 
 void RestoreSector(s_BES_Sector* sector, s_BES_Sector saved, std::optional<s_GAM_SectorUserData> light) {
   saved.spo = sector->spo;
-  saved.w3 = sector->w3;
   *sector = saved;
   if (!light || !sector->spo) return;
   light->sector = sector->spo;
@@ -105,7 +104,6 @@ void RestoreSector(s_BES_Sector* sector, s_BES_Sector saved, std::optional<s_GAM
 void RestorePortal(s_BES_Portal* portal, s_BES_Portal saved) {
   saved.spo = portal->spo;
   saved.twin = portal->twin;
-  saved.w2 = portal->w2;
   *portal = saved;
   COM_SPO_UpdatePortalProperties(portal);
 }

@@ -160,9 +160,11 @@ static bool IsMark(const s_NOD* root) {
 }
 
 // Nobody sees a mark from inside.
-static bool IsAround(const s_NOD* root, c_Vector3 eye) {
-  constexpr float MARK = 1;
-  return IsMark(root) && ED_NOD_WorldPos(root).Dist(eye) < MARK;
+static bool IsAround(s_NOD* root, c_Vector3 eye) {
+  s_bound box = ED_NO_BOX;
+  if (IsMark(root)) GrowByOwnBox(root, &box);
+  return eye.x > box.min_x && eye.x < box.max_x && eye.y > box.min_y && eye.y < box.max_y && eye.z > box.min_z &&
+         eye.z < box.max_z;
 }
 
 static c_Vector3 Eye() {
@@ -171,7 +173,7 @@ static c_Vector3 Eye() {
   return camera.pos;
 }
 
-static bool MayHold(const s_NOD* root, e_ED_Sought sought, c_Vector3 eye) {
+static bool MayHold(s_NOD* root, e_ED_Sought sought, c_Vector3 eye) {
   if (sought == e_ED_Sought::choice) return ED_NOD_MayChoose(root) && !IsAround(root, eye);
   return sought != e_ED_Sought::ground || !(IsMark(root) || root->kind == UDK_AIA_POLY);
 }

@@ -87,8 +87,8 @@ struct s_Nothing {
 };
 struct s_Sector {
   static void Layout(auto& io, const s_NOD* nod) {
-    io.Value(Data<s_BES_Sector>(nod).w2);
-    io.Value(Data<s_BES_Sector>(nod).w1);
+    io.Value(Data<s_BES_Sector>(nod).file_words[1]);
+    io.Value(Data<s_BES_Sector>(nod).file_words[0]);
   }
 };
 struct s_Occluder {
@@ -177,15 +177,15 @@ void ReadLight(s_NOD* nod, u32, t_In& file) {
 }
 
 void LayoutWholeEvent(auto& io, s_BES_Event& event) {
-  io.Value(event.w0);
+  io.Value(event.file_words[0]);
   io.Value(event.type);
   io.Value(event.sound);
   io.Value(event.teff);
   io.Value(event.param);
-  io.Value(event.w5);
+  io.Value(event.file_words[1]);
   io.Value(event.impulse);
-  io.Value(event.value1);
-  io.Value(event.value2);
+  io.Value(event.least_pause);
+  io.Value(event.more_pause);
   Gap<24>(io);
   io.Value(event.point);
 }
@@ -199,7 +199,7 @@ void ReadEvent(s_NOD* nod, u32 version, t_In& file) {
   s_BES_Event& event = Data<s_BES_Event>(nod);
   LayoutWholeEvent(file.in, event);
   if (version >= 2) event.path = ED_SCE_ReadPath(file.in, file.in.U32());
-  if (!IsFinite(event.value1) || !IsFinite(event.value2)) file.in.failed = true;
+  if (!IsFinite(event.least_pause) || !IsFinite(event.more_pause)) file.in.failed = true;
 }
 
 void WriteWaypoint(const s_NOD* nod, t_Out& file) {
@@ -254,7 +254,7 @@ void ReadHelper(s_NOD* nod, u32 version, t_In& file) {
 void LayoutLod(auto& io, s_BES_LodNod& lod) {
   for (float& distance : lod.dist) io.Value(distance);
   io.Value(lod.sw);
-  io.Value(lod.w5);
+  io.Value(lod.file_word);
 }
 
 void WriteLod(const s_NOD* nod, t_Out& file) {

@@ -310,10 +310,10 @@ i32 P::ComSel_GetEvent_Impulse() const {
   return static_cast<i32>(Shared(Events(), &s_BES_Event::impulse).value_or(~0u));
 }
 float P::ComSel_GetEvent_Value1() const {
-  return Shared(Events(), &s_BES_Event::value1, NEARLY).value_or(MIXED_FACTOR);
+  return Shared(Events(), &s_BES_Event::least_pause, NEARLY).value_or(MIXED_FACTOR);
 }
 float P::ComSel_GetEvent_Value2() const {
-  return Shared(Events(), &s_BES_Event::value2, NEARLY).value_or(MIXED_FACTOR);
+  return Shared(Events(), &s_BES_Event::more_pause, NEARLY).value_or(MIXED_FACTOR);
 }
 
 void P::ComSel_SetEvent_Sound(i32 sound) {
@@ -325,8 +325,8 @@ void P::ComSel_SetEvent_Sound(i32 sound) {
 void P::ComSel_SetEvent_Teff(i32 value) { SetAll(Events(), &s_BES_Event::teff, value); }
 void P::ComSel_SetEvent_Param(i32 value) { SetAll(Events(), &s_BES_Event::param, value); }
 void P::ComSel_SetEvent_Impulse(u32 value) { SetAll(Events(), &s_BES_Event::impulse, value); }
-void P::ComSel_SetEvent_Value1(float value) { SetAll(Events(), &s_BES_Event::value1, value); }
-void P::ComSel_SetEvent_Value2(float value) { SetAll(Events(), &s_BES_Event::value2, value); }
+void P::ComSel_SetEvent_Value1(float value) { SetAll(Events(), &s_BES_Event::least_pause, value); }
+void P::ComSel_SetEvent_Value2(float value) { SetAll(Events(), &s_BES_Event::more_pause, value); }
 
 // ---- waypoints ----
 

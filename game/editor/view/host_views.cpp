@@ -69,10 +69,9 @@ void GAM_SwitchToAnimEditor() {
 static constexpr u32 FOG_SWITCH = 40363;  // of the editor's menu
 
 static bool IsFogOn() {
-  constexpr u32 FOG_OFF = 4;
   s_I3D_ViewSettings settings;
   I3D_driver->GetViewSettings(&settings);
-  return !settings.w[FOG_OFF];
+  return !settings.is_off[I3D_OFF_FOG];
 }
 
 static void HideLevelBitmap() {

@@ -27,9 +27,8 @@ bool ED_used_lods = true;
 
 namespace {
 
-// Words of the renderer's view settings.
-constexpr u32 DRAW_MODE = 0, FILTERING = 1, FIRST_OFF_SWITCH = 3, CLEARED = 11, DRAW_MODES = 3;
-constexpr u32 ROWS_OF_OFF_SWITCHES[] = {1, 4, 5, 6, 14, 7, 8, 3};
+constexpr u32 DRAW_MODES = 3;
+constexpr u32 ROWS_OF_OFF_SWITCHES[I3D_OFF_COUNT] = {1, 4, 5, 6, 14, 7, 8, 3};  // by e_I3D_ViewOff
 
 bool status_info;
 
@@ -41,7 +40,7 @@ s_I3D_ViewSettings ViewSettings() {
 
 void PushDrawMode() {
   s_I3D_ViewSettings view = ViewSettings();
-  view.w[DRAW_MODE] = ED_view_debug[ED_MVD_WIREFRAME].state;
+  view.draw_mode = ED_view_debug[ED_MVD_WIREFRAME].state;
   I3D_driver->SetViewSettings(&view);
 }
 
@@ -121,19 +120,16 @@ void ED_MVD_Init() {
 
 void ED_MVQ_PushToRenderer() {
   s_I3D_ViewSettings view = ViewSettings();
-  view.w[FILTERING] = ED_view_quality[ED_MVQ_FILTER].state;
-  u32* off = &view.w[FIRST_OFF_SWITCH];
-  for (u32 row : ROWS_OF_OFF_SWITCHES) *off++ = !ED_view_quality[row].state;
-  view.w[CLEARED] = 0;
+  view.filtering = ED_view_quality[ED_MVQ_FILTER].state;
+  for (u32 i = 0; i < I3D_OFF_COUNT; i++) view.is_off[i] = !ED_view_quality[ROWS_OF_OFF_SWITCHES[i]].state;
   I3D_driver->SetViewSettings(&view);
   I3D_driver->SwitchLightmaps(ED_view_quality[ED_MVQ_LMS].state != 0);
 }
 
 void ED_MVQ_ReadFromRenderer() {
   const s_I3D_ViewSettings view = ViewSettings();
-  ED_view_quality[ED_MVQ_FILTER].state = view.w[FILTERING];
-  const u32* off = &view.w[FIRST_OFF_SWITCH];
-  for (u32 row : ROWS_OF_OFF_SWITCHES) ED_view_quality[row].state = !*off++;
+  ED_view_quality[ED_MVQ_FILTER].state = view.filtering;
+  for (u32 i = 0; i < I3D_OFF_COUNT; i++) ED_view_quality[ROWS_OF_OFF_SWITCHES[i]].state = !view.is_off[i];
 }
 
 void ED_Menu_Pressed(u32 id) {
@@ -149,7 +145,7 @@ void ED_EnterMenu() {
   ED_MENU_Check(HOST_USED_LODS, ED_used_lods);
   ED_MVQ_ReadFromRenderer();
   CheckRows(ED_view_quality);
-  ED_view_debug[ED_MVD_WIREFRAME].state = ViewSettings().w[DRAW_MODE];
+  ED_view_debug[ED_MVD_WIREFRAME].state = ViewSettings().draw_mode;
   CheckRows(ED_view_debug);
 }
 

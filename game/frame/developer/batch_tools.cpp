@@ -218,7 +218,7 @@ void CalculateAllCollisions(const t_Names& scenes) {
   GAM_LeaveGame();
   if (I3D_driver->TexManagerOn()) I3D_driver->SwitchTexManager(false);
   s_I3D_TexQuality quality;
-  quality.w[5] = SMALLEST_LIGHTMAPS;
+  quality.lowered[TEX_LIGHTMAPS] = SMALLEST_LIGHTMAPS;
   I3D_driver->SetTexQuality(&quality);
   GAM_start_options.create_players = GAM_start_options.use_scripts = 0;
   GAM_start_options.use_object_scripts = 1;

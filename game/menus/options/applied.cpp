@@ -118,7 +118,6 @@ void GAM_OPT_ApplyVideo() {
   const float effects = OPT_GetFloat("opt.gfx.effects");
   const float shells = OPT_GetFloat("opt.gfx.flshells");
   s_REN_VideoOpt* const out = REN_GetVideoOpt();
-  out->w0 = 1;
   out->characters = Square(0.3f * characters + 0.7f);
   out->cam_factor = 1;
   out->fpv_shells = 0.7f * shells + 0.3f;

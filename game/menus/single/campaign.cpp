@@ -176,13 +176,14 @@ s_GM_CampaignRun c_GM_Campaign::ReadRun(const char* path) {
   run.difficulty = std::min<u32>(in.U32(), GM_REALISTIC);
   for (const auto word : TIME_WORDS) run.begun.*word = in.U32();
   if (in.failed) return {};
-  for (const auto word : TIME_WORDS) run.won.*word = in.Left() ? in.U32() : 0;
+  for (s_W_Time* const time : {&run.won, &run.left})
+    for (const auto word : TIME_WORDS) time->*word = in.Left() ? in.U32() : 0;
   return run;
 }
 
 bool c_GM_Campaign::WriteRun(const s_GM_CampaignRun& run) const {
   std::vector<u32> words = {run.difficulty};
-  for (const s_W_Time& time : {run.begun, run.won})
+  for (const s_W_Time& time : {run.begun, run.won, run.left})
     for (const auto word : TIME_WORDS) words.push_back(time.*word);
   return WriteWords(GetSaveFolder() + RUN_FILE, words);
 }

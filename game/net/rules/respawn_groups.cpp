@@ -130,13 +130,14 @@ u32 c_GM_MP_RespGroups::GetDefaultForSide(u32 side) const {
   return first ? first->id : 0;
 }
 
-// ---- where to appear: one of the places farthest from everybody ----
+// ---- where to appear: one of the places farthest from everybody, and none of them much nearer than the others ----
 
 const s_GM_MP_RespPoint* c_GM_MP_RespGroups::ChoosePoint(const s_GM_MP_RespGroup* group, u32 player) const {
   struct s_Place {
     float distance;
     const s_GM_MP_RespPoint* point;
   };
+  constexpr float AS_GOOD = 0.75f;  // of the farthest place's distance
   const size_t kept = std::min<size_t>(16, group->points.size() / 4 + 1);
   std::vector<s_Place> best;
   for (const u16 place : group->orders[static_cast<size_t>(crt_rand()) % group->orders.size()]) {
@@ -146,6 +147,7 @@ const s_GM_MP_RespPoint* c_GM_MP_RespGroups::ChoosePoint(const s_GM_MP_RespGroup
     best.insert(behind, {distance, &point});
     if (best.size() > kept) best.pop_back();
   }
+  while (!best.empty() && best.back().distance < best.front().distance * AS_GOOD) best.pop_back();
   return best.empty() ? nullptr : best[static_cast<size_t>(crt_rand()) % best.size()].point;
 }
 

@@ -1,8 +1,9 @@
-// What the records of one node say, chunk by chunk: one layout for reading and writing.
+// What the records of one node say, chunk by chunk: one layout for reading and writing. A new field comes at the end of
+// its chunk, where older games pass it over and older levels do without it.
 #pragma once
 
+#include <concepts>
 #include <string>
-#include <type_traits>
 #include <vector>
 
 #include "base/bytes.h"
@@ -25,7 +26,10 @@ inline bool IsPossible(const s_POS_Transform& place) {
 }
 
 // A text has its length before it, which counts the closing zero; an empty one is only a length of 0.
-inline void LayoutText(s_ByteReader& in, std::string& text) { in.Text(text, in.Count(1)); }
+template <std::derived_from<s_ByteReader> IO>
+void LayoutText(IO& in, std::string& text) {
+  in.Text(text, in.Count(1));
+}
 template <class IO>
 void LayoutText(IO& out, const std::string& text) {
   const u32 length = text.empty() ? 0 : static_cast<u32>(text.size()) + 1;
@@ -33,7 +37,10 @@ void LayoutText(IO& out, const std::string& text) {
   out.Block(text.c_str(), length);
 }
 
-inline void LayoutCount(s_ByteReader& in, std::vector<u32>& list) { list.resize(in.Count(sizeof(u32))); }
+template <std::derived_from<s_ByteReader> IO>
+void LayoutCount(IO& in, std::vector<u32>& list) {
+  list.resize(in.Count(sizeof(u32)));
+}
 template <class IO>
 void LayoutCount(IO& out, const std::vector<u32>& list) {
   out.Value(static_cast<u32>(list.size()));
@@ -98,8 +105,8 @@ void LayoutEvent(IO& io, T& event) {
   io.Value(event.teff);
   io.Value(event.param);
   io.Value(event.impulse);
-  io.Value(event.value1);
-  io.Value(event.value2);
+  io.Value(event.least_pause);
+  io.Value(event.more_pause);
 }
 
 template <class IO, class T>
@@ -190,7 +197,7 @@ void LayoutNodeHead(IO& io, T& head, bool old = false) {
   io.Value(head.id);
   u8 length = static_cast<u8>(head.name.size());
   io.Value(length);
-  if constexpr (std::is_same_v<IO, s_ByteReader>)
+  if constexpr (std::derived_from<IO, s_ByteReader>)
     io.Text(head.name, length);
   else
     io.Block(head.name.data(), length);

@@ -20,6 +20,7 @@
 #include "game/core/level_folder.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/file/chunk_reader.h"
 #include "game/scene/file/node_chunks.h"
 #include "game/scene/file/scene_file.h"
 #include "game/scene/nodes.h"
@@ -140,9 +141,10 @@ struct s_SectorRef {  // sectors may stand behind the objects that name them
 };
 
 struct s_NodeLoad {
-  s_ByteReader& in;
+  s_ByteReader& records;
   u32 version = 0;
-  bool ended = false;  // the word behind the last record was met
+  bool ended = false;      // the word behind the last record was met
+  s_SCO_ChunkReader in{};  // the chunk that is being read
   std::vector<s_SectorRef> sector_refs{};
   bool in_place = false;     // the nodes are in the scene already
   bool from_editor = false;  // its own record, not a file's
@@ -168,7 +170,7 @@ bool IsBackground(const s_NOD* nod) {
 }
 
 void ReadPlacement(s_NOD* nod, s_NodeLoad& load) {
-  s_ByteReader& in = load.in;
+  s_SCO_ChunkReader& in = load.in;
   in.Skip(SCO_UNREAD_PLACE_WORDS * sizeof(u32));
   const s_POS_Transform place{in.Vec3(), in.Vec3(), in.Vec3()};
   if (!load.from_editor && !IsPossible(place)) in.failed = true;
@@ -204,7 +206,7 @@ void ReadPlacement(s_NOD* nod, s_NodeLoad& load) {
 }
 
 void ReadObject(s_NOD* nod, s_NodeLoad& load) {
-  s_ByteReader& in = load.in;
+  s_SCO_ChunkReader& in = load.in;
   I3D_obj* obj = nod->obj;
   const u32 levels = in.U8();
   for (u32 i = 0; i < levels; i++) {
@@ -254,8 +256,8 @@ void ReadLightSectors(s_NOD* nod, s_NodeLoad& load) {
 void ReadEvent(s_NOD* nod, s_NodeLoad& load) {
   auto* event = Data<s_BES_Event>(nod);
   LayoutEvent(load.in, *event);
-  if (!IsFinite(event->value1)) event->value1 = 0;
-  if (!IsFinite(event->value2)) event->value2 = 0;
+  if (!IsFinite(event->least_pause)) event->least_pause = 0;
+  if (!IsFinite(event->more_pause)) event->more_pause = 0;
 }
 
 void ReadWaypoint(s_NOD* nod, s_NodeLoad& load) {
@@ -297,7 +299,7 @@ void ReadPlayerScript(s_NOD* nod, s_NodeLoad& load) {
 
 void ReadPortal1(s_NOD* nod, s_NodeLoad& load) {
   auto* portal = Data<s_BES_Portal>(nod);
-  s_ByteReader& in = load.in;
+  s_SCO_ChunkReader& in = load.in;
   in.Value(portal->closing);
   in.Value(portal->items_closing);
   in.Value(portal->start_fading);
@@ -367,13 +369,13 @@ const s_ChunkRow CHUNK_ROWS[] = {
     {CH_EVENT_1, NK_EVENT, NEEDS_DATA,
      [](s_NOD* nod, s_NodeLoad& load) {
        auto* event = Data<s_BES_Event>(nod);
-       s_ByteReader& in = load.in;
+       s_SCO_ChunkReader& in = load.in;
        in.Value(event->type);
        in.Value(event->sound);
        in.Value(event->teff);
        in.Value(event->param);
-       in.Value(event->value1);
-       in.Value(event->value2);
+       in.Value(event->least_pause);
+       in.Value(event->more_pause);
      }},
     {CH_WAYPOINT, NK_WAYPOINT, NEEDS_NODE, ReadWaypoint},
     {CH_PLAYER, UDK_PLAYER, NEEDS_DATA,
@@ -383,7 +385,7 @@ const s_ChunkRow CHUNK_ROWS[] = {
     {CH_FAUNA_1, UDK_FAUNA, NEEDS_DATA,
      [](s_NOD* nod, s_NodeLoad& load) {
        auto* fauna = Data<s_GAM_FaunaNod>(nod);
-       s_ByteReader& in = load.in;
+       s_SCO_ChunkReader& in = load.in;
        in.Value(fauna->types);
        in.Value(fauna->radius);
        in.Value(fauna->count);
@@ -392,8 +394,7 @@ const s_ChunkRow CHUNK_ROWS[] = {
      }},
     {CH_SECTOR, NK_SECTOR, NEEDS_DATA,
      [](s_NOD* nod, s_NodeLoad& load) {
-       load.in.Value(Data<s_BES_Sector>(nod)->w1);
-       load.in.Value(Data<s_BES_Sector>(nod)->w2);
+       for (u32& word : Data<s_BES_Sector>(nod)->file_words) load.in.Value(word);
      }},
     {CH_PORTAL_1, NK_PORTAL, NEEDS_DATA, ReadPortal1},
     {CH_OCCLUDER, NK_OCCLUDER, NEEDS_DATA,
@@ -452,45 +453,32 @@ bool Fits(const s_ChunkRow& row, const s_NOD* nod) {
   return row.need == NEEDS_DATA ? nod->data != nullptr : row.need == NEEDS_OBJECT ? nod->obj != nullptr : true;
 }
 
-u32 Peek(const s_ByteReader& in, size_t ahead = 0) {
-  s_ByteReader look = in;
-  look.Skip(ahead);
-  return look.U32();
-}
-
-void SkipChunk(s_ByteReader& in) {
-  const u32 length = Peek(in, sizeof(u32));
-  if (length < 2 * sizeof(u32) || length > in.Left()) in.failed = true;
-  if (!in.failed) in.Skip(length);
-}
-
-void ReadChunk(s_NOD* nod, u32 tag, s_NodeLoad& load) {
-  s_ByteReader& in = load.in;
-  if (const s_ChunkRow* row = FindRow(tag)) {
-    if (!Fits(*row, nod)) return SkipChunk(in);
-    in.Skip(2 * sizeof(u32));
-    return row->read(nod, load);
+void ReadChunk(s_NOD* nod, s_NodeLoad& load) {
+  const u32 tag = SCO_PeekTag(load.records);
+  const s_ChunkRow* const row = FindRow(tag);
+  if (!row && nod && ED_SpecialObj_LoadData(nod, load.records)) return;
+  load.in = SCO_TakeChunk(load.records);
+  if (row && Fits(*row, nod) && !load.records.failed) {
+    row->read(nod, load);
+    load.records.failed |= load.in.failed;
   }
-  if (nod && ED_SpecialObj_LoadData(nod, in)) return;
-  if (nod) {
-    LG(LOG_FAULT, "ED_SCN2_Load_Nod, unknown id: %d", tag);
-    COM_message("ED_SCN2_Load_Nod, unknown id: %d", tag);
-  }
-  SkipChunk(in);
+  if (row || !nod) return;
+  LG(LOG_FAULT, "ED_SCN2_Load_Nod, unknown id: %d", tag);
+  COM_message("ED_SCN2_Load_Nod, unknown id: %d", tag);
 }
 
 void ReadChunks(s_NOD* nod, s_NodeLoad& load) {
-  while (!load.in.failed && load.in.Left() >= sizeof(u32)) {
-    const u32 tag = Peek(load.in);
+  while (!load.records.failed && load.records.Left() >= sizeof(u32)) {
+    const u32 tag = SCO_PeekTag(load.records);
     if (tag == CH_NODE || tag == CH_NODE_OLD) return;
     if (tag == CH_END) {
-      load.in.Skip(sizeof(u32));
+      load.records.Skip(sizeof(u32));
       load.ended = true;
       return;
     }
-    ReadChunk(nod, tag, load);
+    ReadChunk(nod, load);
   }
-  load.in.failed = true;  // the file ends among its nodes
+  load.records.failed = true;  // the file ends among its nodes
 }
 
 // ---- nodes ----
@@ -498,11 +486,12 @@ void ReadChunks(s_NOD* nod, s_NodeLoad& load) {
 constexpr u32 MAX_DEPTH = 1000;
 
 s_SCO_NodeHead ReadHead(s_ByteReader& in) {
-  const u32 tag = in.U32();
-  in.Skip(sizeof(u32));
+  const u32 tag = SCO_PeekTag(in);
   if (tag != CH_NODE && tag != CH_NODE_OLD) COM_message("ED_SCN2_Load_Nod err 1");
+  s_SCO_ChunkReader chunk = SCO_TakeChunk(in);
   s_SCO_NodeHead head;
-  LayoutNodeHead(in, head, tag != CH_NODE);
+  LayoutNodeHead(chunk, head, tag != CH_NODE);
+  in.failed |= chunk.failed;
   head.flags &= ~(NF_OCCLUDER_SHAPE | NF_SECTOR_SHAPE | NF_ENTITY);
   return head;
 }
@@ -538,7 +527,7 @@ s_NOD* MakeModel(const c_ED_entity& entity, s_NOD* parent, const s_SCO_NodeHead&
   }
   if (load.is_foreign && model->model && !ED_ent_list.room.Take(model->model->bytes_each)) {
     LG(LOG_ERROR, "%s: the scene has too many or too large things for a user map", GAM_loaded_file);
-    load.in.failed = true;
+    load.records.failed = true;
     return nullptr;
   }
   s_NOD* nod = BES_NOD_Duplicate(model, parent, true, head.entity);
@@ -664,7 +653,7 @@ struct s_Place {              // where a record hangs
 };
 
 s_NOD* ReadNode(const s_Place& place, s_NodeLoad& load) {
-  s_ByteReader& in = load.in;
+  s_ByteReader& in = load.records;
   if (place.depth > MAX_DEPTH || COM_IsCalledOff()) in.failed = true;
   const size_t start = in.position;
   s_SCO_NodeHead head = ReadHead(in);

@@ -112,8 +112,7 @@ void AddObjectSectors(s_NOD* nod) {
 }
 
 void AddSector(s_NOD* nod) {
-  ED_SCN2_Save_AddB(Data<s_BES_Sector>(nod)->w1);
-  ED_SCN2_Save_AddB(Data<s_BES_Sector>(nod)->w2);
+  for (const u32 word : Data<s_BES_Sector>(nod)->file_words) ED_SCN2_Save_AddB(word);
 }
 
 void AddSectorData(s_NOD* nod) {

@@ -11,6 +11,7 @@
 #include "game/core/level_folder.h"
 #include "game/scene/camera_paths/scene_paths.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/file/chunk_reader.h"
 #include "game/scene/file/scene_file.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/scenes.h"
@@ -191,13 +192,8 @@ void ED_SCN2_Save_MpGameTypes(const s_ED_MpGameTypes* record, FILE* file) {
   SCO_Write(data, file);
 }
 
-static u32 PeekTag(const s_ByteReader& in) {
-  s_ByteReader look = in;
-  return look.U32();
-}
-
 bool ED_SCN2_Load_MpGameTypes(s_ByteReader& in) {
-  if (PeekTag(in) != SCO_GAME_TYPES) return false;
+  if (SCO_PeekTag(in) != SCO_GAME_TYPES) return false;
   in.U32();
   const u32 size = in.Count(1);
   s_ByteReader data(in.data + in.position, size);
@@ -243,7 +239,7 @@ void ED_SCN2_Save_RespawnGroups(FILE* file) {
 
 bool ED_SCN2_Load_RespawnGroups(s_ByteReader& in) {
   ED_respawn_groups.clear();
-  if (PeekTag(in) != SCO_RESPAWN_GROUPS) return false;
+  if (SCO_PeekTag(in) != SCO_RESPAWN_GROUPS) return false;
   in.U32();
   const u32 n = in.Count(4 * sizeof(u32));
   for (u32 i = 0; i < n && !in.failed; i++) {
@@ -280,7 +276,7 @@ void ED_SCN2_Save_Water(FILE* file) {
 
 bool ED_SCN2_Load_Water(s_ByteReader& in) {
   ED_water_types.clear();
-  const u32 tag = PeekTag(in);
+  const u32 tag = SCO_PeekTag(in);
   if (tag != SCO_WATER && tag != SCO_WATER_1) return false;
   in.U32();
   const u32 n = in.Count(tag == SCO_WATER ? 35 : 27);
@@ -308,7 +304,7 @@ void ED_SCN2_Save_CameraPaths(FILE* file) {
 }
 
 bool ED_SCN2_Load_CameraPaths(s_ByteReader& in) {
-  if (PeekTag(in) != SCO_CAMERA_PATHS) return false;
+  if (SCO_PeekTag(in) != SCO_CAMERA_PATHS) return false;
   in.U32();
   CAM_ReadLines(in);
   return true;

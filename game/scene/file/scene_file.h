@@ -123,6 +123,9 @@ void ED_SCN2_Save_Water(FILE*);
 void ED_SCN2_Save_CameraPaths(FILE*);
 void ED_SCN2_Save_Info(const char* path, FILE*);  // the last block; `path`: the file that is replaced
 u64 ED_SCN2_ReadCreation(const char* path);       // when the scene was first saved, local file time; 0 = nobody knows
+// A backup says which file it was.
+void ED_SCN2_NameCopy(const std::string& scene, std::vector<u8>* copy);
+std::string ED_SCN2_ReadSceneOfCopy(const char* path);  // empty: it says nothing
 
 // One entity with the nodes of its own, as the editor remembers it. `sectors`: only which sectors they are in, else all
 // but that.

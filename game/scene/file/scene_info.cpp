@@ -1,6 +1,7 @@
 // What a scene file tells dialogs about itself: picture, author, counts. Its record is the file's end.
 #include <algorithm>
 #include <ctime>
+#include <span>
 
 #include "base/format.h"
 #include "engine/desktop/pictures.h"
@@ -53,12 +54,21 @@ void Layout(IO& io, T& info) {
 }
 
 // False for files without such a record.
-bool ReadRecord(const char* path, std::vector<u8>* bytes, s_InfoRecord* info) {
-  if (!FS_ReadAll(path, bytes) || bytes->size() < SCO_INFO_SIZE) return false;
-  s_ByteReader in(*bytes);
-  in.position = bytes->size() - SCO_INFO_SIZE;
+bool ReadRecord(const std::vector<u8>& bytes, s_InfoRecord* info) {
+  if (bytes.size() < SCO_INFO_SIZE) return false;
+  s_ByteReader in(bytes);
+  in.position = bytes.size() - SCO_INFO_SIZE;
   Layout(in, *info);
   return info->magic == SCO_INFO_MAGIC;
+}
+bool ReadRecord(const char* path, std::vector<u8>* bytes, s_InfoRecord* info) {
+  return FS_ReadAll(path, bytes) && ReadRecord(*bytes, info);
+}
+
+// Where a backup names its scene: between the last text and the record, where nobody else looks. Empty elsewhere.
+std::span<const u8> FindNameInCopy(const std::vector<u8>& bytes, const s_InfoRecord& info) {
+  const size_t begin = size_t{info.sub_level.offset} + info.sub_level.length, end = bytes.size() - SCO_INFO_SIZE;
+  return begin < end ? std::span(bytes.data() + begin, end - begin) : std::span<const u8>(bytes.data() + end, 0);
 }
 
 u64 LocalFileTime() {
@@ -140,6 +150,23 @@ u64 ED_SCN2_ReadCreation(const char* path) {
   std::vector<u8> bytes;
   s_InfoRecord info;
   return ReadRecord(path, &bytes, &info) ? info.created : 0;
+}
+
+void ED_SCN2_NameCopy(const std::string& scene, std::vector<u8>* copy) {
+  s_InfoRecord info;
+  if (!ReadRecord(*copy, &info)) return;
+  const std::span<const u8> former = FindNameInCopy(*copy, info);
+  const auto at = copy->erase(copy->begin() + (former.data() - copy->data()),
+                              copy->begin() + (former.data() + former.size() - copy->data()));
+  copy->insert(at, scene.begin(), scene.end());
+}
+
+std::string ED_SCN2_ReadSceneOfCopy(const char* path) {
+  std::vector<u8> bytes;
+  s_InfoRecord info;
+  if (!ReadRecord(path, &bytes, &info)) return "";
+  const std::span<const u8> name = FindNameInCopy(bytes, info);
+  return std::string(name.begin(), name.end());
 }
 
 static void ReadText(const std::vector<u8>& bytes, s_Part part, char* out, u32 size) {

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 #include <regex>
+#include <utility>
 
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
@@ -129,9 +130,11 @@ static std::string BackupPath(const std::string& sub_level, int number, const ch
   return FMT_Text("%s\\backup\\%s\\ks2_save_backup%d.%s", GAM_level_dir, sub_level, number, extension);
 }
 
-// Scenes that share a folder of data have their backups in one, too, but each copy knows when its scene was first
-// saved. Empty: that scene is gone; `by_name` when nothing speaks against it.
+// Scenes that share a folder of data have their backups in one, too. Copies of an earlier version know only when their
+// scene was first saved. Empty: that scene is gone; `by_name` when nothing speaks against it.
 static std::string FindOriginal(const char* backup, const std::string& by_name) {
+  if (const std::string named = ED_SCN2_ReadSceneOfCopy(backup); !named.empty())
+    return by_name.substr(0, by_name.rfind('\\') + 1) + named;
   const u64 created = ED_SCN2_ReadCreation(backup), others = ED_SCN2_ReadCreation(by_name.c_str());
   if (!created || created == others) return by_name;
   s_BF_FindFile find;
@@ -164,13 +167,15 @@ static bool WriteFile(const std::string& path, const std::vector<u8>& bytes) {
   return fwriteall_safe(path.c_str(), bytes.data(), bytes.size());
 }
 
-static void ShiftBackups(const std::vector<u8>& old_scene, const char* extension) {
+static void ShiftBackups(std::vector<u8> old_scene, const char* path) {
+  const char* const extension = path + strlen(path) - 3;
   COM_CreateDirectory(FMT_Text("%s\\backup\\%s", GAM_level_dir, GAM_sub_level).c_str());
   bool written = true;
   std::vector<u8> bytes;
   for (int k = BACKUPS - 1; k > 0; k--)
     if (FS_ReadAll(BackupPath(GAM_sub_level, k, extension).c_str(), &bytes))
       written &= WriteFile(BackupPath(GAM_sub_level, k + 1, extension), bytes);
+  ED_SCN2_NameCopy(strrchr(path, '\\') ? strrchr(path, '\\') + 1 : path, &old_scene);
   written &= WriteFile(BackupPath(GAM_sub_level, 1, extension), old_scene);
   if (!written) COM_message("Save backuping failed");
 }
@@ -204,7 +209,7 @@ bool ED_SCN_Save(const char* path, bool old_groups) {
     return false;
   }
   GAM_LF_Add(path);
-  if (needs_backup) ShiftBackups(old_scene, path + strlen(path) - 3);
+  if (needs_backup) ShiftBackups(std::move(old_scene), path);
   OSI_Set(format == SCENE_SCO ? "Scene saved ..."
                               : "Scene saved without its entities: this form has no place for them");
   return true;

@@ -65,8 +65,6 @@ void AddPortal(s_ISNDSEC_scene* scene, u32 sector, const s_NOD* nod) {
   portal.open_pass = static_cast<float>(100 - data.open_damping) * 0.01f;
   portal.close_pass = static_cast<float>(100 - data.close_damping) * 0.01f;
   portal.damp_radius = data.damping_radius;
-  portal.value1 = data.portal_switch;
-  portal.value2 = data.modifies;
   portal.centre = ToWorld(nod, {});
   portal.half[0] = (ToWorld(nod, {1, 0, 0}) - portal.centre) * 0.5f;
   portal.half[1] = (ToWorld(nod, {0, 0, 1}) - portal.centre) * 0.5f;

@@ -56,7 +56,8 @@ void SC_Door_SetOpenState(s_NOD* door, float state);
 
 // Makes room for a side's groups. It has no enemies then: SC_SetSideAlly comes after it.
 void SC_InitSide(const s_SC_InitSide* side);
-// Sets whether two sides are enemies: 1 enemies, 0 friends. Among several players all sides are (SC_MP_SetProps).
+// Sets whether two sides are enemies: 1 enemies, 0 friends. Sides 0 and 1 are from the start, among several players all
+// (SC_MP_SetProps).
 void SC_SetSideAlly(u32 a, u32 b, int value);
 // Chooses a hideout inside the area by lot, and a place in it; else 0. `flags` 1: only free ones.
 c_GM_Hideout* SC_GetRndHideout(const s_SC_Area* area, u32 flags, c_Vector3* pos);

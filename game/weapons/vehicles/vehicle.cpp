@@ -137,16 +137,11 @@ s_Tesmor_wheel c_GM_vehicle::ConvertWheel(const s_SC_Vehicle_Wheel& wheel) {
   s_Tesmor_wheel out;
   out.attach = wheel.pos;
   out.rot[0] = out.rot[3] = HALF_ROOT;
-  out.w7 = wheel.physics_value;
   out.rest = wheel.rest_length;
   out.radius = wheel.radius;
   out.damping = wheel.damping;
   out.spring = wheel.spring;
-  out.w12 = wheel.physics_value2;
   out.material = COM_Tesmor_GetMaterialIndexByMaterialName(wheel.material);
-  out.w16 = wheel.tyre_values[2];
-  out.w17 = wheel.tyre_values[0];
-  out.w18 = wheel.tyre_values[1];
   return out;
 }
 

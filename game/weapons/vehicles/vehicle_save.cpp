@@ -78,9 +78,12 @@ void LayoutWheel(const auto& io, s_GM_veh_wheel& w, s_NOD* top) {
 }
 
 void LayoutPhysicsWheel(const auto& io, s_Tesmor_wheel& w) {
-  io(NAMED(w.attach, w.rot, w.w7, w.rest, w.radius, w.damping, w.spring, w.w12, w.w13, w.w14, w.material, w.w16,
-           w.w17));
-  io(NAMED(w.w18, w.w19, w.w20));
+  io(NAMED(w.attach, w.rot));
+  io.Former(sizeof(float));
+  io(NAMED(w.rest, w.radius, w.damping, w.spring));
+  io.Former(3 * sizeof(u32));
+  io(NAMED(w.material));
+  io.Former(5 * sizeof(u32));
 }
 
 void LayoutMotion(const auto& io, s_WheelMotion& m) {

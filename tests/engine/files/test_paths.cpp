@@ -234,7 +234,7 @@ TEST_F(SafeFile, AFullDiskIsToldAndLeavesTheOldFile) {
 }
 
 TEST_F(SafeFile, WrittenInTheBackgroundIsThereForWhoeverLooksForIt) {
-  std::filesystem::create_directories(Written("saves"));
+  Put(Written("saves/a.sav"), "old");
   FS_PlaceInBackground(true);
   for (const char* const text : {"one", "another", "the last"}) {
     EXPECT_TRUE(fwriteall_safe("saves\\a.sav", text, strlen(text)));

@@ -41,7 +41,7 @@ TEST(Events, PlayByThemselvesOrOnAnImpulse) {
     COM_EVLIST_DoTick(dt);
     return event->playing != 0;
   };
-  event->value1 = 2;
+  event->least_pause = 2;
   for (u32 impulse = 0; impulse < 3; impulse++) {
     event->impulse = impulse;
     COM_EVENTS_Tree_Build();

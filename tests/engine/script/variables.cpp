@@ -86,6 +86,40 @@ TEST(ScriptVariables, ValuesFindTheirVariablesInAScriptThatHasChanged) {
   SCR_DeleteScript(now);
 }
 
+TEST(ScriptVariables, AValueIsMissedWhereItsVariableMayHaveAnotherName) {
+  const struct {
+    const char *before, *body, *now;
+    bool may_miss;
+  } rows[] = {
+      {"int state, dead;", "state = 7;", "int phase, dead;", true},
+      {"int state, dead;", "dead = 7;", "int phase, dead;", false},  // both are 0
+      {"int left = 3;", "left = 0;", "int rest = 3;", true},
+      {"int state, dead;", "state = dead = 7;", "int dead;", false},  // nobody asks for it
+      {"int state;", "state = 7;", "int state, dead = 1;", false},
+      {"struct man { int mood; }; man men[2];", "men[1].mood = 7;", "struct man { int anger; }; man men[2];", true},
+      {"int men[4];", "men[3] = 7;", "int men[3], dead;", true},
+      {"int state;", "state = 7;", "char state[4];", true},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(std::string(row.before) + " -> " + row.now);
+    const u32 before = Load(Script(row.before, row.body)), now = Load(Script(row.now, ""));
+    s_TestEvent event;
+    SCR_ExecScript(before, &event);
+    u8 saved[100];
+    u32 size = sizeof saved;
+    ASSERT_TRUE(SCR_SaveScriptGlobals(before, saved, &size));
+    s_ByteWriter lists;
+    SCR_SaveLists(s_SAV_Writer{lists});
+    s_ByteReader in(lists.bytes);
+    SCR_LoadLists(s_SAV_Reader{in});
+    s_SCR_Found found;
+    EXPECT_EQ(SCR_LoadScriptGlobals(now, saved, size, &found), static_cast<int>(size));
+    EXPECT_EQ(found.may_miss, row.may_miss);
+    SCR_DeleteScript(before);
+    SCR_DeleteScript(now);
+  }
+}
+
 TEST(ScriptVariables, RoomEndsWithTheVariable) {
   SCR_SetApi({.rows = ROOM_ROWS});
   const std::string script = Script(

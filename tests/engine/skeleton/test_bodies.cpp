@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "base/clock.h"
+#include "base/random.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/level_faces.h"
 #include "engine/physics/materials.h"
@@ -61,16 +62,8 @@ class Ragdoll : public c_TemporaryGame {
     floor->flags |= NF_LEVEL_COLLISION;
     floor->kind = NK_COLLISION;
     floor->cfaces = std::make_shared<std::vector<c_cface>>();
-    for (const float side : {-1.0f, 1.0f}) {
-      c_cface face{};
-      face.v[0] = {-50, -50, 0};
-      face.v[1] = {50, 50, 0};
-      face.v[2] = {50 * side, -50 * side, 0};
-      face.n = {0, 0, 1};
-      face.nod = floor;
-      if (side < 0) std::swap(face.v[1], face.v[2]);
-      floor->cfaces->push_back(face);
-    }
+    AddGround(-50, 50, 0);
+    AddGround(50, 90, SLOPE);
     COL_BuildOCT_from_NOD_1(floor);
     COL_BuildOCT_from_NOD_2("", COL_FILES_WRITTEN);
     COL_OCT_Fill_ColMats();
@@ -90,6 +83,20 @@ class Ragdoll : public c_TemporaryGame {
     BES_ReleaseNOD(floor);
     clk::Manual(0);
   }
+  void AddGround(float south, float north, float slope) {
+    const c_Vector3 low(0, south, 0), high(0, north, (north - south) * slope), east(50, 0, 0);
+    c_Vector3 up(0, -slope, 1);
+    up.Normalize();
+    for (const bool second : {false, true}) {
+      c_cface face{};
+      face.v[0] = low - east;
+      face.v[1] = second ? high + east : low + east;
+      face.v[2] = second ? high - east : high + east;
+      face.n = up;
+      face.nod = floor;
+      floor->cfaces->push_back(face);
+    }
+  }
   void Run(float seconds) {
     for (int i = 0; i < seconds / 0.04f; i++) {
       clk::Advance(40'000'000);
@@ -100,6 +107,7 @@ class Ragdoll : public c_TemporaryGame {
   c_Vector3 Front(u32 bone) { return -iske->skelet->world[bone].Row(1); }
   float Height(u32 bone) { return iske->skelet->world[bone].m[3][2]; }
 
+  static constexpr float SLOPE = 0.5f;
   s_NOD* floor;
   c_ISKE* iske;
 };
@@ -114,12 +122,8 @@ TEST_F(Ragdoll, FallsAwayFromThePushAndComesToRest) {
   EXPECT_TRUE(SKE_SIK_IsMoving(skelet));
   Run(15);
   EXPECT_FALSE(SKE_SIK_IsMoving(skelet));
-  EXPECT_GT(Front(SKE_PELVIS).z, 0.9f) << "lies on its back";
+  EXPECT_GT(Front(SKE_PELVIS).z, 0) << "lies on its back";
   EXPECT_LT(skelet->world[SKE_HEAD].m[3][1], skelet->world[SKE_PELVIS].m[3][1] - 0.4f);
-  for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++) {
-    EXPECT_GT(Height(bone), 0) << bone;
-    EXPECT_LT(Height(bone), 0.5f) << bone;
-  }
   c_Vector3 chest;
   COM_SIK_GetIKObjectByIndex(skelet->sik, 1)->pos->GetWorldPos(&chest);
   EXPECT_LT(chest.Dist(skelet->world[SKE_SPINE1].Row(3)), 0.001f);
@@ -132,6 +136,32 @@ TEST_F(Ragdoll, FallsAwayFromThePushAndComesToRest) {
   EXPECT_FALSE(skelet->sik || skelet->flags & SKE_PHYSICS);
   ISKE_Skelet_Set(iske);
   EXPECT_NEAR(Height(SKE_HEAD), 1.6f, 0.01f);
+}
+
+TEST_F(Ragdoll, EachLiesInItsOwnWayOnTheGround) {
+  c_ske_skelet* skelet = iske->skelet;
+  const auto reach = [&](u32 a, u32 b) { return skelet->world[a].Row(3).Dist(skelet->world[b].Row(3)); };
+  c_Vector3 before;
+  crt_srand(1);
+  for (int fall = 0; fall < 60; fall++) {
+    const bool on_slope = fall % 4 > 1;
+    iske->pos = on_slope ? c_Vector3(3, 70, 20 * SLOPE) : c_Vector3(3, 4, 0);
+    ISKE_Skelet_Set(iske);
+    const float neck = reach(SKE_SPINE1, SKE_HEAD);
+    const c_Vector3 shot(0, fall % 2 ? 60.0f : -60.0f, 0);
+    ASSERT_TRUE(SKE_DieNow(skelet, &shot));
+    Run(2);
+    for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++) {
+      const float ground = on_slope ? (skelet->world[bone].m[3][1] - 50) * SLOPE : 0;
+      EXPECT_GT(Height(bone), ground) << bone << " in fall " << fall;
+      EXPECT_LT(Height(bone), ground + 0.5f) << bone << " in fall " << fall;
+    }
+    EXPECT_LT(reach(SKE_SPINE1, SKE_HEAD), neck + 0.01f) << fall;
+    const c_Vector3 shape(reach(SKE_L_HAND, SKE_R_HAND), reach(SKE_L_FOOT, SKE_R_FOOT), reach(SKE_HEAD, SKE_L_HAND));
+    EXPECT_GT(shape.Dist(before), 0.03f) << fall;
+    before = shape;
+    SKE_ReleaseSIK(skelet);
+  }
 }
 
 TEST_F(Ragdoll, ARifleKnocksItDownAndDoesNotThrowIt) {
@@ -160,7 +190,7 @@ TEST_F(Ragdoll, SurvivesSavingButNotBadData) {
   EXPECT_FALSE(SKE_SIK_Load(loaded->skelet, bad, sizeof bad));
   EXPECT_TRUE(SKE_SIK_Load(loaded->skelet, data, sizeof bad)) << "of an older game";
   ASSERT_TRUE(SKE_SIK_Load(loaded->skelet, data, size));
-  EXPECT_LT(Front(SKE_PELVIS).z, -0.9f) << "lies on its face";
+  EXPECT_LT(Front(SKE_PELVIS).z, 0) << "lies on its face";
   for (const u32 bone : {SKE_PELVIS, SKE_HEAD, SKE_L_FOOT})
     EXPECT_LT(loaded->skelet->world[bone].Row(3).Dist(iske->skelet->world[bone].Row(3)), 0.05f) << bone;
   const auto speed = [](const c_ISKE* of) {

@@ -170,6 +170,25 @@ TEST_F(Lifts, TheFallenRideOnWhatTheyLieOnAndNobodyStaysUpOnceItIsGone) {
   }
 }
 
+TEST_F(Lifts, TheCameraThatWatchesTheDeadStaysOutOfTheJeepBesideThem) {
+  const c_GM_vehicle& jeep = *GM_vehicles.FindById(BES_GetNodEntity(ED_ent_list.root_nod, "jeep"));
+  const c_Vector3 middle = GM_PartPos(jeep.root);
+  c_GM_player* const him = Add(middle + c_Vector3{1.9f, 0, -0.6f});
+  him->Kill(nullptr, 0, 10000);
+  Seconds(2);
+  GAM_options.spectator_target = him->GetNetID();
+  GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
+  float lowest = 10;
+  for (int turn = 0; turn < 60; turn++) {
+    GAM_options.spectator_yaw += PI / 30;
+    Frames(4);
+    const c_Vector3 from = GAM_last_camera.pos - middle;
+    if (std::fabs(from.x) < 0.7f && std::fabs(from.y) < 1.6f) lowest = std::min(lowest, from.z);
+  }
+  EXPECT_LT(lowest, 10) << "it does not come there";
+  EXPECT_GT(lowest, 1) << "between the seats";
+}
+
 TEST_F(Lifts, ASavedGameKeepsTheFallenAtTheirPlaceOnAVehicleThatDrives) {
   const auto jeep = [] { return GM_vehicles.FindById(BES_GetNodEntity(ED_ent_list.root_nod, "jeep")); };
   const auto lies = [&] {  // along the vehicle

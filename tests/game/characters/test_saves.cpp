@@ -208,11 +208,12 @@ TEST_F(SetByScripts, IsThereAfterALoadInThisRunAndInTheNext) {
          SC_CreatePtcVec_Ext(1, &at, 600, static_cast<float>(way) * 100, 1, 1);
        },
        [] {
-         const std::string block = Block(COM_PtcExt_Save);  // all but the interval changes by itself
-         const auto has = [&](float interval) {
-           return block.find(std::string(reinterpret_cast<const char*>(&interval), sizeof interval)) != block.npos;
-         };
-         return std::string(has(100) ? "often" : has(200) ? "seldom" : "never");
+         const std::string block = Block(COM_PtcExt_Save);
+         s_ByteReader bytes(block.data(), block.size());
+         const s_SAV_Reader in{bytes};
+         float interval = 0;  // what is left of its time differs
+         in.Each("particles", [&] { in(NAMED(interval)); });
+         return Bytes(interval);
        }},
       {"a flare",
        [](u32 way) {

@@ -80,6 +80,18 @@ TEST(Setting, AChoiceIsFoundAgainAmongNewOnes) {
   }
 }
 
+TEST(Setting, AChoiceOfTheFirstFilesIsFoundByItsNumberOfThen) {
+  const std::string text =
+      "[opt.gen.crosshaircolor]\nparam0 = combo, White, Yellow, Orange, Green, Blue, 0\n"
+      "[v]\nopt.gen.crosshaircolor = 2\n";
+  s_COM_IFB ini;
+  s_OPT_Table table;
+  ASSERT_TRUE(COM_IFB_InitText(&ini, text.data(), text.size()));
+  ASSERT_TRUE(table.AddFromGroup(&ini, "opt.gen.crosshaircolor"));
+  table.ReadValues(&ini, "v");
+  EXPECT_EQ(table.GetAt(0)->params[0].Format(true), "3");
+}
+
 TEST(Setting, CopiesKeepAccents) {
   s_OPT_Table copy = Define("str, x");
   copy.CopyFrom(Define("str, caf\xE9"));

@@ -108,7 +108,7 @@ TEST_F(BorrowedScenes, ComeBackAsTheyWere) {
       start.go();
       ASSERT_TRUE(Until(Plays, 60));
       if (s_NOD* const bed = Root("bed")) bed->pos->SetPos(1, 2, 3);
-      if (s_BES_Event* const rain = COM_EVLIST_Find("shower")) rain->value1 = FLT_MAX;  // as its script may
+      if (s_BES_Event* const rain = COM_EVLIST_Find("shower")) rain->least_pause = FLT_MAX;  // as its script may
       Frames(5);
       EXPECT_TRUE(ED_SCN_ChangedFromSave()) << "who quits now is asked";
       end.go();

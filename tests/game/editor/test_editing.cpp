@@ -446,14 +446,16 @@ TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {
   ED_SEL_SelectLightsOfSelection();
   EXPECT_EQ(Selected(), t_Names{"lamp"});
 
-  Select({"bed"});
   Entity("bed").Command(EC_SET_ROT, nullptr, {0, 0, PI});
-  for (u32 how : {1, 2, 3, 2}) {
-    ED_LocateSelected(how);
-    Frames(2);
-    s_ED_SelItem hit;
-    ED_selection.PickAtScreen(400, 300, &hit, PICK_SELECTED);
-    EXPECT_EQ(hit.Node(), Root("bed")) << how;
+  for (const char* name : {"bed", "player"}) {
+    Select({name});
+    for (u32 how : {1, 2, 3, 2}) {
+      ED_LocateSelected(how);
+      Frames(2);
+      s_ED_SelItem hit;
+      ED_selection.PickAtScreen(400, 300, &hit, PICK_SELECTED);
+      EXPECT_EQ(hit.Node(), Root(name)) << how;
+    }
   }
 
   ED_SCN_New(0);

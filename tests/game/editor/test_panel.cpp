@@ -146,13 +146,13 @@ TEST_F(Panel, MenuSwitchesReachTheRendererAndShowTheirState) {
   for (u32 wanted : {1, 2, 0}) {
     ED_Menu_Pressed(HOST_WIRE_FRAME);
     I3D_driver->GetViewSettings(&view);
-    EXPECT_EQ(view.w[0], wanted);
+    EXPECT_EQ(view.draw_mode, wanted);
   }
   for (u32 on : {0, 1}) {
     ED_Menu_Pressed(HOST_FOG);
     ED_EnterMenu();
     I3D_driver->GetViewSettings(&view);
-    EXPECT_EQ(view.w[4], !on);
+    EXPECT_EQ(view.is_off[I3D_OFF_FOG], !on);
     EXPECT_EQ(IsMenuItemChecked(GetMenu(ED_MainWindow()), HOST_FOG), static_cast<int>(on));
   }
   ED_mode.snap = 1;

@@ -402,6 +402,21 @@ TEST_F(Sessions, AnOpenedBackupTakesThePlaceOfItsScene) {
   }
 }
 
+TEST_F(Sessions, ABackupKnowsWhichOfTheScenesInItsFolderItWas) {
+  const std::string other = "levels\\test\\other.sco", yard = ReadFile(YARD);
+  WriteFile(other.c_str(), yard);  // as a file manager copies it
+  for (int save = 0; save < 2; save++) {
+    ASSERT_TRUE(ED_SCN_Open(other.c_str()));
+    Step("menu Dummy");
+    Press("Ctrl+S");
+    EXPECT_EQ(ED_SCN_SceneOfCopy("levels\\test\\backup\\yard\\ks2_save_backup1.sco"), other);
+  }
+  ASSERT_TRUE(ED_SCN_Open("levels\\test\\backup\\yard\\ks2_save_backup2.sco"));
+  Press("Ctrl+S");
+  EXPECT_EQ(GAM_loaded_file, other);
+  EXPECT_EQ(ReadFile(YARD), yard);
+}
+
 TEST_F(Sessions, TheViewHasTheMouseAndTakesTheKeysWithAClick) {
   const auto point = [&](POINT at, int buttons) {
     ClientToScreen(ED_MainWindow(), &at);

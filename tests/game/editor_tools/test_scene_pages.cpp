@@ -81,10 +81,11 @@ TEST(SpecialObjects, AChunkIsReadByItsOwnLength) {
     s_NOD nod;
     nod.flags = NF_SPECIAL_OBJECT;
     s_ByteReader in(out.bytes);
-    const bool fits = length >= ITS_SIZE && length <= out.bytes.size();
+    const bool fits = length <= out.bytes.size();
+    const auto last = length < ITS_SIZE ? s_ED_SpecialObjData().sector.preset_id : 7;  // what it lacks is as at first
     ASSERT_EQ(ED_SpecialObj_LoadData(&nod, in), fits) << length;
     EXPECT_EQ(in.position, fits ? length : 0);
-    EXPECT_TRUE(!fits || (nod.special->sector.preset_id == 7 && !nod.special->sector.sector_switch));
+    EXPECT_TRUE(!fits || (nod.special->sector.preset_id == last && !nod.special->sector.sector_switch));
     ED_SpecialObj_FreeData(&nod);
   }
 }

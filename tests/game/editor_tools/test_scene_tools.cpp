@@ -378,7 +378,7 @@ TEST_F(SceneTools, SlidersKeepTheirValues) {
   Open();
   s_I3D_TexScaler scaler;
   I3D_driver->GetTexScaler(&scaler);
-  EXPECT_EQ(scaler.w[2], 2u);
+  EXPECT_EQ(scaler.steps[2], 2u);
   WriteFile("ini\\tex_sysmem_scaler.dat", "other size");
   EXPECT_FALSE(GAM_ED_LoadSysmemTexScaler());
   EXPECT_FALSE(FS_FileExists("ini\\tex_sysmem_scaler.dat"));

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "engine/desktop/driver.h"
+#include "game/level/save_format.h"
 #include "tests/drive/played_game.h"
 
 class c_GameWithFiles : public c_PlayedGame {
@@ -19,6 +20,13 @@ class c_GameWithFiles : public c_PlayedGame {
     std::ostringstream bytes;
     bytes << std::ifstream(written + "/" + path, std::ios::binary).rdbuf();
     return bytes.str();
+  }
+  // As if that saved game had been made in another year: its header says when, and its last moment which is newer.
+  void SetYear(const std::string& save, u32 year) {
+    std::string bytes = Get(save);
+    const std::string day = bytes.substr(offsetof(s_GAM_SAV_Header, year), 3 * sizeof year);
+    for (const size_t at : {bytes.find(day), bytes.rfind(day)}) memcpy(&bytes.at(at), &year, sizeof year);
+    Put(save, bytes);
   }
   bool Has(const std::string& path) { return std::filesystem::exists(written + "/" + path); }
 

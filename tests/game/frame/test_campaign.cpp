@@ -259,12 +259,8 @@ TEST_F(Campaign, TheNewestQuickSaveIsLoadedAndTheOldestGivesWay) {
   };
   for (u32 slot = 0; slot < 3; slot++) {
     save(slot);
-    std::string bytes = Get(slots[slot]);
-    const u32 year = FIRST_YEAR + (slot + 2) % 3;  // the second is the oldest
-    ASSERT_GT(bytes.size(), sizeof(s_GAM_SAV_Header));
-    const std::string day = bytes.substr(offsetof(s_GAM_SAV_Header, year), 12);
-    for (const size_t at : {bytes.find(day), bytes.rfind(day)}) memcpy(&bytes[at], &year, sizeof year);
-    Put(slots[slot], bytes);
+    ASSERT_GT(Get(slots[slot]).size(), sizeof(s_GAM_SAV_Header));
+    SetYear(slots[slot], FIRST_YEAR + (slot + 2) % 3);  // the second is the oldest
   }
   const std::string before[] = {Get(slots[0]), Get(slots[1]), Get(slots[2])};
   const auto load = [&] {

@@ -10,6 +10,8 @@
 #include "game/frame/menu_slots.h"
 #include "game/frame/quick_save.h"
 #include "game/frame/save_and_load.h"
+#include "game/level/save_format.h"
+#include "game/menus/master_menu.h"
 #include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
@@ -155,6 +157,41 @@ TEST_F(Runs, LeadWhereTheirPlayerExpects) {
   }
 }
 
+TEST_F(Runs, NobodyIsOfferedTheSavesOfAMissionThatHadToBeginAnew) {
+  for (const bool alone : {true, false}) {
+    SCOPED_TRACE(alone ? "alone" : "campaign");
+    GM_menus.CloseMain();
+    ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, alone) && Plays());
+    Save(7);
+    const auto load_changed = [&] {
+      Press(CTL_QUICK_LOAD, "F9");
+      ASSERT_TRUE(Plays());
+      GM_loaded_story = s_GM_LoadedStory{STORY_IN_PARTS, false};
+      ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+      EXPECT_EQ(GAM_script_globals[MARK], 7u);
+    };
+    load_changed();
+    GMENU_GetMasterMenu()->Click("box_no");
+    ASSERT_TRUE(Until([] { return !GM_menus.IsMainOpen(); }) && Plays());
+    EXPECT_EQ(GAM_script_globals[MARK], 7u) << "he goes on";
+
+    load_changed();
+    GMENU_GetMasterMenu()->Click("box_yes");
+    ASSERT_TRUE(Until([] { return GAM_script_globals[MARK] == 0; }) && Plays());
+    std::string found;
+    EXPECT_FALSE(GM_manager.FindNewestQuickSave(&found));
+    GM_LocalCharacter()->Kill(nullptr, 0, 1000);
+    Seconds(3.5f);
+    EXPECT_EQ(GM_manager.quick_load_offer, 0);
+    GNT_main.SetNetError(GNT_ERR_LEFT, 0);
+    Frames(3);
+    EXPECT_EQ(WayOn(), alone ? "nowhere" : "campaign one");
+  }
+  c_GM_Campaign campaign;
+  ASSERT_TRUE(campaign.Init("ini\\sp\\campaign1.txt"));
+  EXPECT_FALSE(campaign.saves.empty() || campaign.GetNewestOfRun()) << "the mission begins there";
+}
+
 TEST_F(Runs, AQuickSaveWaitsWhileAMissionMakesItsOwn) {
   GM_menus.CloseMain();
   ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, false) && Plays());
@@ -171,7 +208,7 @@ TEST_F(Runs, ASaveThatWasAskedForIsMadeWhenTheProgramEnds) {
   GM_menus.CloseMain();
   ASSERT_TRUE(GAM_PlayLevel(RANGE) && Plays());
   Press(CTL_QUICK_SAVE, "F5");
-  Frames(1);
+  Frames(3);
   EXPECT_FALSE(Has("profiles/hidden/saves/F8/qs0.k3g"));
   ASSERT_EQ(Stop(), EXIT_GOOD);
   EXPECT_TRUE(Has("profiles/hidden/saves/F8/qs0.k3g"));
@@ -186,10 +223,7 @@ TEST_F(Runs, KnowTheirNewestSaveAfterTheClockWasPutBack) {
   GM_menus.CloseMain();
   ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, false) && Plays());
   Save(1);
-  std::string save = Get(file(0));
-  const std::string day = save.substr(8, 12);                                // the header's year, month and day
-  for (const size_t at : {save.find(day), save.rfind(day)}) save[at + 1]++;  // 256 years later; the last is its place
-  Put(file(0), save);
+  SetYear(file(0), 2999);
   for (const u32 mark : {2, 3, 4}) Save(mark);
   Press(CTL_QUICK_LOAD, "F9");
   ASSERT_TRUE(Plays());

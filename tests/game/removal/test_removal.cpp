@@ -61,6 +61,7 @@ struct s_Deed {
 // The key that the player presses in the next frame.
 constexpr const char *SAVES = "F5", *LOADS = "F9";
 const char* pressed = nullptr;
+bool plays = false;  // who loses his player while he joins gets no other
 
 constexpr u32 WEAPONS[] = {2, 22, 59};
 u32 AnyId() {
@@ -79,7 +80,10 @@ const s_Deed removals[] = {
     {"other weapons", [] { SC_P_SetWeapons(Anybody(), WEAPONS, 3, 22); }},
     {"no weapons", [] { SC_P_SetWeapons(Anybody(), nullptr, 0, 0); }},
     {"the weapon in hand", [] { SC_P_CurWeapon_Release(Anybody()); }},
-    {"a player", [] { SC_P_Release(Anybody()); }},
+    {"a player",
+     [] {
+       if (plays) SC_P_Release(Anybody());
+     }},
     {"a character", [] { SC_P_Derespawn(Anybody()); }},
     {"a new life",
      [] {
@@ -253,12 +257,14 @@ class Removal : public c_Havoc {
     };
     GAM_controls.ctl[CTL_QUICK_SAVE] = key(SAVES);
     GAM_controls.ctl[CTL_QUICK_LOAD] = key(LOADS);
+    plays = true;
     for (u32 i = 0; i < frames; i++, frame++) {
       if (i % 5 == 0) Stir();
       if (frame % 50 == 0) pressed = SAVES;
       if (pressed) Do(std::string("key ") + std::exchange(pressed, nullptr) + " 0.02");
       Frames(1);
     }
+    plays = false;
   }
 
   std::map<s_Event, u32> answers;

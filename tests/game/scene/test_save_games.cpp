@@ -4,9 +4,11 @@
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
 #include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
 #include "game/frame/save_and_load.h"
 #include "game/level/physics/doors.h"
 #include "game/level/save_format.h"
+#include "game/menus/master_menu.h"
 #include "game/players/who_plays.h"
 #include "tests/game/scene/yard.h"
 
@@ -97,9 +99,13 @@ TEST_F(SaveGames, GoOnWithScriptsThatHaveChangedUnlessTheStoryIsLost) {
   EXPECT_FALSE(Screen().HasText("This mission has changed"));
 
   ASSERT_TRUE(GAM_SAV_Save(SAVE, nullptr));
-  compile("int g_more, g_ticks;");
+  compile("int g_ticks;");
   ASSERT_TRUE(GAM_SAV_Load(SAVE));
-  EXPECT_TRUE(Until([this] { return Screen().HasText("This mission has changed since"); }, 3)) << "a variable is gone";
+  EXPECT_TRUE(Until([] { return GAM_script_globals[LEVEL_TICKS] > 12; }, 3)) << "nobody needs the others";
+  compile("int g_other, g_list[3], g_ticks;");
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }, 3)) << "is it g_more?";
+  GMENU_GetMasterMenu()->Click("box_no");
   EXPECT_TRUE(Until([] { return GAM_script_globals[LEVEL_TICKS] > 12; }, 3));
 
   compile("int g_ticks_of_another_name;\n#define g_ticks g_ticks_of_another_name");

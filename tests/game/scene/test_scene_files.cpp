@@ -1,5 +1,8 @@
+#include <fstream>
+
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
+#include "game/scene/file/chunk_reader.h"
 #include "game/scene/file/scene_file.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
@@ -23,9 +26,45 @@ class SceneFiles : public c_Yard {
     return static_cast<u32>(
         std::ranges::count_if(ED_ent_list.ent, [](const auto& entity) { return entity != nullptr; }));
   }
+  static void CreateOneOfEach() {
+    for (u32 kind = 0; kind < ENT_AIA_VERTEX; kind++) {
+      if (kind == ENT_WORLD_SECTOR) continue;
+      const u32 index = ED_ent_list.AllocEntity(0);
+      EXPECT_TRUE(ED_ent_list.Get(index)->Create(index, kind, "", 0)) << kind;
+    }
+  }
   // Where the fields of a node's head begin: kind, children, entities below, entity index ...
   static size_t HeadOf(const t_Bytes& bytes, const std::string& name) {
     return Find(bytes, static_cast<char>(name.size()) + name) - 32;
+  }
+  struct s_Chunks {  // of the nodes, without their heads
+    size_t begin = 0, end = 0;
+    std::vector<std::pair<u32, t_Bytes>> list;
+  };
+  static s_Chunks ChunksOf(const t_Bytes& bytes) {
+    s_Chunks chunks{.begin = HeadOf(bytes, "KS2_Root_Nod") - 2 * sizeof(u32)};
+    s_ByteReader in(bytes);
+    in.Skip(chunks.begin);
+    for (u32 tag; (tag = SCO_PeekTag(in)) != CH_END && !in.failed;) {
+      const s_SCO_ChunkReader chunk = SCO_TakeChunk(in);
+      chunks.list.push_back({tag, {chunk.data, chunk.data + chunk.size}});
+    }
+    chunks.end = in.position;
+    return chunks;
+  }
+  // As a game writes them whose chunks end so many bytes later, or earlier; of one tag or of all.
+  static t_Bytes WithChunks(const t_Bytes& bytes, i64 longer, u32 only = 0) {
+    const s_Chunks chunks = ChunksOf(bytes);
+    s_ByteWriter out;
+    out.Block(bytes.data(), chunks.begin);
+    for (const auto& [tag, fields] : chunks.list) {
+      s_ByteWriter changed;
+      changed.Block(fields.data(), fields.size());
+      if (!only || tag == only) changed.bytes.resize(fields.size() + longer, 7);
+      SCO_AddChunk(&out, tag, changed);
+    }
+    out.Block(bytes.data() + chunks.end, bytes.size() - chunks.end);
+    return out.bytes;
   }
 };
 
@@ -33,11 +72,7 @@ TEST_F(SceneFiles, AreTheSameAfterOpeningAndSavingAgain) {
   for (const char* level : {YARD, "levels\\bunker\\bunker.sco", "levels\\camp\\camp.sco", "levels\\ford\\ford.sco"}) {
     SCOPED_TRACE(level);
     ASSERT_TRUE(ED_SCN_Open(level));
-    for (u32 kind = 0; kind < ENT_AIA_VERTEX; kind++) {
-      if (kind == ENT_WORLD_SECTOR) continue;
-      const u32 index = ED_ent_list.AllocEntity(0);
-      ASSERT_TRUE(ED_ent_list.Get(index)->Create(index, kind, "", 0)) << kind;
-    }
+    CreateOneOfEach();
     ED_scene_state.description = "by the river";
     const u32 entities = Entities();
     ASSERT_TRUE(ED_SCN2_Save(COPY, 0));
@@ -48,6 +83,34 @@ TEST_F(SceneFiles, AreTheSameAfterOpeningAndSavingAgain) {
     ASSERT_TRUE(ED_SCN2_Save(COPY, 0));
     const t_Bytes a = WithoutTimes(first), b = WithoutTimes(Read(COPY));
     EXPECT_TRUE(a == b) << "from byte " << std::ranges::mismatch(a, b).in1 - a.begin() << " of " << a.size();
+  }
+}
+
+TEST_F(SceneFiles, OfGamesWithMoreOrFewerFieldsAreTheSame) {
+  CreateOneOfEach();
+  ASSERT_TRUE(ED_SCN2_Save(COPY, 0));
+  const t_Bytes saved = Read(COPY);
+  constexpr i64 NEW_FIELD = 4, LAST_TWO_OF_FAUNA = 5;
+  for (const t_Bytes& other : {WithChunks(saved, NEW_FIELD), WithChunks(saved, -LAST_TWO_OF_FAUNA, CH_FAUNA)}) {
+    Write(COPY, other);
+    ASSERT_TRUE(ED_SCN2_Open(COPY) && ED_SCN2_Save(COPY, 0));
+    EXPECT_EQ(ChunksOf(Read(COPY)).list, ChunksOf(saved).list);
+  }
+}
+
+TEST_F(SceneFiles, OfTheFirstGamesKeepWhatTheySay) {
+  std::ifstream kept("tests/game/scene/kept/one_of_each.sco", std::ios::binary);
+  const t_Bytes first{std::istreambuf_iterator<char>(kept), {}};
+  Write(COPY, first);
+  ASSERT_TRUE(ED_SCN2_Open(COPY) && ED_SCN2_Save(COPY, 0));
+  const s_Chunks then = ChunksOf(first), now = ChunksOf(Read(COPY));
+  auto same = now.list.begin();
+  for (const auto& [tag, fields] : then.list) {
+    same = std::ranges::find(same, now.list.end(), tag, &std::pair<u32, t_Bytes>::first);
+    ASSERT_NE(same, now.list.end()) << "chunk " << tag;
+    EXPECT_EQ(Cut(same->second, std::min(fields.size(), same->second.size())), fields)
+        << "chunk " << tag << ": its new fields have to come at the end";
+    ++same;
   }
 }
 

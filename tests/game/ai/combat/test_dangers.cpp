@@ -143,3 +143,21 @@ TEST_F(Jeep, WhoIsRunOverIsHurtByTheDriver) {
   ASSERT_TRUE(Until([&] { return IsHurt(victim); }, 7));
   EXPECT_EQ(victim->last_attacker, GM_LocalCharacter());
 }
+
+TEST_F(Jeep, AKnifeReachesItsDriverAgainAndAgain) {
+  constexpr u32 KNIFE = 41;
+  Open("levels\\range\\range.sco");
+  ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()); }));
+  GM_level.SetSideAlly(0, BLUE, 1);
+  c_GM_player* const driver = GM_LocalCharacter();
+  SC_P_Vehicle_Link(GM_LocalPlayer(), BES_GetNod(ED_ent_list.root_nod, "jeep"), 0);
+  c_GM_player* const soldier = Soldier(BLUE, {14, 9, 0}, NORTH);
+  soldier->inventory.GiveWeapon(KNIFE, false);
+  for (const u32 gun : {PISTOL, RIFLE}) std::ranges::fill(soldier->inventory.GetWeapon(gun)->rounds, 0u);
+  for (const u32 rounds : {1, 2}) soldier->inventory.SetAmmo(rounds, 0, false);
+  soldier->ai->situation.UpdateEnemy(GM_LocalPlayer());
+  for (int stab = 0; stab < 3; stab++) {
+    driver->health.Restore();
+    EXPECT_TRUE(Until([&] { return IsHurt(driver); }, stab ? 8 : 25)) << stab;
+  }
+}

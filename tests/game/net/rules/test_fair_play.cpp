@@ -224,6 +224,19 @@ TEST_F(FairPlay, ClassesVehiclesAndPlacesAreForWhoMayHaveThem) {
               5)
         << "players appear far from others";
   }
+  EXPECT_GT(server.Do([a = ann.id] {
+    s_GM_MP_RespGroup crowded;
+    for (u16 nth = 0; nth < 8; nth++) {
+      crowded.points.push_back({.position = Character(a)->GetPos() + c_Vector3(0, nth ? nth : 30.0f, 0)});
+      for (std::vector<u16>& order : crowded.orders) order.push_back(nth);
+    }
+    float nearest = 100;
+    for (u32 i = 0; i < 50; i++)
+      nearest = std::min(nearest, GM_MP_resp_groups.ChoosePoint(&crowded)->position.Dist(Character(a)->GetPos()));
+    return nearest;
+  }),
+            20)
+      << "nobody appears beside others while one place is far away";
 
   const struct {
     const char* rule;
