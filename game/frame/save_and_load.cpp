@@ -231,11 +231,13 @@ bool GAM_SAV_LoadFresh(const char* file_name) {
 // ---- with choosers ----
 
 static bool Choose(bool (*ask)(s_OPENFILE*), u32 flags, std::string* out) {
+  constexpr const char* FOLDER = "Saves";
+  COM_CreateDirectory(FOLDER);  // the chooser begins there
   char file[260] = {};
   s_OPENFILE what;
   what.owner = I3D_driver ? I3D_driver->MainWindow() : nullptr;
   what.filter = "Kestr-Engine-3 GameSaves (*.k3g)\0*.k3g\0";
-  what.dir = "Saves";
+  what.dir = FOLDER;
   what.def_ext = "k3g";
   what.flags = flags;
   what.file = file;

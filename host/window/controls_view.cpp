@@ -432,6 +432,7 @@ void c_ControlsView::Number(s_WND* c, float width, bool named) {
     if (const s_WND* const page = DialogOf(c); drags && page && page->is_child)
       Do([c, text] { UserEnter(c, text.c_str(), true); });
   }
+  ChooseWholeNumber();
   if (has_range) {  // how much of it that is
     const ImVec2 corner = ImGui::GetItemRectMin(), end = ImGui::GetItemRectMax();
     const float share = std::clamp((value - lo) / (hi - lo), 0.0f, 1.0f);

@@ -65,6 +65,14 @@ bool IsDown(ImGuiKey key) { return ImGui::IsKeyDown(key); }
 
 #endif
 
+void ChooseWholeNumber() {
+  if (!ImGui::IsItemActive() || !ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left)) return;
+  ImGuiInputTextState* const typed = ImGui::GetInputTextState(ImGui::GetItemID());
+  if (!typed) return;
+  typed->SelectAll();
+  typed->SelectedAllMouseLock = true;  // until the button is up: a hand that trembles changes nothing
+}
+
 // ---- what is seen ----
 
 void LoadLetters(float unit) {

@@ -599,6 +599,12 @@ TEST_F(EditedByHand, TypingEndsWithEscTabAndCommands) {
   type(XK_1);
   display.Press(XK_Tab);
   EXPECT_TRUE(Until([] { return CrateX() == -61; }));
+  display.Press(XK_Escape);
+  Frames(4);
+  display.Click();  // with the one that begins the typing, two
+  type(XK_3);
+  display.Press(XK_Return);
+  EXPECT_TRUE(Until([] { return CrateX() == -63; })) << CrateX() << ": a double click takes the whole number";
 
   // All of it between two frames, as on a machine that is slow for once.
   const RECT field = GetDlgItem(ED_GetDialogHwnd(), POSITION_X)->seen;

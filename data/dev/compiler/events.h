@@ -28,7 +28,7 @@ enum e_CutsceneEvent {
 enum e_PersonEvent {  // s_GAM_PlScriptEvent
   PERSON_INIT = 1,    // the place in the scene is there, the person not yet
   PERSON_END = 2,
-  PERSON_CREATED = 3,
+  PERSON_CREATED = 3,  // he forgets what he is told before PERSON_RESPAWNED
   PERSON_REMOVED = 4,
   PERSON_RESPAWNED = 5,
   PERSON_DERESPAWNED = 6,

@@ -108,9 +108,13 @@ void s_GM_pl_ai_moveperil::DoTick(float dt) {
 
 bool s_GM_pl_ai_moveperil::IsRunning() const { return areas.count && owner->wish.sprint && !owner->move.IsIdle(); }
 
-// A vehicle that goes away harms nobody behind it. Should it turn round, it is looked at again.
-static bool GoesAway(const s_GM_AiMovingPeril& peril, const c_Vector3& from) {
-  return peril.flags & MOVING_PERIL_PASSES && peril.velocity.Dot(from - peril.start) < 0;
+// A vehicle that goes away, or passes far from him, harms nobody. Should it turn, it is looked at again.
+static bool StaysAway(const s_GM_AiMovingPeril& peril, const c_Vector3& from) {
+  constexpr float NEARBY = 10;
+  if (!(peril.flags & MOVING_PERIL_PASSES)) return false;
+  const c_Vector3 way = AI_Unit(peril.velocity), there = from - peril.start;
+  const float ahead = way.Dot(there);
+  return ahead < 0 || there.Dist(way * ahead) > peril.radius + NEARBY;
 }
 
 void s_GM_pl_ai_moveperil::Notice() {
@@ -122,7 +126,7 @@ void s_GM_pl_ai_moveperil::Notice() {
   for (size_t i = 0; i < GM_level.moving_perils.size() && !known.IsFull(); i++) {
     const s_GM_AiMovingPeril& peril = GM_level.moving_perils[i];
     const float distance2 = eye.Dist2(peril.start);
-    if (distance2 >= peril.reach2[0] || GoesAway(peril, eye)) continue;
+    if (distance2 >= peril.reach2[0] || StaysAway(peril, eye)) continue;
     if (std::count(known.begin(), known.end(), peril.id)) continue;
     const bool hidden = (peril.flags & MOVING_PERIL_ONLY_AHEAD && view.Dot(peril.start - eye) <= 0) ||
                         (peril.flags & MOVING_PERIL_ONLY_IN_SIGHT && !AI_IsLineFree(eye, peril.start, peril.nod));

@@ -16,6 +16,19 @@ bool IsFreeGround(c_GM_player* player, const c_Vector3& spot) {
   return AIGA_DynamicArray && AIGA_DynamicArray->SetStart(spot);
 }
 
+// Comrades who lie there, dead or unconscious.
+using t_Fallen = t_GM_AiTable<c_GM_player*, 16>;
+constexpr float HEAP = 2;  // so near to one of them nobody takes cover if he need not
+
+t_Fallen ListFallen(const c_GM_player& comrade, const s_sphere& around) {
+  constexpr u32 FALLEN = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
+  t_Fallen list;
+  list.count =
+      GNT_players->GetPlayersInSphere(list.items, list.capacity, GNT_FilterSide(comrade.GetSide()) | FALLEN, &around);
+  list.RemoveIf([](const c_GM_player* one) { return one->GetPhase() == e_GM_pl_phase::alive; });
+  return list;
+}
+
 enum class e_Spot { off_ground, exposed, hides, shoots };
 
 // Tries spots on one hideout and leaves the best in the request.
@@ -47,7 +60,12 @@ class c_Survey {
       return Try(spot, line.mask);
     };
     c_Vector3 nearest;
-    const float start = CALC_NearestPointLineSegment(&request->centre, &line.a, &along, &nearest);
+    float start = CALC_NearestPointLineSegment(&request->centre, &line.a, &along, &nearest);
+    for (const c_GM_player* const one : ListFallen(*ai->player, {nearest, HEAP})) {
+      const float lies = CALC_NearestPointLineSegment(&one->pos, &line.a, &along, &nearest);
+      const float aside = HEAP / std::max(line.length, HEAP);
+      start = lies > 0.5f ? lies - std::min(aside, lies) : lies + std::min(aside, 1 - lies);
+    }
     // A spot that only hides is kept, unless one towards either side also has a shot.
     const auto improve = [&](e_Spot first, float t, float one, float other) {
       Keep(first);
@@ -196,28 +214,25 @@ using t_Hideouts = t_GM_AiTable<c_GM_Hideout*, 64>;
 class c_BadPlaces {
  public:
   c_BadPlaces(const c_GM_pl_ai& ai, const s_sphere& around) {
-    constexpr u32 FALLEN = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
     c_GM_player* const person = GNT_players->local_character;
     if (person && person != ai.player && person->GetPhase() == e_GM_pl_phase::alive && !ai.player->IsEnemy(person)) {
       person->GetWorldViewPos(&eye);
       person->GetViewDir(&sight);
     }
-    fallen.count = GNT_players->GetPlayersInSphere(fallen.items, fallen.capacity,
-                                                   GNT_FilterSide(ai.player->GetSide()) | FALLEN, &around);
+    fallen = ListFallen(*ai.player, around);
   }
   bool operator()(const c_GM_Hideout* hideout) const {
-    constexpr float FIRING_RANGE = 40, BESIDE_HIS_AIM = 1.5f, HEAP = 2;
+    constexpr float FIRING_RANGE = 40, BESIDE_HIS_AIM = 1.5f;
     const c_Vector3& place = hideout->sphere.center;
     const float ahead = sight.Dot(place - eye);
     const bool is_in_sights = ahead > 0 && ahead < FIRING_RANGE && place.DistXY(eye + sight * ahead) < BESIDE_HIS_AIM;
-    return is_in_sights || std::ranges::any_of(fallen, [&](const c_GM_player* one) {
-             return one->GetPhase() != e_GM_pl_phase::alive && one->pos.Dist(place) < HEAP;
-           });
+    return is_in_sights ||
+           std::ranges::any_of(fallen, [&](const c_GM_player* one) { return one->pos.Dist(place) < HEAP; });
   }
 
  private:
   c_Vector3 eye, sight;
-  t_GM_AiTable<c_GM_player*, 16> fallen;
+  t_Fallen fallen;
 };
 
 // Lists the hideouts that the character may take, the nearest first.

@@ -96,8 +96,10 @@ void SC_AI_Peril_ReleaseAll(u32 side, u32 group) {
 
 // ---- tasks and modes of one player ----
 
+// Who comes into play has a fresh mind: what he was told before is forgotten.
 static c_GM_pl_ai* WhomToOrder(c_GNT_player* player) {
-  if (player && !player->character) GAM_SCR_TellLost("body yet, before PERSON_RESPAWNED, of", player->GetName());
+  if (player && !GM_CharacterInPlay(player))
+    GAM_SCR_TellLost("person in play, who would remember this, before", "PERSON_RESPAWNED");
   return GM_AiOf(player);
 }
 

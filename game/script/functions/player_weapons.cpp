@@ -1,6 +1,7 @@
 #include "game/script/functions/player_weapons.h"
 
 #include <algorithm>
+#include <string>
 
 #include "engine/core/texts.h"
 #include "engine/render/i3d_driver.h"
@@ -9,6 +10,7 @@
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/core/script/failures.h"
 #include "game/core/settings/known_settings.h"
 #include "game/level/physics/line_collide.h"
 #include "game/net/core/network_game.h"
@@ -18,6 +20,11 @@
 #include "game/weapons/weapon_system.h"
 
 static u16 IdOf(const c_GNT_player* player) { return player ? static_cast<u16>(player->id) : u16{0}; }
+
+void SC_TellUnknownWeapons(const u32* types, size_t count) {
+  for (size_t i = 0; i < count; i++)
+    if (types[i] && !GM_weapons.GetTweap(types[i])) GAM_SCR_TellLost("weapon", std::to_string(types[i]).c_str());
+}
 
 // ---- the weapon in hand; who is not in play has a choice for the next respawn ----
 
@@ -62,6 +69,7 @@ void SC_P_SetWeapons(c_GNT_player* player, const u32* weapons, u32 count, u32 se
   constexpr u32 MOST = 63;  // as messages can count them
   if (!player) return;
   count = weapons ? std::min({count, SCR_Room(weapons) / u32{sizeof *weapons}, MOST}) : 0;
+  SC_TellUnknownWeapons(weapons, count);
   player->info.weapons.assign(weapons, weapons + count);
   player->info.preferred_weapon = selected;
   c_GM_player* const character = GM_CharacterInPlay(player);
@@ -71,6 +79,7 @@ void SC_P_SetWeapons(c_GNT_player* player, const u32* weapons, u32 count, u32 se
 }
 
 void SC_P_AddWeapon(c_GNT_player* player, u32 weapon) {
+  SC_TellUnknownWeapons(&weapon, 1);
   c_GM_player* const character = GM_CharacterOf(player);
   if (!character) return;
   const s_GM_item_state empty;
@@ -87,6 +96,7 @@ u32 SC_P_CanPickupWeapon(c_GNT_player* player, u32 weapon, u32* exchange) {
 }
 
 void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take) {
+  SC_TellUnknownWeapons(&weapon, 1);
   c_GM_player* const character = GM_CharacterOf(player);
   const c_tweap* const type = GM_weapons.GetTweap(weapon);
   if (!character || !type || (dropped && !character->inventory.DropWeapon(dropped))) return;

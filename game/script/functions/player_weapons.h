@@ -1,7 +1,11 @@
 // Weapons, ammunition and healing of players.
 #pragma once
 
+#include <cstddef>
+
 #include "game/core/script/sc_records.h"
+
+void SC_TellUnknownWeapons(const u32* types, size_t count);  // to the script's author; 0 is none
 
 // Tells the type that he holds, 0 = none; out of play the one that he will hold.
 u32 SC_P_GetSelectedWeapon(c_GNT_player* player);

@@ -26,8 +26,8 @@
 #include "game/players/who_plays.h"
 #include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
+#include "game/script/functions/player_weapons.h"
 #include "game/script/functions/rows.h"
-#include "game/weapons/weapon_system.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -124,8 +124,7 @@ static void CopyNamesAndLooks(const s_SC_P_Create& info, s_GNT_PlayerInfo* out) 
 static void CopyWeapons(const s_SC_P_Create& info, s_GNT_PlayerInfo* out) {
   constexpr u32 WEAPONS = 63, AMMO = 255;  // as messages can count them
   if (info.weapons) out->weapons.assign(info.weapons, info.weapons + std::min(info.weapon_count, WEAPONS));
-  for (const u32 weapon : out->weapons)
-    if (weapon && !GM_weapons.GetTweap(weapon)) GAM_SCR_TellLost("weapon", std::to_string(weapon).c_str());
+  SC_TellUnknownWeapons(out->weapons.data(), out->weapons.size());
   out->preferred_weapon = info.selected_weapon;
   for (u32 i = 0; info.ammo && i < std::min(info.ammo_count, AMMO); i++)
     out->ammo.push_back({info.ammo[i].ammo, info.ammo[i].most});

@@ -11,6 +11,7 @@
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
 #include "game/script/api.h"
+#include "game/script/functions/ai.h"
 #include "game/script/functions/rows.h"
 #include "tests/drive/played_game.h"
 
@@ -53,8 +54,7 @@ std::string WriteCall(const std::string& sig) {
   return "{ " + declared + sig.substr(0, sig.find('(')) + "(" + call + "); }";
 }
 
-std::string WriteScript(const std::vector<std::string>& functions) {
-  std::string text = R"(enum { PERSON_INIT = 1, A_SOLDIER = 2 };
+constexpr const char* CREATE = R"(enum { PERSON_INIT = 1, A_SOLDIER = 2 };
     void Create(unsigned long script) {
       unsigned long weapons[2] = {22, 41};
       s_SC_P_RespawnPos place;
@@ -75,6 +75,9 @@ std::string WriteScript(const std::vector<std::string>& functions) {
       SC_P_Create(&who);
     }
   )";
+
+std::string WriteScript(const std::vector<std::string>& functions) {
+  std::string text = CREATE;
   for (size_t i = 0; i < functions.size(); i++)
     text += FMT_Text("void F%d(unsigned long he, unsigned long n) %s\n", i, WriteCall(functions[i]));
   text += R"(int OnEvent(s_GAM_PlScriptEvent *e) {
@@ -95,22 +98,26 @@ c_GNT_player* FindSubject() {
   return nullptr;
 }
 
-class People : public c_PlayedGame {};
+class People : public c_PlayedGame {
+ protected:
+  static constexpr const char* SCRIPT = "levels\\test\\subject";
+  void Compile(const std::string& text) {
+    GAM_SCR_DeclareApi();
+    std::vector<u8> code;
+    ASSERT_STREQ(SCR_CompileText("subject.c", text.c_str(), &code), nullptr);
+    const std::string file = FMT_Text("%s.scr", SCRIPT);
+    COM_CreateDirForFile(file.c_str());
+    fwriteall_safe(file.c_str(), code.data(), code.size());
+  }
+};
 
 }  // namespace
 
 TEST_F(People, MayBeNamedAtEachOfTheirEvents) {
-  static constexpr const char* SCRIPT = "levels\\test\\subject";
   const std::vector<std::string> functions = ListFunctions();
   ASSERT_FALSE(functions.empty());
   ASSERT_TRUE(StartLevel());
-  GAM_SCR_DeclareApi();
-  std::vector<u8> code;
-  ASSERT_STREQ(SCR_CompileText("subject.c", WriteScript(functions).c_str(), &code), nullptr);
-  const std::string file = FMT_Text("%s.scr", SCRIPT);
-  COM_CreateDirForFile(file.c_str());
-  fwriteall_safe(file.c_str(), code.data(), code.size());
-
+  ASSERT_NO_FATAL_FAILURE(Compile(WriteScript(functions)));
   for (u32 i = 0; i < functions.size(); i++)
     for (const int argument : {0, 1, 2}) {
       SCOPED_TRACE(functions[i]);
@@ -132,4 +139,25 @@ TEST_F(People, MayBeNamedAtEachOfTheirEvents) {
       Frames(1);
       EXPECT_TRUE(SC_ggi(EVENTS) & 1 << 3) << "he was made";
     }
+}
+
+// Only what he is told in play stays in his mind: the author reads which line comes too early.
+TEST_F(People, TellWhatIsLostOnThem) {
+  ASSERT_TRUE(StartLevel());
+  ASSERT_NO_FATAL_FAILURE(Compile(std::string(CREATE) + R"(int OnEvent(s_GAM_PlScriptEvent *e) {
+      if (e->code == PERSON_INIT) Create(e->script);
+      if (e->code == 3) SC_P_Ai_TeamCmds_Set(e->player, 2);
+      if (e->code == 5) SC_P_Ai_TeamCmds_Set(e->player, 1);
+      if (e->code == 5) SC_P_AddWeapon(e->player, 777);
+      return 1;
+    })"));
+  testing::internal::CaptureStdout();
+  ASSERT_TRUE(GM_PL_scripts.Add(SCRIPT, nullptr));
+  Frames(8);
+  const std::string told = testing::internal::GetCapturedStdout();
+  EXPECT_NE(told.find("subject.c(23): there is no person in play"), std::string::npos) << told;
+  EXPECT_EQ(told.find("subject.c(24)"), std::string::npos) << told;
+  EXPECT_NE(told.find("subject.c(25): there is no weapon '777'"), std::string::npos) << told;
+  ASSERT_TRUE(FindSubject());
+  EXPECT_EQ(SC_P_Ai_TeamCmds_Get(FindSubject()), 1u);
 }

@@ -15,6 +15,10 @@ class MountedGun : public c_Range {
 };
 
 TEST_F(MountedGun, IsServedFiredSavedAndLeft) {
+  const auto tilt = [] { return GM_PartPlace(Gun().pitch_nod).rotation.x; };
+  const float untouched = tilt();
+  SaveAndLoad();
+  EXPECT_EQ(tilt(), untouched);
   TakeGun();
   const c_Vector3 chest = Target().pos + c_Vector3(0, 0, 1.2f);
   ASSERT_EQ(Gun().TurnToTarget(&chest, 10, nullptr, 0), MWP_TURN_DONE);

@@ -250,6 +250,14 @@ TEST_F(Shooting, ABlastLiftsThingsAndStopsAtWalls) {
   EXPECT_GT(GM_PartPos(crate).z, height + 0.2f);
 }
 
+TEST_F(Shooting, ABlastThatIsDueComesAfterLoading) {
+  s_GM_explosion explosion{.center = Target().pos + c_Vector3(1, 0, 1), .radius = 6, .damage = 30, .budget = 10};
+  explosion.ComputeDirs();
+  GM_weapons.AddEffect(explosion);  // in the next frame; what has caused it is gone
+  SaveAndLoad();
+  EXPECT_LT(Target().health.Now(), Target().health.Full());
+}
+
 TEST_F(Shooting, TracersAndCasesAreRefusedWhenTheyCannotBeShownAndEndByThemselves) {
   s_GM_TracerPath path{.count = 2, .points = {{}, {0, 4.9f, 0}}, .speed = 100, .length = 5};
   path.style = &GM_weapons.GetTracerSettings().styles[1];

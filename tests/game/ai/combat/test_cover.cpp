@@ -35,6 +35,22 @@ TEST_F(Village, BehindALowWallHeHidesRisesToFireAndIsDrivenDownByShotsThatPass) 
   EXPECT_EQ(seconds, (std::set<long>{1, 2})) << "the one of 3 s is too long";
 }
 
+TEST_F(Village, BehindAWallHeLeavesRoomToAFallenComrade) {
+  c_GM_player* const enemy = Target(BLUE, OPEN_GROUND);
+  c_Vector3 place[2];
+  for (c_Vector3& taken : place) {
+    c_GM_player* const soldier = Soldier(RED, {0, -26, 0}, SOUTH, AI_PROP_NO_FIRE);
+    soldier->ai->props.coverSearchMax = 5;  // there is only the wall
+    soldier->ai->situation.UpdateEnemy(enemy->gnt_player);
+    ASSERT_TRUE(Until([&] { return soldier->ai->battle.state == AI_BATTLE_COVERED; }));
+    EXPECT_TRUE(soldier->ai->move.hideout->Line());
+    taken = soldier->pos;
+    soldier->Kill(nullptr, 0, 10000);
+    Seconds(2);
+  }
+  EXPECT_GT(place[0].Dist(place[1]), 1);
+}
+
 TEST_F(Village, HisRestBehindCoverEndsWhenHeRuns) {
   c_GM_player* const soldier = Soldier(RED, BEHIND_WALL, EAST, AI_PROP_NO_SIGHT);
   ASSERT_TRUE(Until([&] {

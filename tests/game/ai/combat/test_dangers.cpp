@@ -109,8 +109,12 @@ TEST_F(Village, ACarIsAPerilOnceItComesNearer) {
                           .values = {std::bit_cast<u32>(30.0f)}};
   const u32 id = SC_AI_MovingPeril_Create(&car);
   Seconds(2);
-  EXPECT_EQ(soldier->ai->move_peril.known.count, 0u);
-  car.velocity.y = -10;
+  EXPECT_EQ(soldier->ai->move_peril.known.count, 0u) << "it drives away";
+  car.velocity = {10, -10, 0};
+  SC_AI_MovingPeril_Update(id, &car);
+  Seconds(1);
+  EXPECT_EQ(soldier->ai->move_peril.known.count, 0u) << "it passes far from him";
+  car.velocity = {0, -10, 0};
   SC_AI_MovingPeril_Update(id, &car);
   EXPECT_TRUE(Until([&] { return soldier->ai->move_peril.known.count; }, 2));
 }
