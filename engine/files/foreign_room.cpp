@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-constexpr u64 MOST = 160 << 20;  // four times what all pictures of the game take
+constexpr u64 MOST = 176 << 20;  // four times what all pictures of the game take
 
 static std::atomic<u64> all_taken;
 

@@ -3,6 +3,8 @@
 #include <cfloat>
 #include <span>
 
+#include "engine/core/calling_off.h"
+
 namespace {
 constexpr int BINS = 16;
 constexpr u32 MEDIAN_DEPTH = 24;  // from here on halves, so that no input makes the tree deep
@@ -176,6 +178,8 @@ u32 c_BoxTree::MakeLeaf(const s_TreeItem* items, u32 count) {
 }
 
 u32 c_BoxTree::BuildNode(s_TreeItem* items, u32 count, u32 depth) {
+  constexpr u32 MANY = 1024;
+  if (count > MANY && COM_IsCalledOff()) return MakeLeaf(items, 0);  // nobody will ask this tree
   s_Part parts[4] = {Measure(items, count)};
   const u32 used = CutInFour(parts, depth);
   const u32 index = u32(nodes.size());

@@ -115,7 +115,9 @@ void Collect(s_NOD& nod) {
     const c_Matrix& world = *nod.pos->GetWorldMatrixPtr();
     s_Owned own{u32(collected.size()), 0, u32(collected_water.size()), 0, u32(balls.size())};
     if (nod.cfaces && !nod.cfaces->empty()) {
-      for (const auto& f : *nod.cfaces) AddFace(nod, f, world, sets);
+      constexpr size_t MANY = 4096;
+      for (size_t i = 0; i < nod.cfaces->size() && (i % MANY || !COM_IsCalledOff()); i++)
+        AddFace(nod, (*nod.cfaces)[i], world, sets);
     } else if (nod.kind == NK_COLLISION) {
       AddBall(nod, world);
     }
@@ -337,6 +339,7 @@ bool COL_ReadCache(const char* path, std::vector<u8>* out, u64* sign) {
 }
 
 bool COL_WriteCache(const char* path, std::vector<u8> bytes, const u64* sign) {
+  if (COM_IsCalledOff()) return true;  // half of what belongs there
   const auto* const first = reinterpret_cast<const u8*>(sign ? sign : &level_sign);
   bytes.insert(bytes.end(), first, first + sizeof level_sign);
   return COM_CreateDirForFile(path) && fwriteall_safe(path, bytes.data(), bytes.size());

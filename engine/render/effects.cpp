@@ -11,6 +11,7 @@
 #include "engine/render/saved_effects.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/sprites.h"
+#include "engine/script/spend.h"
 
 namespace {
 
@@ -50,6 +51,7 @@ u32 COM_FLR_Create(const s_COM_FlareInit* init) {
 }
 
 void COM_FLR_Release(u32 id) {
+  SCR_Spend(static_cast<u32>(flares.size() * sizeof(s_Flare)));
   std::erase_if(flares, [id](const s_Flare& f) { return f.id == id; });
 }
 void COM_FLRs_ReleaseAfterLevel() { flares.clear(); }

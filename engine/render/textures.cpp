@@ -13,7 +13,6 @@
 namespace {
 
 constexpr const char* EXTENSIONS[] = {".dds", ".tga", ".bmp", ".jpg"};
-constexpr u32 LARGEST_SIDE = 1024;  // of what the scene shows
 
 std::string Clean(const char* name) {
   std::string s = name ? name : "";
@@ -112,12 +111,21 @@ s_SoftTexture* c_TextureTable::Get(I3D_TEX t) {
   return t && t < table.size() && table[t].references ? &table[t] : nullptr;
 }
 
-// What a user map's picture will take as long as it is there.
+// What a user map's picture will take as long as it is there. After 24 of the largest the others are less sharp, so
+// that all are seen and something is left for the map's other things.
 static bool TakeRoom(s_SoftTexture* t) {
+  constexpr u32 SMALLEST_SIDE = 128;
+  constexpr u64 STEP = 8 << 20;
   s_IMG_Info info;
   if (t->room.IsTaken() || !FS_IsForeign(t->file.c_str()) || !IMG_GetImageInfo(t->file.c_str(), &info)) return true;
-  const u64 pixels = u64{PowerOfTwo(info.w, LARGEST_SIDE)} * PowerOfTwo(info.h, LARGEST_SIDE);
-  if (t->room.Take(pixels * 4 * 4 / 3)) return true;
+  u64 left = 6 * STEP;
+  for (u32 side = t->largest_side; side >= SMALLEST_SIDE; side /= 2, left -= STEP) {
+    const u64 bytes = u64{PowerOfTwo(info.w, side)} * PowerOfTwo(info.h, side) * 4 * 4 / 3;
+    if (c_FS_ForeignRoom rest; !rest.Take(bytes + left)) continue;
+    if (!t->room.Take(bytes)) continue;
+    t->largest_side = side;
+    return true;
+  }
   LG(LOG_ERROR, "'%s' is not shown: this map has too many or too large pictures", t->file);
   return false;
 }
@@ -188,10 +196,7 @@ I3D_TEX c_TextureTable::Load(const char* name, bool seen) {
   } else if (!HasPixels(&t)) {
     return 0;
   }
-  if (t.room.IsTaken()) {  // at once, not with the others: all their pixels together would take much more
-    SceneLevels(&t);
-    t.pixels = {};
-  }
+  if (t.room.IsTaken()) SceneLevels(&t);
   t.references = 1;
   const I3D_TEX place = Add(std::move(t));
   if (seen) fresh.push_back(place);
@@ -231,8 +236,9 @@ const s_TexLevels& c_TextureTable::SceneLevels(s_SoftTexture* t) {
   if (t->scene_ready) return *t->scene_ready;
   if (!HasPixels(t)) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
   auto levels = std::make_unique<s_TexLevels>();
-  levels->w = PowerOfTwo(t->w, LARGEST_SIDE);
-  levels->h = PowerOfTwo(t->h, LARGEST_SIDE);
+  levels->w = PowerOfTwo(t->w, t->largest_side);
+  levels->h = PowerOfTwo(t->h, t->largest_side);
+  levels->pix.reserve(size_t{levels->w + 1} * levels->h * 3 / 2);
   s_Size size = Scaled(t->pixels, t->w, t->h, levels->w, levels->h);
   AddLevel(size, levels.get());
   while ((size.w > 1 || size.h > 1) && levels->count < TEX_LEVELS) {
@@ -241,6 +247,8 @@ const s_TexLevels& c_TextureTable::SceneLevels(s_SoftTexture* t) {
     AddLevel(size, levels.get());
   }
   t->scene = std::move(levels);
+  // All of them together would take much more than what is shown. Braces alone would keep the memory.
+  if (t->room.IsTaken()) t->pixels = std::vector<u32>();
   ready.store(t->scene.get(), std::memory_order_release);
   return *t->scene;
 }

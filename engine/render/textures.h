@@ -20,6 +20,7 @@ struct s_SoftTexture {
   std::string file;  // game path it came from; empty for render textures
   u32 references = 0;
   u32 w = 1, h = 1;
+  u32 largest_side = 1024;  // of what the scene shows
   std::vector<u32> pixels;
   bool has_alpha = false, has_soft_alpha = false;
   std::unique_ptr<s_TexLevels> scene;   // ever smaller copies, made when first drawn

@@ -10,6 +10,7 @@
 #include "engine/script/api.h"
 #include "engine/script/machine.h"
 #include "engine/script/program_file.h"
+#include "engine/script/spend.h"
 
 namespace {
 
@@ -58,7 +59,7 @@ u32 NewInstance(const std::shared_ptr<s_SCR_Loaded>& loaded, const std::string& 
   script->name = name;
   script->top = p.variables;
   script->bytes = p.variables + p.stack;
-  if (loaded->is_foreign && !script->room.Take(script->bytes)) {
+  if ((loaded->is_foreign || SCR_IsForeign()) && !script->room.Take(script->bytes)) {
     LG(LOG_ERROR, "Script '%s' is not loaded: the user map's scripts want too much memory", name);
     return 0;
   }
@@ -230,6 +231,7 @@ bool SCR_MakeException(u32 code, u32 h, const char* text) {
   return true;
 }
 
+bool SCR_IsForeign() { return SCR_Machine().current && SCR_Machine().current->loaded->is_foreign; }
 u32 SCR_Current() { return SCR_Machine().current ? SCR_Machine().current->handle : 0; }
 
 void SCR_BeginFrame() { SCR_Machine().account.BeginFrame(); }

@@ -10,10 +10,12 @@
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/block_fields.h"
+#include "engine/files/paths.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
+#include "engine/script/spend.h"
 #include "game/core/script/load.h"
 #include "game/level/object_scripts.h"
 #include "game/level/save_format.h"
@@ -55,12 +57,23 @@ void RestoreScript(s_NOD* nod, std::string file) {
 
 }  // namespace
 
-s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_entity, const char* name, u32 entity) {
+std::shared_ptr<s_NOD> c_GAM_InsertedBES_list::GetModel(const char* file) const {
+  const auto same = std::ranges::find_if(items, [&](const auto& item) { return item->file == file; });
+  if (same != items.end()) return (*same)->model;
   const bool marks = !strcmp(file, GAM_MARKER);
-  if (!parent || (!marks && !BF_FileExist(file))) return nullptr;
-  s_NOD* const model = marks ? BES_LoadPlaceholder(file) : BES_Load(file, 0);
+  if (!marks && !BF_FileExist(file)) return nullptr;
+  return {marks ? BES_LoadPlaceholder(file) : BES_Load(file, 0), BES_ReleaseNOD};
+}
+
+s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_entity, const char* name, u32 entity) {
+  const std::shared_ptr<s_NOD> model = parent ? GetModel(file) : nullptr;
   if (!model) return nullptr;
-  s_NOD* const nod = BES_NOD_Duplicate(model, nullptr, false, 0);
+  c_FS_ForeignRoom room;
+  if ((SCR_IsForeign() || FS_IsForeign(file)) && model->model && !room.Take(model->model->bytes_each)) {
+    LG(LOG_ERROR, "%s is not inserted: the user map has too many or too large things", file);
+    return nullptr;
+  }
+  s_NOD* const nod = BES_NOD_Duplicate(model.get(), nullptr, false, 0);
   if (name && *name) {
     strncpy(nod->dev_name, name, sizeof nod->dev_name - 1);
     nod->id = COM_HashString(name);
@@ -69,8 +82,8 @@ s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_e
   if (nod->pos) nod->pos->SetParent(parent->pos);
   ED_ent_list.visitors.push_back(nod);
   if (!no_entity && ED_ent_list.AddNodAsEntity(nod, entity)) ED_ent_list.Get(nod->entity)->bes = file;
-  items.push_back(
-      std::make_unique<s_GAM_InsertedBES>(s_GAM_InsertedBES{model, nod, file, no_entity, name && *name ? name : ""}));
+  items.push_back(std::make_unique<s_GAM_InsertedBES>(
+      s_GAM_InsertedBES{model, nod, file, no_entity, name && *name ? name : "", std::move(room)}));
   return nod;
 }
 
@@ -84,7 +97,6 @@ void c_GAM_InsertedBES_list::Free(s_GAM_InsertedBES* item) {
   BES_NOD_SetParent(nod, nullptr);
   if (nod->pos) nod->pos->SetParent(nullptr);
   BES_ReleaseNOD(nod);
-  BES_ReleaseNOD(item->model);
 }
 
 void c_GAM_InsertedBES_list::Remove(s_NOD* nod) {

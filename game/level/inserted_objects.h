@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/types.h"
+#include "engine/files/foreign_room.h"
 
 struct s_NOD;
 struct s_SAV_Reader;
@@ -14,11 +15,12 @@ struct s_SAV_Writer;
 constexpr const char* GAM_MARKER = "?";  // in place of a file: the box that marks what is missing
 
 struct s_GAM_InsertedBES {
-  s_NOD* model = nullptr;  // as loaded
-  s_NOD* nod = nullptr;    // its duplicate in the scene
+  std::shared_ptr<s_NOD> model;  // as loaded, for all of the same file
+  s_NOD* nod = nullptr;          // its duplicate in the scene
   std::string file;
   bool no_entity = false;  // and so its placement is not saved
   std::string name;        // empty: the model's own
+  c_FS_ForeignRoom room;   // that a user map's things take
 };
 
 class c_GAM_InsertedBES_list {
@@ -33,6 +35,7 @@ class c_GAM_InsertedBES_list {
   const std::vector<std::unique_ptr<s_GAM_InsertedBES>>& All() const { return items; }
 
  private:
+  std::shared_ptr<s_NOD> GetModel(const char* file) const;
   void Free(s_GAM_InsertedBES* item);
   std::vector<std::unique_ptr<s_GAM_InsertedBES>> items;  // parents before what hangs below them
 };

@@ -82,7 +82,7 @@ s_Samples DecodeRecording(std::vector<u8> data, bool is_placed, bool is_loop, si
   }
   sf_close(file);
   if (samples.too_long) {
-    samples.values = {};
+    samples.values = std::vector<i16>();  // braces alone would keep the memory
     samples.room.Give();
   }
   SmoothEnds(&samples, is_loop);

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+#include "engine/core/calling_off.h"
+
 namespace outline {
 namespace {
 
@@ -22,7 +24,7 @@ class c_Front {
     std::vector<t_Ring> polygons;
     // A sound region needs fewer triangles than this; one whose edges cross could go on for ever.
     steps_left = 3 * edges.size();
-    while (!edges.empty() && steps_left) {
+    while (!edges.empty() && steps_left && !COM_IsCalledOff()) {
       t_Ring polygon = Grow(choose(edges));
       if (polygon.size() >= 3) polygons.push_back(std::move(polygon));
     }
@@ -35,7 +37,7 @@ class c_Front {
     std::optional<u32> tip = FindTip(base, polygon, ROOMY);
     if (!tip) tip = FindTip(base, polygon, 0);
     if (!tip) Retire(base);
-    while (tip && steps_left) {
+    while (tip && steps_left && !COM_IsCalledOff()) {
       steps_left--;
       polygon.push_back(points[*tip]);
       Retire(base);

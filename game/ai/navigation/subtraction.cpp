@@ -5,6 +5,8 @@
 #include <set>
 #include <utility>
 
+#include "engine/core/calling_off.h"
+
 namespace outline {
 namespace {
 
@@ -24,7 +26,7 @@ class c_Overlay {
   }
 
   s_Region GetFreeRegion() {
-    for (size_t i = 0; i < rings.size(); i++)
+    for (size_t i = 0; i < rings.size() && !COM_IsCalledOff(); i++)
       for (size_t k = i; k < rings.size(); k++)
         if (Meet(rings[i].bounds, rings[k].bounds, SAME_POINT)) AddCrossings(rings[i], rings[k]);
     for (s_Ring& ring : rings) SplitEdges(&ring);
@@ -32,6 +34,7 @@ class c_Overlay {
     std::vector<s_Edge> border;
     for (const s_Ring& ring : rings)
       for (const s_Edge& edge : ring.edges) {
+        if (COM_IsCalledOff()) return {};
         const auto [left, right] = GetFreeSides(edge);
         if (left != right) border.push_back(left ? edge : s_Edge{edge.to, edge.from});
       }
@@ -68,6 +71,7 @@ class c_Overlay {
     std::vector<s_Edge> parts;
     std::vector<std::pair<float, u32>> stops;
     for (const s_Edge& edge : ring->edges) {
+      if (COM_IsCalledOff()) return;
       const c_Vector3 a = points[edge.from], b = points[edge.to];
       const float length = a.DistXY(b);
       stops.clear();
@@ -133,7 +137,8 @@ class c_Overlay {
 s_Region Subtract(t_Points ground, std::span<const t_Points> cutters) {
   c_Overlay overlay;
   overlay.AddRing(ground);
-  for (const t_Points cutter : cutters) overlay.AddRing(cutter);
+  for (const t_Points cutter : cutters)
+    if (!COM_IsCalledOff()) overlay.AddRing(cutter);
   return overlay.GetFreeRegion();
 }
 

@@ -10,6 +10,7 @@
 #include "game/editor/selection/selection_file.h"
 #include "game/editor_tools/mp_limits.h"
 #include "game/scene/ai_array_nodes.h"
+#include "game/scene/file/chunk_reader.h"
 #include "game/scene/file/node_chunks.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/placements.h"
@@ -42,6 +43,20 @@ template <size_t SIZE, class IO>
 void Gap(IO& io) {
   u8 zeros[SIZE] = {};
   io.Block(zeros, SIZE);
+}
+
+// The part of a scene file's layout that the record has: what scenes have gained since begins anew.
+template <size_t SIZE>
+void LayoutFirst(s_ByteWriter& out, auto layout) {
+  s_ByteWriter whole;
+  layout(whole);
+  out.Block(whole.bytes.data(), SIZE);
+}
+template <size_t SIZE>
+void LayoutFirst(s_ByteReader& in, auto layout) {
+  s_SCO_ChunkReader first(in.data + in.position, std::min(SIZE, in.Left()));
+  in.Skip(SIZE);
+  if (!in.failed) layout(first);
 }
 
 // ---- head ----
@@ -99,7 +114,7 @@ struct s_Item {
 };
 struct s_Fauna {
   static void Layout(auto& io, const s_NOD* nod) {
-    LayoutFauna(io, Data<s_GAM_FaunaNod>(nod));
+    LayoutFirst<35>(io, [&](auto& first) { LayoutFauna(first, Data<s_GAM_FaunaNod>(nod)); });
     Gap<13>(io);
   }
 };
@@ -223,7 +238,9 @@ void ReadWaypoint(s_NOD* nod, u32, t_In& file) {
   for (u32 i = 0; i < links && !file.in.failed; i++) file.waypoint_links[nod->entity].push_back(file.in.U16());
 }
 
-void WritePortal(const s_NOD* nod, t_Out& file) { LayoutPortal(file.out, Data<s_BES_Portal>(nod)); }
+void WritePortal(const s_NOD* nod, t_Out& file) {
+  LayoutFirst<23>(file.out, [&](auto& first) { LayoutPortal(first, Data<s_BES_Portal>(nod)); });
+}
 
 void ReadPortal(s_NOD* nod, u32 version, t_In& file) {
   s_BES_Portal& portal = Data<s_BES_Portal>(nod);
@@ -238,14 +255,14 @@ void ReadPortal(s_NOD* nod, u32 version, t_In& file) {
 }
 
 void WriteHelper(const s_NOD* nod, t_Out& file) {
-  LayoutHelper(file.out, Data<s_BES_ScrHelper>(nod));
+  LayoutFirst<20>(file.out, [&](auto& first) { LayoutHelper(first, Data<s_BES_ScrHelper>(nod)); });
   ED_SCE_WriteText<u16>(file.out, Data<s_BES_ScrHelper>(nod).script);
 }
 
 void ReadHelper(s_NOD* nod, u32 version, t_In& file) {
   s_BES_ScrHelper& helper = Data<s_BES_ScrHelper>(nod);
   if (version >= 3)
-    LayoutHelper(file.in, helper);
+    LayoutFirst<20>(file.in, [&](auto& first) { LayoutHelper(first, helper); });
   else
     file.in.Value(helper.radius);
   if (version >= 2) helper.script = ED_SCE_ReadPath(file.in, file.in.U16());

@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "base/clock.h"
+#include "engine/core/calling_off.h"
 #include "engine/core/loader.h"
 #include "engine/core/log.h"
 #include "engine/files/paths.h"
@@ -147,7 +148,7 @@ void SettleOne(const s_Object& object, u32 number, u32 count) {
   }
   const s_NOD* entity = BES_GetParentEntity(object.nod);
   const u64 start = clk::Now();
-  for (u32 step = 0; step < MOST_STEPS; step++) {
+  for (u32 step = 0; step < MOST_STEPS && !COM_IsCalledOff(); step++) {
     COM_Tesmor_DoTick(0.05f);
     const u32 passed = static_cast<u32>((clk::Now() - start) / 1000000), moving = COM_Tesmor_GetNumSimulated();
     if (!moving || passed >= LONGEST) return;

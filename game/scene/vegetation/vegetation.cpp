@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/drawn_aside.h"
-#include "engine/core/calling_off.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/physics/geometry.h"
@@ -87,7 +86,7 @@ void GAM_GROW_InitLevel() {
   COM_GROW_Init(FMT_Text("%s\\grow", GAM_GetLevelSubDir()).c_str());
   TakeEngineTypes();
   for (c_GAM_GROW_type& kind : types) kind.InitFromFiles();
-  if (!COM_IsCalledOff()) COL_WriteCache(FilePath().c_str(), GAM_GROW_Write(false));
+  COL_WriteCache(FilePath().c_str(), GAM_GROW_Write(false));
 }
 
 void GAM_GROW_UpdateFile() {

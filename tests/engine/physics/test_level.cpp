@@ -1,5 +1,6 @@
 #include <cfloat>
 
+#include "engine/core/calling_off.h"
 #include "engine/physics/face_tree.h"
 #include "engine/physics/geometry.h"
 #include "tests/engine/physics/small_world.h"
@@ -139,6 +140,13 @@ TEST_F(Level, OtherCachesAreMadeAnewOnlyForOtherFaces) {
     EXPECT_EQ(bound.max_x, s.at + 1);
   }
   EXPECT_NE(Read("levels\\test\\data\\wat.oct"), "(none)");
+
+  COM_OnLongWork([](bool) { return true; });
+  COL_WriteCache(CACHE, {4});
+  COM_OnLongWork({});
+  std::vector<u8> bytes;
+  EXPECT_TRUE(COL_ReadCache(CACHE, &bytes));
+  EXPECT_EQ(bytes.size(), 3u) << "what was called off is incomplete";
 }
 
 TEST_F(Level, MaterialsKeepTheirPlaceThroughAReload) {

@@ -86,13 +86,18 @@ TEST_F(DriverTest, AUserMapsPicturesHaveAnEnd) {
   };
   std::vector<u8> bytes;
   std::string error;
-  ASSERT_TRUE(BF_Pack({entry("g\\large.tga", grey(4100)), entry("g\\usual.tga", grey(512))}, &bytes, &error));
+  ASSERT_TRUE(BF_Pack(
+      {entry("g\\large.tga", grey(4100)), entry("g\\usual.tga", grey(512)), entry("g\\one_of_many.tga", grey(1024))},
+      &bytes, &error));
   Put(Data("map.jt2m"), {bytes.begin(), bytes.end()});
   ASSERT_EQ(BF_LoadBF("map.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
   EXPECT_FALSE(driver.LoadTexture("g\\large"));
   c_FS_ForeignRoom others;
   while (others.Take(1 << 20)) {}
   EXPECT_FALSE(driver.LoadTexture("g\\usual")) << "all that the map has shares one room";
+  others.Give();
+  EXPECT_TRUE(others.Take(126 << 20) && driver.LoadTexture("g\\one_of_many")) << "it is less sharp";
+  EXPECT_TRUE(others.Take(40 << 20)) << "pictures leave something for the rest";
   others.Give();
   const I3D_TEX usual = driver.LoadTexture("g\\usual");
   ASSERT_TRUE(usual);
