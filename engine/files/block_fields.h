@@ -26,17 +26,17 @@ struct s_NOD;
 template <class T>
 constexpr bool SAV_IS_FIXED = std::is_arithmetic_v<T> || std::is_enum_v<T>;
 template <>
-constexpr bool SAV_IS_FIXED<bool> = false;
+inline constexpr bool SAV_IS_FIXED<bool> = false;
 template <class T, size_t COUNT>
 constexpr bool SAV_IS_FIXED<T[COUNT]> = SAV_IS_FIXED<T>;
 template <class T, size_t COUNT>
 constexpr bool SAV_IS_FIXED<std::array<T, COUNT>> = SAV_IS_FIXED<T>;
 template <>
-constexpr bool SAV_IS_FIXED<c_Vector3> = true;
+inline constexpr bool SAV_IS_FIXED<c_Vector3> = true;
 template <>
-constexpr bool SAV_IS_FIXED<s_sphere> = true;
+inline constexpr bool SAV_IS_FIXED<s_sphere> = true;
 template <>
-constexpr bool SAV_IS_FIXED<c_BoxOriented> = true;
+inline constexpr bool SAV_IS_FIXED<c_BoxOriented> = true;
 
 struct s_SAV_Writer {
   static constexpr bool reading = false;

@@ -81,7 +81,7 @@ struct s_GM_LoadedStory {
 extern GM_OfLevel<s_GM_LoadedStory, GM_NotSaved<"of the save that the level was filled from">> GM_loaded_story;
 
 template <>
-constexpr bool SAV_IS_FIXED<s_W_Time> = true;
+inline constexpr bool SAV_IS_FIXED<s_W_Time> = true;
 
 template <class IO, class R>
 void GAM_SAV_LayoutRun(const IO& io, R& run) {

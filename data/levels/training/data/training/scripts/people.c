@@ -55,11 +55,11 @@ void Appeared(void) {
   OfferRequests();
 }
 
+// In the eye: who is told to watch a player looks at his feet, and bows deeply to somebody close by.
 void WatchRecruit(void) {
   s_SC_P_AI_WatchShoot order;
-  order.player = SC_PC_Get();
   order.time = 2;
-  if (order.player) SC_P_Ai_SetWatchShoot(g_me, &order);
+  if (SC_P_GetHeadPos(SC_PC_Get(), &order.point)) SC_P_Ai_SetWatchShoot(g_me, &order);
 }
 
 void FillUp(unsigned long recruit, int ammo) {
@@ -91,6 +91,6 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
   if (e->code == PERSON_RESPAWNED) Appeared();
   if (e->code == PERSON_TICK && g_role != PLAYER) WatchRecruit();
   if (e->code == PERSON_ADDRESSED) Answer(e->p1, e->p2 + g_handed_over);
-  e->interval = 1;
+  e->interval = 0.2f;
   return 1;
 }
