@@ -54,7 +54,8 @@ s_SKE_Lying SKE_Lie(bool on_face, u32 way) {
   constexpr u32 ARM[] = {SKE_L_UPPERARM, SKE_R_UPPERARM}, LEG[] = {SKE_L_THIGH, SKE_R_THIGH};
   constexpr float LIMBS = 14, TRUNK = 6, ASIDE = 35;  // degrees by which two of a kind differ
   constexpr float PALM_UP = 80;
-  const s_Way& like = (on_face ? ON_FACE : ON_BACK)[way % KINDS];
+  const s_Way* const ways = on_face ? ON_FACE : ON_BACK;
+  const s_Way& like = ways[way % KINDS];
   const bool mirrored = way / KINDS & 1;
   const float right = mirrored ? -1 : 1;
   s_CRT_Rand chance{way * 2654435761u};  // else neighbours would begin alike

@@ -77,7 +77,8 @@ void SC_P_Ai_StopMoving(c_GNT_player* player);
 void SC_P_Ai_MoveAt(c_GNT_player* player, const c_Vector3* target, c_GM_Hideout* hideout, u32 callback);
 // He takes the free hideout where he stands.
 void SC_P_Ai_OccupyHideout(c_GNT_player* player, c_GM_Hideout* hideout);
-// Lets him watch somebody or a place, or with `flags` 1 shoot there; null ends it.
+// Lets him watch somebody or a place, or with `flags` 1 shoot there; null ends it. Of a person he watches the feet: for
+// his face give the place of his head.
 void SC_P_Ai_SetWatchShoot(c_GNT_player* player, const s_SC_P_AI_WatchShoot* order);
 // Tells how alarmed he is, of how many enemies he knows, and whether shots hold him down. 0: he is not in play.
 int SC_P_Ai_GetStatus(c_GNT_player* player, s_SC_P_AI_status* out);
