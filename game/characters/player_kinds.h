@@ -3,13 +3,8 @@
 
 #include "base/types.h"
 
-enum class e_GM_pl_control : u32 {  // who steers it; the remote ones are steered on another machine
-  none,
-  local_human,
-  local_ai,
-  remote_human,
-  remote_ai
-};
+// Who steers it; the remote ones are steered on another machine. Scripts and saved games have these numbers.
+enum class e_GM_pl_control : u32 { none = 0, local_human = 1, local_ai = 2, remote_human = 3, remote_ai = 4 };
 enum class e_GM_pl_phase : u32 { alive = 1, coma = 2, dead = 3 };
 enum e_GM_pl_stance : u32 { PL_STAND = 0, PL_CROUCH = 1, PL_PRONE = 2 };
 enum e_GM_pl_movemode : u32 {  // as other machines hear of it

@@ -8,7 +8,6 @@
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/block_fields.h"
-#include "engine/files/paths.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
@@ -204,16 +203,8 @@ void c_GM_PL_script::Tick(float dt) {
 
 // ---- the scripts of a level ----
 
-// The level's own script, else the one of that name for all levels.
-static std::string FindLevelScript(std::string name) {
-  COM_TXT_CutFilenameExtension(name.data());
-  const std::string own = FMT_Text("%s\\scripts\\%s", GAM_GetLevelSubDir(), name.c_str());
-  const std::string common = FMT_Text("scripts\\%s", name.c_str());
-  return !FS_FileExists((own + ".scr").c_str()) && FS_FileExists((common + ".scr").c_str()) ? common : own;
-}
-
 bool c_GM_PL_script_list::Add(const char* name, s_NOD* node) {
-  std::string path = node ? FindLevelScript(name) : name;
+  std::string path = node ? GAM_SCR_FindOfLevel(name) : name;
   COM_TXT_CutFilenameExtension(path.data());
   auto script = std::make_unique<c_GM_PL_script>();
   if (!script->Init(path.c_str(), node)) {

@@ -65,7 +65,7 @@ void c_GAM_ScriptHelpers::Init(s_NOD* root) {
 void c_GAM_ScriptHelpers::Load(s_NOD* nod) {
   COM_INFW_SetText("Init ScriptHelper: %s", nod->dev_name);
   const std::string file = static_cast<const s_BES_ScrHelper*>(nod->data)->script;
-  std::string path = file;
+  std::string path = file.find('\\') == file.npos ? GAM_SCR_FindOfLevel(file) : file;
   COM_TXT_CutFilenameExtension(path.data());
   const u32 script = GAM_SCR_Load(path.c_str(), FMT_Text("ScriptHelper %s - %s", nod->dev_name, file).c_str());
   if (!script && !file.empty())

@@ -3,7 +3,9 @@
 #include <span>
 #include <string>
 
+#include "engine/core/text_helpers.h"
 #include "engine/script/script.h"
+#include "game/core/level_folder.h"
 
 constexpr size_t LONGEST_NAME = 500;
 
@@ -30,4 +32,12 @@ u32 GAM_SCR_Load(const char* name, const char* description) {
 
 u32 GAM_SCR_LoadIfThere(const char* name, const char* description) {
   return SCR_ScriptExists(PathOf(name).c_str()) ? GAM_SCR_Load(name, description) : 0;
+}
+
+std::string GAM_SCR_FindOfLevel(std::string name) {
+  COM_TXT_CutFilenameExtension(name.data());
+  const std::string own = FMT_Text("%s\\scripts\\%s", GAM_GetLevelSubDir(), name.c_str());
+  const std::string common = FMT_Text("scripts\\%s", name.c_str());
+  const auto exists = [](const std::string& path) { return SCR_ScriptExists(PathOf(path.c_str()).c_str()); };
+  return !exists(own) && exists(common) ? common : own;
 }

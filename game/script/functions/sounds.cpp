@@ -23,7 +23,14 @@ constexpr u32 IMPORTANT = 0x1000, FLAT = 0xF00, AMBIENT = 0x8000;  // the last a
 
 // ---- what plays on until the level ends ----
 
-enum e_At : u32 { EVERYWHERE, AT_CAMERA, AT_PLACE, AT_PLACE_WITH_VOLUME, AT_NODE, AT_CHARACTER };
+enum e_At : u32 {  // saved games have these numbers
+  EVERYWHERE = 0,
+  AT_CAMERA = 1,
+  AT_PLACE = 2,
+  AT_PLACE_WITH_VOLUME = 3,
+  AT_NODE = 4,
+  AT_CHARACTER = 5
+};
 struct s_Played {
   u32 sound = 0;
   u32 player = SND_WORLD;

@@ -214,3 +214,10 @@ TEST_F(Level, RestingPlacesAreFoundAnewWhenTheirFileDoesNotFit) {
     EXPECT_EQ(Read(path), good);
   }
 }
+
+TEST_F(Level, FindsTheScriptOfAnAreaByItsNameAlone) {
+  s_NOD* const area = Entity("watch");
+  static_cast<s_BES_ScrHelper*>(area->data)->script = "watch";
+  GAM_script_helpers.Init(ED_ent_list.root_nod);
+  EXPECT_TRUE(GAM_script_helpers.Find("watch"));
+}
