@@ -1,11 +1,19 @@
 // Hashes: names (FNV-1a), contents (SHA-256, MD5) and keyed checks against forged input (SipHash).
 #pragma once
 #include <array>
+#include <string_view>
 
 #include "base/types.h"
 
 // 64-bit FNV-1a of the exact bytes, never 0. Node ids in files and messages: must never change.
 u64 COM_HashString(const char* text);
+
+// 32-bit FNV-1a, also while compiling. Saved games name their fields by it: must never change.
+constexpr u32 Fnv32(std::string_view bytes) {
+  u32 hash = 2166136261;
+  for (const char c : bytes) hash = (hash ^ static_cast<u8>(c)) * 16777619;
+  return hash;
+}
 
 class c_Sha256 {
  public:

@@ -3,17 +3,12 @@
 #include <charconv>
 #include <utility>
 
+#include "base/hash.h"
 #include "engine/core/log.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 
 namespace {
-
-u32 NumberOf(std::string_view name) {
-  u32 hash = 2166136261;
-  for (const char c : name) hash = (hash ^ static_cast<u8>(c)) * 16777619;
-  return hash;
-}
 
 std::string_view TrimName(std::string_view text) {
   const size_t begin = text.find_first_not_of(" *&\n"), end = text.find_last_not_of(" \n");
@@ -39,7 +34,7 @@ std::string_view c_SAV_Names::Next() {
 
 // ---- writing ----
 
-void s_SAV_Writer::Name(std::string_view name) const { Value(NumberOf(name)); }
+void s_SAV_Writer::Name(std::string_view name) const { Value(Fnv32(name)); }
 
 void GAM_SAV_ExtendNod(const s_SAV_Writer& out, s_NOD* nod) {
   const s_NOD* const entity = nod ? BES_GetParentEntity(nod) : nullptr;
@@ -96,7 +91,7 @@ void s_SAV_Reader::Narrow(size_t length, s_Around* around) const {
 bool s_SAV_Reader::Enter(std::string_view name, s_Around* around) const {
   if (Failed()) return false;
   if (nameless) return EnterNameless(name, around);
-  if (EnterNamed(NumberOf(name), around)) return true;
+  if (EnterNamed(Fnv32(name), around)) return true;
   LG(LOG_INFO, "Saved game: it has no field %s", std::string(name));
   return false;
 }

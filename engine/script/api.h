@@ -9,9 +9,9 @@ const s_SCR_Api& SCR_GetApi();
 // False: it is to be compiled anew, as it knows records otherwise than they are or calls what nobody offers.
 bool SCR_FitsApi(const std::vector<u8>& file, s_SCR_Program* program);
 // Records that it sees in another form than the game has them by now.
+std::vector<s_SCR_View> SCR_FindChangedRecords(const s_SCR_Program& program);
 // Takes over a record without pointers as it lay in memory when scripts knew it first.
 void SCR_ReadFirstForm(std::string_view name, const u8* bytes, u32 size, void* record, u32 record_size);
-std::vector<s_SCR_View> SCR_FindChangedRecords(const s_SCR_Program& program);
 // Functions that it calls and nobody offers, with commas between them.
 std::string SCR_FindMissingFunctions(const s_SCR_Program& program);
 

@@ -1,17 +1,15 @@
 // Native objects as scripts hold them: 32-bit numbers that name an object while it lives, and nothing afterwards.
 #pragma once
 
-#include <string_view>
 #include <type_traits>
 
+#include "base/hash.h"
 #include "base/types.h"
 
 // Kinds are told apart by the type's name, so that no list of them is needed and a forward declaration will do.
 template <class T>
 consteval u32 SCR_KindOf() {
-  u32 hash = 2166136261u;
-  for (const char c : std::string_view(__PRETTY_FUNCTION__)) hash = (hash ^ static_cast<u8>(c)) * 16777619u;
-  return hash;
+  return Fnv32(__PRETTY_FUNCTION__);
 }
 
 constexpr u32 SCR_NOBODY = 0xFFFFFFFFu;  // stands for the pointer value -1 in the few records that know "nobody"

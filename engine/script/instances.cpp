@@ -10,7 +10,6 @@
 #include "engine/script/api.h"
 #include "engine/script/machine.h"
 #include "engine/script/program_file.h"
-#include "engine/script/spend.h"
 
 namespace {
 

@@ -5,4 +5,3 @@
 #include "base/types.h"
 
 void SCR_Spend(u32 bytes);  // as long as it takes to copy so many: 16 in a step. By any thread, also when none runs
-bool SCR_IsForeign();       // one of a user map runs: what is made for it takes room, see foreign_room.h

@@ -2,7 +2,7 @@
 // type says how long it lives and what a saved game knows of it; it is used like the type inside:
 //
 //   GM_OfLevel<s_Calls, GM_Saved<"calls">> calls;    a new one in each level, written and read by
-//                                                    `void Layout(const auto& io, s_Calls& calls) { io(NAMED(calls.count)); }`
+//     `void Layout(const auto& io, s_Calls& calls) { io(NAMED(calls.count)); }`
 //   GM_OfLevel<s_Pain, GM_SavedIn<SAV_HEARTBEAT>>    its owner writes and reads it in that block
 //   GM_OfGame<s_Pings, GM_NotSaved<"of a server">>   needn't be saved, because
 #pragma once
@@ -11,6 +11,7 @@
 #include <concepts>
 #include <vector>
 
+#include "base/hash.h"
 #include "engine/files/block_fields.h"
 #include "game/core/save_blocks.h"
 
@@ -45,11 +46,7 @@ struct t_GM_Words {
 // The name makes the block's number: who changes it loses what older saves hold.
 template <t_GM_Words NAME>
 struct GM_Saved {
-  static constexpr u32 block = [] {
-    u32 hash = 2166136261;
-    for (const char c : NAME.text) hash = (hash ^ static_cast<u8>(c)) * 16777619;
-    return hash | 0x80000000;
-  }();
+  static constexpr u32 block = Fnv32({NAME.text, sizeof NAME.text}) | 0x80000000;
 };
 template <e_GAM_SAV_Block BLOCK>
 struct GM_SavedIn {

@@ -15,7 +15,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
-#include "engine/script/spend.h"
+#include "engine/script/script.h"
 #include "game/core/script/load.h"
 #include "game/level/object_scripts.h"
 #include "game/level/save_format.h"

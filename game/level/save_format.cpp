@@ -12,7 +12,7 @@
 #include "engine/files/block_fields.h"
 #include "engine/files/paths.h"
 #include "engine/script/script.h"
-#include "game/level/nameless_fields.h"
+#include "game/level/first_save_fields.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/kept_scene.h"

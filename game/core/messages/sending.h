@@ -1,11 +1,10 @@
 // Tells the other machines what happened here. The network game is the carrier; while none runs nothing goes out.
 #pragma once
 
-#include "engine/script/spend.h"
 #include "game/core/messages/records.h"
 
-constexpr u32 GNT_MESSAGE_COST =
-    4 << 10;  // for the script that sends it: it waits in memory until the other side has it
+// For the script that sends one: it waits in memory until the other side has it.
+constexpr u32 GNT_MESSAGE_COST = 4 << 10;
 
 void GNT_SendToServer(const s_GNT_BitStream& message, e_GNT_Delivery delivery = GNT_DELIVERY_DEFAULT);
 // Only a server has clients.

@@ -9,9 +9,9 @@
 #include "engine/script/script.h"
 #include "game/core/spans.h"
 
-static GM_OfGame<std::set<std::string>, GM_NotSaved<"who loads a game may read them again">> told;
+constexpr u32 LOOKING_UP = 8 << 10;  // bytes that it costs the script to be told
 
-constexpr u32 LOOKING_UP = 8 << 10;
+static GM_OfGame<std::set<std::string>, GM_NotSaved<"who loads a game may read them again">> told;
 static GM_OfGame<std::vector<std::string>, GM_NotSaved<"the next start finds them again">> faults;
 
 // In each game: who tests his script looks whether the mistake is still there.

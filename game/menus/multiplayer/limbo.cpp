@@ -284,12 +284,11 @@ class c_LimboPage : public c_GMENU_Page {
 
   // By the numbers that stand on the map, where those without a centre have none.
   std::vector<s_Row> ListGroups() const {
-    constexpr u32 TEXT_CHOSEN_FOR_YOU = 1154;
     std::vector<s_Row> rows;
     for (const auto& shown : GM_MP_resp_groups.groups)
       if (shown->side == side)
         rows.push_back({shown->id, shown->has_centre ? GMENU_Format(TXT_RESPAWN_GROUP, shown->id)
-                                                     : std::u16string(WTXT_Get(TEXT_CHOSEN_FOR_YOU))});
+                                                     : std::u16string(WTXT_Get(TXT_CHOSEN_FOR_YOU))});
     return rows;
   }
 

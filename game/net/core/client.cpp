@@ -6,6 +6,7 @@
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/system.h"
+#include "engine/script/spend.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
 #include "game/core/game_flow.h"

@@ -7,6 +7,7 @@
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/net/winsock.h"
+#include "engine/script/spend.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/measured.h"
