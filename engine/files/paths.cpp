@@ -239,6 +239,16 @@ e_FS_Place FS_Find(const char* game_path) {
   return !g_roots.data.empty() && host.starts_with(g_roots.write + "/") ? FS_OWN : FS_SHIPPED;
 }
 
+std::string FS_FindFirst(const std::vector<std::string>& paths) {
+  std::string foreign;
+  for (const std::string& path : paths) {
+    if (!FS_FileExists(path.c_str())) continue;
+    if (!FS_IsForeign(path.c_str())) return path;
+    if (foreign.empty()) foreign = path;
+  }
+  return foreign;
+}
+
 FILE* FS_fopen(const char* game_path, const char* mode) {
   std::string path, host;
   if (!mode || !strchr("rwa", *mode) || !*mode) {

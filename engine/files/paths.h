@@ -44,6 +44,9 @@ bool FS_IsForeign(const char* path);   // it comes from a user map: a stranger m
 // Where reading finds a file. In a program without a data folder the write folder's files are the shipped ones.
 enum e_FS_Place : u32 { FS_NOWHERE, FS_OWN, FS_SHIPPED, FS_PACKED };
 e_FS_Place FS_Find(const char* path);
+// The first file that exists of several that stand for the same thing, as under other extensions; empty: none. One of a
+// user map counts only where the game has none of them.
+std::string FS_FindFirst(const std::vector<std::string>& paths);
 // Whole file, loose or packed; false when it cannot be read.
 bool FS_ReadAll(const char* path, std::vector<u8>* out);
 

@@ -26,6 +26,12 @@ std::string WithoutExtension(std::string s) {
   return s;
 }
 
+std::string FindPicture(const std::string& path) {
+  std::vector<std::string> files;
+  for (const char* extension : EXTENSIONS) files.push_back(path + extension);
+  return FS_FindFirst(files);
+}
+
 std::string BareName(const std::string& path) { return path.substr(path.rfind('\\') + 1); }
 
 u32 PowerOfTwo(u32 size, u32 largest) {
@@ -219,7 +225,8 @@ I3D_TEX c_TextureTable::Create(u32 w, u32 h) {
 void c_TextureTable::Release(I3D_TEX t) {
   s_SoftTexture* texture = Get(t);
   if (!texture || --texture->references) return;
-  if (!texture->name.empty()) by_name.erase(texture->name);
+  if (const auto found = by_name.find(texture->name); found != by_name.end() && found->second == t)
+    by_name.erase(found);
   ForgetLevels(texture);
   *texture = {};
   free_places.push_back(t);
@@ -274,20 +281,24 @@ const s_TexLevels& c_TextureTable::ScreenLevel(s_SoftTexture* t) {
 void c_TextureTable::AddFolder(t_Index* index, const std::string& path) {
   if (path.empty()) return;
   s_BF_FindFile find;
+  std::vector<std::string> foreign;  // count only where the game has none of that name
   for (const char* file = BF_FindFirstFile((path + "\\*.*").c_str(), true, &find); file;
        file = BF_FindNextFile(&find)) {
     const std::string name = Clean(file);
-    for (const char* extension : EXTENSIONS)
-      if (name.ends_with(extension)) index->emplace(BareName(WithoutExtension(name)), name);
+    if (std::ranges::none_of(EXTENSIONS, [&](const char* extension) { return name.ends_with(extension); })) continue;
+    if (FS_IsForeign(file))
+      foreign.push_back(name);
+    else
+      index->emplace(BareName(WithoutExtension(name)), name);
   }
+  for (const std::string& name : foreign) index->emplace(BareName(WithoutExtension(name)), name);
 }
 
 std::string c_TextureTable::FindFile(const char* name) {
   const std::string path = WithoutExtension(Clean(name));
   if (path.empty()) return {};
   if (path.find('\\') != std::string::npos)
-    for (const char* extension : EXTENSIONS)
-      if (BF_FileExist((path + extension).c_str())) return path + extension;
+    if (const std::string file = FindPicture(path); !file.empty()) return file;
   if (!level_indexed) {
     level_indexed = true;
     AddFolder(&level_index, folder[1]);
@@ -300,10 +311,7 @@ std::string c_TextureTable::FindFile(const char* name) {
   const std::string bare = BareName(path);
   for (const t_Index* index : {&level_index, &listed, &game_index})
     if (auto found = index->find(bare); found != index->end()) return found->second;
-  if (path == bare)
-    for (const char* extension : EXTENSIONS)
-      if (BF_FileExist((path + extension).c_str())) return path + extension;
-  return {};
+  return path == bare ? FindPicture(path) : "";
 }
 
 void c_TextureTable::SetFolder(int slot, const char* path) {

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "engine/files/foreign_room.h"
+#include "engine/files/of_files.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/shapes.h"
 
@@ -61,9 +62,9 @@ class c_TextureTable {
   void AddFolder(t_Index*, const std::string& folder);
 
   std::deque<s_SoftTexture> table = std::deque<s_SoftTexture>(1);  // place 0 stays free
-  std::unordered_map<std::string, I3D_TEX> by_name;
+  FS_OfFiles<std::unordered_map<std::string, I3D_TEX>> by_name;
   std::vector<I3D_TEX> free_places;
-  std::unordered_set<std::string> broken;  // files that were told to be unreadable: not tried again
+  FS_OfFiles<std::unordered_set<std::string>> broken;  // files that were told to be unreadable: not tried again
   std::string folder[2];
   t_Index level_index, game_index, listed;
   bool level_indexed = false, game_indexed = false;

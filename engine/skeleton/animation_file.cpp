@@ -6,6 +6,7 @@
 #include "base/format.h"
 #include "base/numbers.h"
 #include "engine/core/text_helpers.h"
+#include "engine/files/of_files.h"
 #include "engine/files/paths.h"
 #include "engine/files/text_lines.h"
 #include "engine/skeleton/animation_keys.h"
@@ -18,7 +19,7 @@ namespace {
 constexpr u32 MAX_FRAMES = 20000;
 constexpr float WITHOUT_DATA = 0.1f;  // seconds that a missing animation lasts
 
-std::unordered_map<std::string, std::weak_ptr<const s_SKE_Keys>> g_loaded;  // by lower-case game path
+FS_OfFiles<std::unordered_map<std::string, std::weak_ptr<const s_SKE_Keys>>> g_loaded;  // by lower-case game path
 
 struct s_Key {
   u32 frame;

@@ -10,13 +10,14 @@
 #include "base/bytes.h"
 #include "base/codepage.h"
 #include "engine/files/archive.h"
+#include "engine/files/of_files.h"
 #include "engine/files/paths.h"
 #include "engine/files/text_lines.h"
 #include "engine/sound/active_sounds.h"
 
 namespace {
 
-std::unordered_map<std::string, u32> g_lengths;  // by lower-case path
+FS_OfFiles<std::unordered_map<std::string, u32>> g_lengths;  // by lower-case path
 
 struct s_Close {
   void operator()(s_BF_File* file) const { BF_FileClose(file); }
@@ -105,7 +106,7 @@ bool ReadLengthFile(const std::string& path, u32* out) {
   const bool has_extension = dot != std::string::npos && (folder == std::string::npos || dot > folder);
   const std::string name = path.substr(0, has_extension ? dot : path.size()) + ".len";
   std::vector<u8> bytes;
-  if (!FS_ReadAll(name.c_str(), &bytes)) return false;
+  if (FS_FindFirst({name, path}) != name || !FS_ReadAll(name.c_str(), &bytes)) return false;
   c_TextLines line(std::move(bytes));
   if (line.Next() && line.Number(0, 0x7FFFFFFF, out)) return true;
   LOG_BadFile(name.c_str(), "no length in milliseconds");

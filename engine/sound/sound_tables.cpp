@@ -12,6 +12,7 @@
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
+#include "engine/files/of_files.h"
 #include "engine/files/paths.h"
 #include "engine/files/text_lines.h"
 #include "engine/sound/active_sounds.h"
@@ -22,7 +23,8 @@ namespace {
 using t_Table = std::unordered_map<u32, s_SND_Entry>;
 t_Table g_global;
 std::map<u32, t_Table> g_slots;
-std::unordered_map<std::string, std::string> g_speech;  // found recordings, also those that do not exist
+// Found recordings, also those that do not exist.
+FS_OfFiles<std::unordered_map<std::string, std::string>> g_speech;
 
 const char* const EXTENSIONS[] = {".ogg", ".wav", ".len"};
 constexpr u32 REACTIONS[] = {0, SNDS_FIGHT_QUIETER, SNDS_FIGHT_MUCH_QUIETER, SNDS_PEACE_ONLY, SNDS_FIGHT_ONLY};
@@ -119,14 +121,13 @@ s_SND_Entry MakeSingle(const s_SNDS_ImportSingle& in, u32 slot,
 }
 
 std::string FindRecording(const std::string& base, bool with_pattern) {
+  std::vector<std::string> files;
+  for (const char* extension : EXTENSIONS) files.push_back(base + extension);
+  s_BF_FindFile find;
   for (const char* extension : EXTENSIONS)
-    if (BF_FileExist((base + extension).c_str())) return base + extension;
-  if (!with_pattern) return {};
-  for (const char* extension : EXTENSIONS) {
-    s_BF_FindFile find;
-    if (const char* path = BF_FindFirstFile((base + "?" + extension).c_str(), false, &find)) return path;
-  }
-  return {};
+    if (with_pattern && BF_FindFirstFile((base + "?" + extension).c_str(), false, &find))
+      files.insert(files.end(), find.names.begin(), find.names.end());
+  return FS_FindFirst(files);
 }
 
 const std::string& GetRecording(const std::string& base, bool with_pattern) {
@@ -159,8 +160,7 @@ u32 TAB_GetLength(s_SND_Entry* entry) {
   }
   if (entry->length >= 0) return entry->length;
   if (entry->file.empty()) LOG_BadFile("sound", FMT_Text("%d has neither a recording nor a length", entry->id));
-  entry->length = PLT_SND_FileLength(entry->file.c_str());
-  return entry->length;
+  return PLT_SND_FileLength(entry->file.c_str());
 }
 
 s_SND_Entry* TAB_ChooseMember(s_SND_Entry* entry) {
@@ -177,7 +177,7 @@ void TAB_LoadGlobal() {
   SND_ForgetLengths();
   s_BF_FindFile find;
   for (const char* path = BF_FindFirstFile("snd2\\*.txt", false, &find); path; path = BF_FindNextFile(&find))
-    ReadTable(path, &g_global);
+    if (!FS_IsForeign(path)) ReadTable(path, &g_global);  // they stay for the whole run
 }
 
 void TAB_Clear() {

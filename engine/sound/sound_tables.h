@@ -11,7 +11,7 @@ struct s_SND_Entry {
   float distance = 50.0f;  // hearing distance in metres
   float volume = 1.0f;
   std::string file;          // game path, empty = no recording
-  i32 length = -1;           // ms, -1 = not read yet
+  i32 length = -1;           // ms, -1 = that of its file
   i32 slot = -1;             // -1 = global
   std::vector<u32> members;  // of a multisound
 };

@@ -15,7 +15,7 @@ void GAM_PL_ReleaseCharacterData() {
   GAM_PL_ClassPreview_Release();
   GM_PL_scripts.Release();
   GAM_PL_common.equipment_ammo.Clear();
-  GAM_PL_common.equipment.Release();
+  GAM_PL_common.equipment = {};
   GAM_PL_common.ReleaseColDesigns();
   GAM_PL_common.ReleaseNameTables();
   GAM_PL_common.models.ReleaseAll();

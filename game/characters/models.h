@@ -8,6 +8,7 @@
 
 #include "base/types.h"
 #include "game/characters/equipment/equipment.h"
+#include "game/core/spans.h"
 
 struct c_ISKE;
 struct s_COM_IFB;
@@ -66,7 +67,7 @@ class c_GAM_PL_Common {
   std::vector<s_Head> heads;
   std::vector<s_HeadGroup> head_groups;
   std::vector<s_Body> bodies;
-  s_GM_pl_modelcache equipment;
+  GM_OfFiles<s_GM_pl_modelcache> equipment;
   s_GM_eqp_ammo equipment_ammo;
 
   void ReadHeads(const char* path);

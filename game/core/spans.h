@@ -5,6 +5,7 @@
 //     `void Layout(const auto& io, s_Calls& calls) { io(NAMED(calls.count)); }`
 //   GM_OfLevel<s_Pain, GM_SavedIn<SAV_HEARTBEAT>>    its owner writes and reads it in that block
 //   GM_OfGame<s_Pings, GM_NotSaved<"of a server">>   needn't be saved, because
+//   GM_OfFiles<s_Models> models;                     as long as the files that are mounted: what was read from them
 #pragma once
 
 #include <algorithm>
@@ -13,6 +14,7 @@
 
 #include "base/hash.h"
 #include "engine/files/block_fields.h"
+#include "engine/files/of_files.h"
 #include "game/core/save_blocks.h"
 
 enum class e_GM_Span {
@@ -85,3 +87,5 @@ template <class T, class SAVED>
 using GM_OfLevel = t_GM_Lives<T, e_GM_Span::level, SAVED>;
 template <class T, class SAVED>
 using GM_OfGame = t_GM_Lives<T, e_GM_Span::game, SAVED>;
+template <class T>
+using GM_OfFiles = FS_OfFiles<T>;

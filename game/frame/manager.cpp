@@ -75,6 +75,7 @@ bool c_GM_Manager::DoTick(float dt) {
 void c_GM_Manager::EndGame() {
   GAM_LeaveGame();     // the game's scripts may still write at their end
   GNT_main.Release();  // also a network game that has no level
+  GAM_SwitchLevelBF(nullptr);
   GM_EndSpan(e_GM_Span::game);
   COM_SndExt_PlayerFade_All(0, 1);  // the menu is heard, also after a mission that was lost or did not start
 }
@@ -120,7 +121,6 @@ bool c_GM_Manager::ReportNetError() {
                       detail);
   }
   if (!GM_run.ends_in_editor) ED_SCN_Empty();
-  GAM_SwitchLevelBF(nullptr);
   return true;
 }
 

@@ -1,5 +1,6 @@
 // The kinds of items, from "ini\items.txt".
 #include <string>
+#include <utility>
 
 #include "base/format.h"
 #include "engine/core/utf8.h"
@@ -68,9 +69,9 @@ void s_GM_itemtype::Preload() {
 }
 
 void s_GM_itemtype::Release() {
-  BES_ReleaseNOD(model);
-  if (script) SCR_DeleteScript(script);
-  *this = {};
+  BES_ReleaseNOD(std::exchange(model, nullptr));
+  SCR_DeleteScript(std::exchange(script, 0));
+  loaded = false;
 }
 
 void c_GM_items::ReloadChangedScripts() {
@@ -81,8 +82,13 @@ void c_GM_items::ReloadChangedScripts() {
   }
 }
 
-void c_GM_items::LoadTypes(const char* path) {
+void c_GM_items::ReleaseTypes() {
   for (s_GM_itemtype& type : types) type.Release();
+}
+
+void c_GM_items::LoadTypes(const char* path) {
+  ReleaseTypes();
+  types = {};
   s_COM_IFB ini;
   if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);
   for (u32 i = 1; i < ITEM_TYPES; i++) {

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "engine/core/log.h"
+#include "engine/files/of_files.h"
 #include "engine/physics/bodies.h"
 #include "engine/render/scene_draw.h"
 #include "engine/script/script.h"
@@ -67,6 +68,10 @@ s_GM_item* FindBeside(const c_Vector3& place) {
 
 }  // namespace
 
+c_GM_items::c_GM_items() {
+  FS_AddToFiles(this, [](void* items) { static_cast<c_GM_items*>(items)->ReleaseTypes(); });
+}
+
 void c_GM_items::Init() {
   GM_OnForget([](e_GM_Gone kind, const void* gone) {
     if (kind == e_GM_Gone::node) GM_items.Forget(static_cast<const s_NOD*>(gone));
@@ -76,7 +81,7 @@ void c_GM_items::Init() {
 
 void c_GM_items::Release() {
   ReleaseLevel();
-  for (s_GM_itemtype& type : types) type.Release();
+  ReleaseTypes();
 }
 
 void c_GM_items::PreloadWeapons() {

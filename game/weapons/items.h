@@ -50,7 +50,7 @@ struct s_GM_itemtype {
   bool loaded = false;
 
   void Preload();
-  void Release();
+  void Release();  // what was loaded
 };
 
 struct s_GM_itemnet {  // what differs from the model's own physics
@@ -117,9 +117,11 @@ struct s_GM_ItemsOfLevel {
 
 class c_GM_items : s_GM_ItemsOfLevel {
  public:
+  c_GM_items();
   void Init();
   void Release();
   void LoadTypes(const char* path);
+  void ReleaseTypes();  // what was loaded for them
   void ReloadChangedScripts();
   s_GM_itemtype* GetType(u32 index) { return &types[index < ITEM_TYPES ? index : 0]; }
   u32 FindTypeByWeap(u32 weapon) const;            // 0: none

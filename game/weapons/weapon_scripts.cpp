@@ -214,6 +214,10 @@ void c_tweap::ScrWeap_Release() {
 void c_tweap::ReleaseScripts() {
   SCR_Release();
   ScrWeap_Release();
+  DropScripts();
+}
+
+void c_tweap::DropScripts() {
   for (u32* script : {&fpv_script, &script_3pv, &weap_script, &mwp_script}) {
     SCR_DeleteScript(*script);
     *script = 0;

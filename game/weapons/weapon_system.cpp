@@ -7,6 +7,7 @@
 #include "engine/files/archive.h"
 #include "engine/files/images.h"
 #include "engine/files/ini.h"
+#include "engine/files/of_files.h"
 #include "game/core/forget.h"
 #include "game/players/player.h"
 #include "game/weapons/definition_compiler.h"
@@ -60,6 +61,17 @@ void Forget(e_GM_Gone kind, const void* object) {
 }
 
 }  // namespace
+
+// The types' scripts have no level any more in which they could end something.
+c_GM_WeapSystem::c_GM_WeapSystem() {
+  FS_AddToFiles(this, [](void* system) {
+    for (auto& type : static_cast<c_GM_WeapSystem*>(system)->types) {
+      if (!type) continue;
+      type->DropScripts();
+      type->Release();
+    }
+  });
+}
 
 void c_GM_WeapSystem::Init() {
   GM_OnForget(Forget);

@@ -48,6 +48,7 @@ struct s_GM_WeapTraces {
 
 class c_GM_WeapSystem : public s_GM_WeapTraces {
  public:
+  c_GM_WeapSystem();
   void Init();
   void Release();
   void ForgetTraces();  // with a level, and when a map is restarted

@@ -162,6 +162,7 @@ class c_tweap {
   void LoadHudIcon();
   void PreloadSounds() const;
   void ReleaseScripts();
+  void DropScripts();  // without a word to them
   bool HasChangedScript() const;
   void Release();
 

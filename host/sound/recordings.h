@@ -11,6 +11,7 @@
 
 #include "base/types.h"
 #include "engine/files/foreign_room.h"
+#include "engine/files/of_files.h"
 
 struct s_Samples {
   std::vector<i16> values;
@@ -51,5 +52,5 @@ class c_Recordings {
  private:
   void DropUnused();
 
-  std::map<std::string, std::shared_ptr<c_Recording>> known;
+  FS_OfFiles<std::map<std::string, std::shared_ptr<c_Recording>>> known;
 };

@@ -19,24 +19,17 @@
 // --- caches ---
 
 template <class T, class F>
-static T* GetCached(std::vector<s_GM_pl_modelcache::s_Entry<T>>* entries, const char* path, F load) {
+static T* GetCached(std::vector<s_GM_pl_modelcache::s_Entry<T>>* entries, const char* path, F load, void (*free)(T*)) {
   for (const auto& entry : *entries)
-    if (entry.path == path) return entry.object;
-  entries->push_back({path, load(path)});
-  return entries->back().object;
+    if (entry.path == path) return entry.object.get();
+  return entries->emplace_back(path, std::unique_ptr<T, void (*)(T*)>(load(path), free)).object.get();
 }
 
 s_NOD* s_GM_pl_modelcache::GetModel(const char* path) {
-  return GetCached(&models, path, [](const char* p) { return BES_Load(p, 0); });
+  return GetCached(
+      &models, path, [](const char* p) { return BES_Load(p, 0); }, BES_ReleaseNOD);
 }
-s_EQP_File* s_GM_pl_modelcache::GetEqp(const char* path) { return GetCached(&files, path, EQP_LoadFile); }
-
-void s_GM_pl_modelcache::Release() {
-  for (const auto& entry : models) BES_ReleaseNOD(entry.object);
-  for (const auto& entry : files) EQP_Release(entry.object);
-  models.clear();
-  files.clear();
-}
+s_EQP_File* s_GM_pl_modelcache::GetEqp(const char* path) { return GetCached(&files, path, EQP_LoadFile, EQP_Release); }
 
 void s_GM_eqp_ammo::Load() {
   constexpr const char* PATH = "ini\\eqp_ammo.ini";

@@ -1,6 +1,7 @@
 // What a character wears: models on its bones, and the files they come from.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -52,14 +53,13 @@ struct s_GM_pl_modelcache {
   template <class T>
   struct s_Entry {
     std::string path;
-    T* object = nullptr;
+    std::unique_ptr<T, void (*)(T*)> object;
   };
   std::vector<s_Entry<s_NOD>> models;
   std::vector<s_Entry<s_EQP_File>> files;
 
   s_NOD* GetModel(const char* path);
   s_EQP_File* GetEqp(const char* path);
-  void Release();
 };
 
 // Which ammunition a worn model shows, from "ini\eqp_ammo.ini".

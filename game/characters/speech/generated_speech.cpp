@@ -21,7 +21,7 @@
 #include "game/core/running_game.h"
 #include "game/players/who_plays.h"
 
-c_GM_GenSpeech GM_GenSpeech;
+GM_OfFiles<c_GM_GenSpeech> GM_GenSpeech;
 
 namespace {
 constexpr u32 MOST_VARIANTS = '~' - 'a' + 1;

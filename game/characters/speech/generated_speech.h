@@ -54,7 +54,7 @@ class c_GM_GenSpeech : public GM_OfLevel<s_GM_GenSpeechOfLevel, GM_NotSaved<"sho
     s_Group groups[GROUPS];
   };
 
-  void Init();                               // once, at the first game start
+  void Init();                               // reads the voices when that has not been done yet
   u32 FindVoiceSet(const char* name) const;  // NO_VOICE when there is none
   // Seconds that the line takes; 0 when nothing is said. `forced` also talks over others; `value` goes to the sound.
   float Play(u32 group, c_GM_player* speaker, c_GM_player* addressee = nullptr, bool forced = false, uptr value = 0);
@@ -75,4 +75,4 @@ class c_GM_GenSpeech : public GM_OfLevel<s_GM_GenSpeechOfLevel, GM_NotSaved<"sho
   bool initialised = false;
   std::string folder;
 };
-extern c_GM_GenSpeech GM_GenSpeech;
+extern GM_OfFiles<c_GM_GenSpeech> GM_GenSpeech;

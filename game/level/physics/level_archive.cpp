@@ -4,6 +4,7 @@
 
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
+#include "engine/files/of_files.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 
@@ -20,18 +21,16 @@ void GAM_TEXDB_Reload() {
 
 bool GAM_SwitchLevelBF(const char* archive) {
   FS_ReadShippedFirst(nullptr);
-  if (!mounted.empty()) {
-    if (const int error = BF_UnloadBF(mounted.c_str())) COM_message("BF_UnloadBF(%s) error %d", mounted, error);
+  const std::string wanted = archive ? archive : "";
+  if (wanted != mounted || BF_IsReplaced(mounted.c_str())) {
+    const int error = mounted.empty() ? BF_DONE : BF_UnloadBF(mounted.c_str());
+    if (error) COM_message("BF_UnloadBF(%s) error %d", mounted, error);
     mounted.clear();
-    GAM_TEXDB_Reload();
+    FS_EndFiles();
   }
-  if (archive) {
-    if (const int error = BF_LoadBF(archive, BF_MOUNT_USER_MAP)) {
-      COM_message("BF_LoadBF(%s) error %d", archive, error);
-      return false;
-    }
-    mounted = archive;
-  }
+  const int error = archive ? BF_LoadBF(archive, BF_MOUNT_USER_MAP) : BF_DONE;
+  if (error) COM_message("BF_LoadBF(%s) error %d", archive, error);
+  if (!error) mounted = wanted;
   GAM_TEXDB_Reload();
-  return true;
+  return !error;
 }

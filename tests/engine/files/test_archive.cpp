@@ -1,5 +1,8 @@
 #include "base/bytes.h"
 #include "engine/files/archive.h"
+#include "engine/render/textures.h"
+#include "engine/sound/file_lengths.h"
+#include "engine/sound/sound_tables.h"
 #include "tests/temporary_game.h"
 
 namespace {
@@ -65,6 +68,22 @@ TEST_F(Archive, AUserMapsLevelWinsOverOnesOwnChangesToIt) {
   EXPECT_EQ(Read("cfg\\keys.ini"), "own");
   EXPECT_EQ(BF_UnloadBF("map.jt2m"), BF_DONE);
   EXPECT_EQ(Read("levels\\hill\\hill.sco"), "own");
+}
+
+TEST_F(Archive, AUserMapReplacesNothingUnderAnotherExtension) {
+  Put(Data("g/wood/wall.tga"), "game");
+  Put(Data("snd2/genspeech/va/001aa.wav"), "game");
+  PutArchive("map.jt2m", {Entry("g/wood/wall.dds", "map"), Entry("g/a/wall.dds", "map"), Entry("g/wood/new.dds", "map"),
+                          Entry("snd2/genspeech/va/001a.ogg", "map"), Entry("snd2/genspeech/va/001aa.ogg", "map"),
+                          Entry("snd2/genspeech/va/001aa.len", "700"), Entry("snd2/genspeech/va/002a.len", "700")});
+  ASSERT_EQ(BF_LoadBF("map.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
+  c_TextureTable pictures;
+  EXPECT_EQ(pictures.FindFile("g\\wood\\wall"), "g\\wood\\wall.tga");
+  EXPECT_EQ(pictures.FindFile("wall"), "g\\wood\\wall.tga");
+  EXPECT_EQ(pictures.FindFile("new"), "g\\wood\\new.dds");
+  EXPECT_EQ(TAB_FindGenSpeech("va\\001a"), "snd2\\genspeech\\va\\001aa.wav");
+  EXPECT_EQ(PLT_SND_FileLength("snd2\\genspeech\\va\\001aa.wav"), 0u);
+  EXPECT_EQ(PLT_SND_FileLength("snd2\\genspeech\\va\\002a.len"), 700u);
 }
 
 // Who may join, which services are asked, what is bound to the keys: all that belongs to who plays the map.

@@ -7,6 +7,7 @@
 #include "base/random.h"
 #include "engine/core/messages.h"
 #include "engine/physics/bodies.h"
+#include "engine/script/script.h"
 #include "engine/sound/active_sounds.h"
 #include "engine/sound/players.h"
 #include "game/characters/anim/cutscene.h"
@@ -40,7 +41,9 @@
 #include "game/script/functions/world.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon_system.h"
 #include "tests/drive/multiplayer.h"
+#include "tests/drive/user_map.h"
 #include "tests/game/characters/anim/key_frame_files.h"
 #include "tests/game/frame/game_files.h"
 
@@ -128,11 +131,11 @@ class Spans : public c_GameWithFiles {
     EXPECT_TRUE(GAM_CED_IsRunning());
   }
 
-  void Host() {
+  void Host(const std::string& map = "ford.ini") {
     const std::string ip = "127.0.0.1";
     Put("wild.srv", "[ServerSettings]\nsrv.ip = " + ip +
-                        "\nsrv.port = 0\nsrv.rpg = 1\n[Mutator 1]\ndeffile = blackdead\n" +
-                        "[Map 1]\nmap = ford.ini, dm\n");
+                        "\nsrv.port = 0\nsrv.rpg = 1\n[Mutator 1]\ndeffile = blackdead\n" + "[Map 1]\nmap = " + map +
+                        ", dm\n");
     GM_menus.CloseMain();
     c_GM_MP_ServerSettings settings;
     ASSERT_TRUE(settings.Load("wild.srv"));
@@ -221,6 +224,27 @@ TEST_F(Spans, ALevelFromTheCommandLineEndsInTheMainMenu) {
     won.type = GM_END_AT_ONCE;
     GM_manager.EndMission(won);
     EXPECT_TRUE(Until([] { return GM_menus.IsMainOpen() && !GAM_IsGameMode(); })) << loaded;
+  }
+}
+
+// The game has neither of them.
+TEST_F(Spans, WhatAMapBringsEndsWithIt) {
+  constexpr u32 RIFLE = 22;
+  const auto see = [] {
+    c_tweap* const rifle = GM_weapons.GetTweap(RIFLE);
+    rifle->Preload(true);
+    s_SNDS_SoundInfo line;
+    return FMT_Text("%d script, %d line", rifle->weap_script != 0, SNDS_GetGenSpeechInfo("va\\001z", &line));
+  };
+  ASSERT_TRUE(Start());
+  std::vector<u8> script;
+  ASSERT_FALSE(SCR_CompileText("rifle.c", "int OnEvent(void *info) { return 1; }", &script));
+  TST_InstallUserMap("", "", {{"g\\weapons\\rifle\\rifle_weap.scr", script}, {"snd2\\genspeech\\va\\001z.len", {'9'}}});
+  for (const e_Game game : {SERVER, MISSION, SERVER}) {
+    game == SERVER ? Host("17") : Begin(game);
+    EXPECT_EQ(see(), game == SERVER ? "1 script, 1 line" : "0 script, 0 line");
+    Leave(game);
+    EXPECT_FALSE(BF_FileExist("more.txt")) << "the menu reads the map's files";
   }
 }
 
