@@ -135,7 +135,7 @@ void c_GM_Manager::Save(const s_SAV_Writer& out) const {
   const u32 kind = std::min<u32>(GM_run.kind, GM_RUN_MISSION);
   out(NAMED(state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, kind));
   if (kind == GM_RUN_CAMPAIGN) out(NAMED(position, campaign.definition));
-  out(NAMED(friendly_fire));
+  out(NAMED(friendly_fire, weapon_choice));
 }
 
 void c_GM_Manager::Load(const s_SAV_Reader& in) {
@@ -152,7 +152,7 @@ void c_GM_Manager::Load(const s_SAV_Reader& in) {
   }
   if (GM_run.kind != GM_RUN_CAMPAIGN) campaign.BeOfScene("");
   GM_rules.force_subtitles = campaign.force_subtitles;
-  in(NAMED(friendly_fire));
+  in(NAMED(friendly_fire, weapon_choice));
   in.Former(LEVEL_NAME);  // the level itself is known by its own block
 
   // Only single-player games are saved. What else stands there comes from a damaged file.

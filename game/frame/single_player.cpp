@@ -245,7 +245,7 @@ void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
   if (next.type == GM_END_FAILED) {
     quick_load_offer = -1;
     GM_Speech.RemoveAll(false, true);  // nobody has orders for the dead
-  } else if (GM_run.kind == GM_RUN_CAMPAIGN) {
+  } else if (mode == GM_MODE_SINGLE && GM_run.kind != GM_RUN_TEST) {
     KeepProgress();
   }
   end_type = next.type;
@@ -255,11 +255,13 @@ void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
 // Saved at once: who quits before the next level begins has won all the same.
 void c_GM_Manager::KeepProgress() {
   const u32 next = position + 1;
-  if (next == campaign.levels.size()) {
+  const bool is_alone = GM_run.kind != GM_RUN_CAMPAIGN;
+  if (is_alone || next == campaign.levels.size()) {
     s_GM_CampaignRun run = campaign.ReadRun();
-    run.won = GetMoment();
+    (is_alone ? run.left : run.won) = GetMoment();
     progress_lost |= !campaign.WriteRun(run);
   }
+  if (is_alone) return;
   const u32 number = next < campaign.levels.size() ? campaign.levels[next].number : c_GM_Campaign::ALL_LEVELS;
   progress_lost |= !campaign.WriteProgress(number, GM_rules.difficulty);
 }

@@ -95,8 +95,7 @@ class c_MainPage : public c_GMENU_Page {
     new_button = AddEntry("sp_new", TXT_NEW_CAMPAIGN, TXT_NEW_CAMPAIGN_HINT,
                           [this] { screen.Push<c_NewCampaignMenu>(campaigns); });
     if (campaigns.FindTraining())
-      AddEntry("sp_training", TXT_TRAINING, TXT_TRAINING_HINT,
-               [this] { screen.Push<c_NewCampaignMenu>(campaigns, campaigns.FindTraining()); });
+      AddEntry("sp_training", TXT_TRAINING, TXT_TRAINING_HINT, [this] { Train(); });
     single_button = AddEntry("sp_single", TXT_SINGLE_MISSION, TXT_SINGLE_MISSION_HINT,
                              [this] { screen.Push<c_SingleMenu>(campaigns); });
     AddLoadEntry();
@@ -133,6 +132,14 @@ class c_MainPage : public c_GMENU_Page {
       case s_GMENU_WayOn::MISSIONS:
         return void(screen.Push<c_SingleMenu>(campaigns));
     }
+  }
+
+  // Its later missions are reached here alone: "Continue" leads to the story.
+  void Train() {
+    c_GM_Campaign* const training = campaigns.FindTraining();
+    const bool has_won_first = training->ReadProgress(GM_PROGRESS_PRESENT) > training->levels.front().number;
+    if (has_won_first && !training->IsWon()) return ContinueCampaign(training);
+    screen.Push<c_NewCampaignMenu>(campaigns, training);
   }
 
   // His newest save is of the level as it is.

@@ -168,6 +168,7 @@ void c_weap::Save(const s_SAV_Writer& out) const {
 
 void c_weap::Load(const s_SAV_Reader& in) {
   LayoutState(in, *this);
+  put_away_hold = false;  // earlier saves lack the drop that it waits for
   if (batch >= type->batches.size()) batch = 0;
   if (wanted_batch >= type->batches.size()) wanted_batch = 0;
   for (auto& view : flash.views)

@@ -140,25 +140,34 @@ static bool CanReach(const s_sphere& body, const c_Vector3& target) {
   return at.Dist2(target) < NEAR2;
 }
 
+static bool IsOneStepTo(const c_Vector3& place, const c_Vector3& from) {
+  constexpr float NEAR2 = 25, PROBE_RADIUS = 0.3f;
+  const c_Vector3 above = place + c_Vector3(0, 0, 0.6f);
+  // Half sunk into the floor, the probe could come out on its lower side.
+  const s_sphere probe{from + c_Vector3(0, 0, PROBE_RADIUS), PROBE_RADIUS};
+  return from.Dist2(above) < NEAR2 && CanReach(probe, above);
+}
+
 // An end that lies off the array moves onto it, when that is near and nothing stands between.
 static bool PlaceEnd(c_GM_AiArray* array, bool (c_GM_AiArray::*set)(const c_Vector3&), c_Vector3* point) {
-  constexpr float NEAR2 = 25, PROBE_RADIUS = 0.3f;
   if ((array->*set)(*point)) return true;
   c_Vector3 nearest;
-  if (!array->GetNearestPoint(*point, nullptr, &nearest)) return false;
-  const c_Vector3 above = nearest + c_Vector3(0, 0, 0.6f);
-  // Half sunk into the floor, the probe could come out on its lower side.
-  const s_sphere probe{*point + c_Vector3(0, 0, PROBE_RADIUS), PROBE_RADIUS};
-  if (point->Dist2(above) >= NEAR2 || !CanReach(probe, above)) return false;
+  if (!array->GetNearestPoint(*point, nullptr, &nearest) || !IsOneStepTo(nearest, *point)) return false;
   if (!(array->*set)(nearest)) return false;
   *point = nearest;
   return true;
 }
 
+// Who stands on a vehicle is too far above the array to be found on it.
+static bool StepDown(c_GM_AiArray* array, const c_Vector3& from) {
+  c_Vector3 beside;
+  return GM_AIGA_FindPlaceBeside(from, &beside) && IsOneStepTo(beside, from) && array->SetStart(beside);
+}
+
 // Answers why there is no way, or 0.
 u32 c_GM_pl_ai_move::SearchOn(c_GM_AiArray* array, float bound) {
   c_Vector3 from = Player().pos;
-  if (!array || !PlaceEnd(array, &c_GM_AiArray::SetStart, &from)) return AI_MOVE_NO_START;
+  if (!array || !(PlaceEnd(array, &c_GM_AiArray::SetStart, &from) || StepDown(array, from))) return AI_MOVE_NO_START;
   if (!PlaceEnd(array, &c_GM_AiArray::SetEnd, &way_target)) return AI_MOVE_NO_END;
   array->FindWay(bound);
   if (!array->GetWayCount()) return AI_MOVE_NO_WAY;

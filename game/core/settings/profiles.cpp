@@ -166,12 +166,11 @@ bool c_OPT_CurrentProfile::Select(const s_OPT_Profile& profile) {
 }
 
 bool c_OPT_CurrentProfile::Delete(s_OPT_Profile* profile) {
-  const bool was_current = profile->name == name;
-  const bool deleted = list.Delete(profile);
-  if (!was_current) return deleted;
-  if (const s_OPT_Profile* const hidden = GetHidden()) GAM_PROFILES_SwitchTo(*hidden);
-  GAM_Manager_InitProfileFolder();
-  return deleted;
+  if (profile->name == name) {  // what it has not written yet goes with its folder
+    if (const s_OPT_Profile* const hidden = GetHidden()) GAM_PROFILES_SwitchTo(*hidden);
+    GAM_Manager_InitProfileFolder();
+  }
+  return list.Delete(profile);
 }
 
 bool c_OPT_CurrentProfile::LoadCurrentName() {

@@ -31,7 +31,7 @@ struct s_GM_CampaignRun {  // the player's present way through it
   u32 difficulty = 0;
   s_W_Time begun;
   s_W_Time won{};   // no time before that
-  s_W_Time left{};  // a mission that is played alone had to begin anew: nobody goes on with those saved before
+  s_W_Time left{};  // a mission that is played alone was won or had to begin anew: its saves lead no further
 };
 
 enum e_GM_Progress {

@@ -9,6 +9,10 @@
 
 // ---- server ----
 
+static void LayoutDrop(const auto& io, auto& drop) {
+  io(NAMED(drop.delay, drop.item_type, drop.player, drop.data));
+}
+
 void c_GNT_srvmain::Save(const s_SAV_Writer& out) {
   out(NAMED(next_player_id));
   out.Each("clients", clients | std::views::reverse, [&](const auto& client) {  // loading turns the order round
@@ -19,6 +23,7 @@ void c_GNT_srvmain::Save(const s_SAV_Writer& out) {
       out(NAMED(p->heal.seconds, p->heal.ends_coma));
     });
   });
+  out.Each(NAMED(drops), [&](const s_GNT_Drop& drop) { LayoutDrop(out, drop); });
 }
 
 // The client itself joins again in a moment and takes over its record.
@@ -39,6 +44,7 @@ void c_GNT_srvmain::Load(const s_SAV_Reader& in) {
       if (p->state == GNT_PL_IN_PLAY) p->replication = std::make_unique<s_GNT_Replication>(p);
     });
   });
+  in.Each(NAMED(drops), [&](s_GNT_Drop& drop) { LayoutDrop(in, drop); });
 }
 
 // ---- client ----

@@ -4,6 +4,7 @@
 #include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/known_settings.h"
+#include "game/core/settings/profile_store.h"
 #include "game/core/settings/profiles.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
@@ -226,6 +227,7 @@ TEST_F(Settings, ProfilesNeverLeaveOrShareAFolder) {
        std::vector<std::string>{"..", ".", "", "a\"b", "who2", long_name, std::string(900, 'x')})
     EXPECT_FALSE(current->list.Create(name.c_str())) << name;
 
+  GMENU_SaveDir_WriteText("a", "b", "kept a little later");
   current->Delete(current->list.FindByName("Who?"));
   EXPECT_EQ(current->name, "hidden");
   Stop();

@@ -135,6 +135,11 @@ TEST_F(Campaign, TheWeaponsThatWereChosenForAMissionComeBackWithItsRestart) {
   EXPECT_TRUE(appears_with(MACHINE_GUN));
   GM_manager.RestartMission();
   EXPECT_TRUE(appears_with(MACHINE_GUN));
+  QuickSave();
+  Press(CTL_QUICK_LOAD, "F9");
+  AwaitLevel();
+  GM_manager.RestartMission();
+  EXPECT_TRUE(appears_with(MACHINE_GUN)) << "after loading a save";
 }
 
 TEST_F(Campaign, OnlyAStoryEndsWithItsFilms) {

@@ -192,6 +192,16 @@ TEST_F(Runs, NobodyIsOfferedTheSavesOfAMissionThatHadToBeginAnew) {
   EXPECT_FALSE(campaign.saves.empty() || campaign.GetNewestOfRun()) << "the mission begins there";
 }
 
+TEST_F(Runs, NobodyIsLedBackIntoAMissionThatHeHasWonAlone) {
+  GM_menus.CloseMain();
+  ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, true) && Plays());
+  Save(7);
+  EXPECT_EQ(WayOn(), "save of one");
+  End(GM_END_AT_ONCE);
+  Frames(4);
+  EXPECT_EQ(WayOn(), "nowhere");
+}
+
 TEST_F(Runs, AQuickSaveWaitsWhileAMissionMakesItsOwn) {
   GM_menus.CloseMain();
   ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, false) && Plays());

@@ -166,6 +166,16 @@ TEST_F(Menus, TheStoryFollowsTheTraining) {
   }
 }
 
+TEST_F(Menus, TrainingLeadsOnToTheDrillWhateverElseWasBegun) {
+  s_GMENU_Campaigns campaigns;
+  campaigns.Load();
+  campaigns.FindStory()->WriteRun({1, {.year = 2020}});
+  campaigns.FindTraining()->WriteProgress(1, 1);
+  Use({"sp_training"});
+  ASSERT_TRUE(Until(IsPlaying));
+  EXPECT_EQ(GAM_GetLevelPath(), "levels\\drill\\drill.sco");
+}
+
 TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
   Use({"sp_single"});
   EXPECT_FALSE(Find("sp_start")->IsEnabled());

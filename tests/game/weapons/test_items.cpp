@@ -6,7 +6,7 @@
 
 namespace {
 
-enum : u32 { RIFLE_ITEM = 1, MACHINE_GUN_ITEM = 3, ROUNDS_ITEM = 5 };
+enum : u32 { RIFLE_ITEM = 1, PISTOL_ITEM = 2, MACHINE_GUN_ITEM = 3, ROUNDS_ITEM = 5 };
 
 class Items : public c_Range {
  protected:
@@ -64,8 +64,18 @@ TEST_F(Items, ADroppedWeaponKeepsItsRoundsItsPlaceAndItsTime) {
   EXPECT_TRUE(Until([] { return !Lying(RIFLE_ITEM); }, 3));
 }
 
+TEST_F(Items, AWeaponFallsAlsoWhenTheGameWasSavedMeanwhile) {
+  for (const auto& [weapon, item] : {std::pair<u32, u32>{RIFLE, RIFLE_ITEM}, {PISTOL, PISTOL_ITEM}}) {
+    ASSERT_TRUE(Me().inventory.DropWeapon(weapon));
+    Frames(2);
+    SaveAndLoad();
+    EXPECT_TRUE(Until([&] { return Lying(item); }, 2)) << item;
+    EXPECT_TRUE(Until([&] { return !Me().inventory.HasWeapon(weapon); }, 2)) << item;
+    Seconds(1);
+  }
+}
+
 TEST_F(Items, AWeaponThatIsNotInHisHandsFallsBesideItsOwner) {
-  constexpr u32 PISTOL_ITEM = 2;
   ASSERT_TRUE(Me().inventory.HasWeapon(PISTOL));
   StandAt({10, -8, 0}, {});
   ASSERT_TRUE(GNT_main.server->DropIntoWorld({0, PISTOL_ITEM, Me().GetNetID(), {}}, &Me()));
