@@ -28,6 +28,10 @@ install_missing() {
 build_preset() {
   local preset=$1 strict=GAME_STRICT:BOOL=${GAME_STRICT:-OFF} line step steps shown=0
   shift
+  # In a folder that was moved or copied, all that CMake has written names the old one.
+  [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "build/$preset/CMakeCache.txt" 2> /dev/null)" -ef . ] ||
+    rm -rf "build/$preset"/{CMakeCache.txt,CMakeFiles,build.ninja}
+  [ -w ~ ] || export CCACHE_DIR=${CCACHE_DIR-$PWD/build/ccache}  # an account without a home folder
   { [ "build/$preset/build.ninja" -nt CMakePresets.json ] && grep -qx "$strict" "build/$preset/CMakeCache.txt"; } ||
     cmake --preset "$preset" -D "$strict" > /dev/null
   if [ -t 1 ]; then

@@ -12,11 +12,11 @@ class DataBuilder : public c_TemporaryGame {
  protected:
   void Write(const std::string& file, const std::string& text) { Put(root + "/sources/" + file, text); }
   // Builds the data; gives what was said.
-  std::string Make() {
+  std::string Make(const std::string& before = "") {
     const std::string said = root + "/said.txt";
     const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "mkdata";
     const std::string folders = root + "/sources " + root + "/made " + root + "/write";
-    const std::string command = tool.string() + " " + folders + " > " + said + " 2>&1";
+    const std::string command = before + tool.string() + " " + folders + " > " + said + " 2>&1";
     failed = std::system(command.c_str()) != 0;
     return Get(said);
   }
@@ -91,6 +91,15 @@ TEST_F(DataBuilder, CompilesScriptsAnewThatDontFitTheGame) {
   EXPECT_EQ(Make(), "game data: 1 of 1 files made\n");
   EXPECT_EQ(Get(made), program);
   EXPECT_EQ(Make(), "");
+}
+
+TEST_F(DataBuilder, MakesAgainWhatFoundNoRoomOnTheDisk) {
+  const std::string text(4000, 'x');
+  Write("ini/long.txt", text);
+  Make("trap '' XFSZ; ulimit -f 2; ");  // longer files end there, as on a full disk
+  EXPECT_TRUE(failed);
+  EXPECT_EQ(Make(), "game data: 1 of 1 files made\n");
+  EXPECT_EQ(Get(root + "/made/ini/long.txt"), text);
 }
 
 // Whoever edits the text of a level that he has also saved in the editor would wonder why nothing changes.

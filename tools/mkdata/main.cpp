@@ -93,13 +93,14 @@ t_Records ReadRecords(const fs::path& file) {
   return records;
 }
 
-void WriteRecords(const fs::path& file, const t_Records& records) {
+bool WriteRecords(const fs::path& file, const t_Records& records) {
   std::ofstream out(file);
   for (const auto& [source, record] : records) {
     out << source << '\t' << record.stamp;
     for (const std::string& made : record.made) out << '\t' << made;
     out << '\n';
   }
+  return static_cast<bool>(out.flush());
 }
 
 class c_Builder {
@@ -119,7 +120,7 @@ class c_Builder {
       for (const std::string& lost : FindLostNames(sources_.string(), found_, kept_)) Tell(lost);
     if (good_) RemoveStrangers();
     if (level_changed_) RemoveCaches();
-    if (changed_ || removed_) WriteRecords(list, records_);
+    if ((changed_ || removed_) && !WriteRecords(list, records_)) TellUnwritten(list);
     if (changed_) printf("game data: %u of %zu files made\n", changed_, records_.size());
     TellHiddenScenes();
     return good_;
@@ -130,6 +131,13 @@ class c_Builder {
     fprintf(stderr, "mkdata: %s\n", why.c_str());
     good_ = false;
     return false;
+  }
+
+  // Half a file would count as made the next time.
+  void TellUnwritten(const fs::path& file) {
+    std::error_code error;
+    fs::remove(file, error);
+    Tell(file.string() + " cannot be written");
   }
 
   void FindSources() {
@@ -190,7 +198,7 @@ class c_Builder {
 
   void Link(const fs::path& place, const fs::path& source) {
     std::error_code error;
-    const fs::path target = fs::absolute(source);
+    const fs::path target = fs::relative(source, place.parent_path(), error);  // they may move together
     if (fs::read_symlink(place, error) == target) return;
     fs::create_directories(place.parent_path(), error);
     fs::remove(place, error);
@@ -217,7 +225,7 @@ class c_Builder {
     fs::create_directories(place.parent_path(), error);
     std::ofstream out(place, std::ios::binary);
     out << bytes;
-    if (!out.flush()) Tell(place.string() + " cannot be written");
+    if (!out.flush()) TellUnwritten(place);
     level_changed_ |= file.path.ends_with(".sco") || file.path.ends_with(".bes");
   }
 

@@ -1,0 +1,36 @@
+// What ./play and ./check do before they build.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+
+#include "tests/temporary_game.h"
+
+namespace fs = std::filesystem;
+
+using BuildFolder = c_TemporaryGame;
+
+TEST_F(BuildFolder, IsConfiguredAnewWhenItWasMovedOrCopied) {
+  const std::string setup = fs::absolute("cmake/setup.sh"), place = root + "/the game";
+  Put(root + "/cmake",
+      "#!/bin/sh\n[ \"$1\" = --preset ] || exit 0\necho x >> " + root + "/configured\n: > build/play/build.ninja\n"
+      "printf 'GAME_STRICT:BOOL=OFF\\nCMAKE_HOME_DIRECTORY:INTERNAL=%s\\n' \"$PWD\" > build/play/CMakeCache.txt\n");
+  fs::permissions(root + "/cmake", fs::perms::owner_all);
+  Put(place + "/build/play/saved/profile", "his own");
+  const auto count_after_build = [&](const std::string& folder) {
+    const std::string command = "cd '" + folder + "' && PATH=" + root + ":$PATH GAME_STRICT= bash -c 'set -eu; source \"" +
+                                setup + "\"; build_preset play game'";
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    return std::ranges::count(Get(root + "/configured"), 'x');
+  };
+  EXPECT_EQ(count_after_build(place), 1);
+  EXPECT_EQ(count_after_build(place), 1);
+  fs::create_directory_symlink(place, root + "/link");
+  EXPECT_EQ(count_after_build(root + "/link"), 1) << "the same folder";
+  fs::copy(place, root + "/copy", fs::copy_options::recursive);
+  EXPECT_EQ(count_after_build(root + "/copy"), 2);
+  fs::rename(place, root + "/moved");
+  EXPECT_EQ(count_after_build(root + "/moved"), 3);
+  EXPECT_EQ(Get(root + "/moved/build/play/saved/profile"), "his own");
+}
