@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "base/clock.h"
@@ -41,6 +42,19 @@ bool IsTooOften(const std::string& text) {
   return false;
 }
 
+// Different texts are not too often, and yet they must not fill the disk of a server that writes them to a file.
+bool TakeRoom(std::string* text) {
+  constexpr size_t A_SECOND = 64 << 10;
+  static u64 second = 0;
+  static size_t left = 0;
+  if (const u64 now = clk::Real() / clk::SECOND; std::exchange(second, now) != now) left = A_SECOND;
+  if (!left) return false;
+  if (text->size() >= left) LG(LOG_WARNING, "Too many messages: the others of this second are left out");
+  text->resize(std::min(text->size(), left));
+  left -= text->size();
+  return true;
+}
+
 constexpr int NUMBER_FIELD = 1363;
 
 iptr NumberBoxProc(s_WND* dialog, u32 message, uptr w, iptr l) {
@@ -71,8 +85,8 @@ float g_info_left = 0;
 void COM_SetMessageBox(bool (*show)(const char* text, bool is_question)) { g_message_box = show; }
 
 void COM_messageV(const char* fmt, const s_FMT_Arg* args, u32 count) {
-  const std::string text = FMT_TextV(fmt, args, count);
-  if (LOG_HasSaidEnough() || IsTooOften(text)) return;
+  std::string text = FMT_TextV(fmt, args, count);
+  if (LOG_HasSaidEnough() || IsTooOften(text) || !TakeRoom(&text)) return;
   LG(LOG_ERROR, "%s", text);
   desk::Log(text);
   if (g_message_box) g_message_box(text.c_str(), false);

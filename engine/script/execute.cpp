@@ -334,7 +334,7 @@ do_NATV:
   left = steps;
   usable = clean;
   if (failure) goto failed;
-  if (__builtin_expect(left < 0, 0)) NEXT_SLICE();
+  if (__builtin_expect((left < 0) | (SCR_CoarseTime() != looked_coarsely), 0)) NEXT_SLICE();  // it may have taken long
   NEXT;
 
 slice_over_in_loop:

@@ -62,6 +62,7 @@ u32 NewInstance(const std::shared_ptr<s_SCR_Loaded>& loaded, const std::string& 
     LG(LOG_ERROR, "Script '%s' is not loaded: the user map's scripts want too much memory", name);
     return 0;
   }
+  SCR_Spend(script->bytes);
   // Four zeros behind it end every text, also one whose end a run inside of a native call has written over.
   script->memory = std::make_unique<u8[]>(script->bytes + 4);
   if (!p.start.empty()) memcpy(script->memory.get(), p.start.data(), p.start.size());

@@ -30,12 +30,13 @@ void c_SCR_Machine::Settle(const s_SCR_Instance& s) {
 }
 
 const char* c_SCR_Machine::NextSlice(const s_SCR_Instance& s, const s_SCR_Op* pc) {
+  looked_coarsely = SCR_CoarseTime();
   const u64 now = clk::OfThread(), before = std::exchange(looked_at, now), took = before ? now - before : 0;
   // What the game's functions do is counted, alike on all machines. The time only tells what was forgotten there.
   steps = std::min(steps, slice - static_cast<i64>(took / LONGEST_STEP));
   s.loaded->share.busy_at = static_cast<u32>(pc - s.loaded->program.code.data());
   Settle(s);
-  rest += std::exchange(steps, 0);  // it is below 0
+  rest += std::exchange(steps, 0);  // below 0, unless a long call has ended the slice
   settled = 0;
   if (COM_IsCalledOff()) return "called off";
   if (rest <= 0) return "ran too long";
@@ -204,13 +205,16 @@ const char* c_SCR_Machine::Native(s_SCR_Instance& s, u32 import, u32 tags) {
   call.r = r;
   call.fn = row->fn;
   call.sig = sig;
-  s_FMT_Arg further[SCR_MAX_FURTHER];
+  union s_Further {
+    s_FMT_Arg all[SCR_MAX_FURTHER];
+    s_Further() {}  // most functions have none: filling them would take longer than the call
+  } further;
   if (imported.further) {
     u32 bad = 0;
-    if (FurtherArguments(r + imported.arguments, tags, further, &call.nvar, &bad)) {
+    if (FurtherArguments(r + imported.arguments, tags, further.all, &call.nvar, &bad)) {
       return Fail("bad argument %d of %s", imported.arguments + bad, sig);
     }
-    call.var = further;
+    call.var = further.all;
   }
   // A run that starts in there begins behind our arguments.
   register_top = r + std::max(imported.arguments + call.nvar, SCR_VECTOR_WORDS);

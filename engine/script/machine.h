@@ -1,6 +1,8 @@
 // Inside of the script machine: instances of programs, the memory they see, and the run under way.
 #pragma once
 
+#include <time.h>
+
 #include <atomic>
 #include <deque>
 #include <memory>
@@ -49,6 +51,13 @@ struct s_SCR_Instance {
   std::string label;
   std::string error;
 };
+
+// Changes every few milliseconds; reading it costs next to nothing.
+inline i64 SCR_CoarseTime() {
+  timespec now;
+  clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
+  return now.tv_sec * 1'000'000'000 + now.tv_nsec;
+}
 
 // Memory from an address to the end of its piece.
 struct s_SCR_Piece {
@@ -147,6 +156,7 @@ class c_SCR_Machine {
   i64 settled = 0;    // so much was left when it was last settled
   i64 rest = 0;       // behind it
   u64 looked_at = 0;  // the thread's time when it began; 0: in a run's first slice
+  i64 looked_coarsely = 0;
   u32 depth = 0;
   std::string error;
 

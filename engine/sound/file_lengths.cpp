@@ -37,8 +37,9 @@ u32 ToMs(u64 count, u64 rate) {
 }
 
 bool ReadWav(s_BF_File* file, i64 size, s_AD_SampleHeader* out) {
-  u32 bytes_per_second = 0;
-  for (i64 at = 12; at + 8 <= size;) {
+  constexpr u32 MOST_PIECES = 1000;  // millions of empty ones would take seconds
+  u32 bytes_per_second = 0, pieces = 0;
+  for (i64 at = 12; at + 8 <= size && pieces < MOST_PIECES; pieces++) {
     const std::vector<u8> head = ReadAt(file, at, 24);
     s_ByteReader in(head);
     const u32 name = in.U32(), length = in.U32();

@@ -44,7 +44,8 @@ bool c_GM_PL_script::Init(const char* script, s_NOD* node) {
 
 c_GM_PL_script::~c_GM_PL_script() {
   SCR_Drop(this);
-  if (player) player->info.script = nullptr;
+  for (c_GNT_player* const each : GNT_players->players)  // it may have made several
+    if (each->info.script == this) each->info.script = nullptr;
   SCR_DeleteScript(handle);
 }
 
@@ -271,11 +272,6 @@ void c_GM_PL_script_list::Restart() {
   if (were_active) ActivateAll();
 }
 
-void c_GM_PL_script_list::ForgetPlayer(const c_GNT_player* player) {
-  for (const auto& script : scripts)
-    if (script->player == player) script->player = nullptr;
-}
-
 // ---- saved games ----
 
 void c_GM_PL_script::Save(const s_SAV_Writer& out) const {
@@ -295,8 +291,11 @@ bool c_GM_PL_script::Load(const s_SAV_Reader& in) {
   in("state, name", saved_state, script);
   in(NAMED(node, player_id, interval, elapsed));
   if (in.Failed()) return false;
-  player = GNT_players->FindPlayer(player_id);
-  if (player) player->info.script = this;
+  c_GNT_player* const saved_player = GNT_players->FindPlayer(player_id);
+  if (saved_player && !saved_player->info.script) {  // nobody has two, whatever a damaged save says
+    player = saved_player;
+    player->info.script = this;
+  }
   s_NOD* const owner = node.empty() ? nullptr : BES_GetNodEntity(ED_ent_list.root_nod, node.c_str());
   const bool is_there = Init(script.c_str(), owner);
   in.Field("globals", [&] { GAM_SAV_GetScript(handle, in, SAV_SCRIPT_OF_STORY); });

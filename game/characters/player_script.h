@@ -95,7 +95,6 @@ class c_GM_PL_script_list {
   bool DeliverMessages();      // true = there were some
   void ActivateAll();          // those of a multiplayer game that wait
   void Restart();              // after a multiplayer map restart
-  void ForgetPlayer(const c_GNT_player* player);
   void Release();
   void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false = broken

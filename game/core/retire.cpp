@@ -1,6 +1,6 @@
 #include "game/core/retire.h"
 
-#include <algorithm>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -13,13 +13,12 @@ struct s_Retired {
   void (*free)(void*);
 };
 static std::vector<s_Retired> retired;
+static std::unordered_set<const void*> known;  // the same objects
 
-bool GM_IsRetired(const void* object) {
-  return std::any_of(retired.begin(), retired.end(), [=](const s_Retired& r) { return r.object == object; });
-}
+bool GM_IsRetired(const void* object) { return known.contains(object); }
 
 bool GM_Retire(void* object, void (*free)(void*)) {
-  if (GM_IsRetired(object)) return false;
+  if (!known.insert(object).second) return false;
   retired.push_back({object, free});
   return true;
 }
@@ -27,6 +26,7 @@ bool GM_Retire(void* object, void (*free)(void*)) {
 void GM_FreeRetired() {
   if (SCR_Current()) return;
   while (!retired.empty()) {  // what ends here may end others
+    known = {};
     for (const s_Retired& gone : std::exchange(retired, {})) {
       SCR_Drop(gone.object);
       gone.free(gone.object);

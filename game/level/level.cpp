@@ -13,6 +13,7 @@
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
+#include "engine/script/spend.h"
 #include "engine/sound/emitters.h"
 #include "engine/sound/sectors.h"
 #include "game/ai/groups.h"
@@ -282,8 +283,9 @@ void c_GM_Level::SetSideAlly(u32 a, u32 b, u32 value) {
 }
 
 void c_GM_Level::InitSide(const s_SC_InitSide* record) {
-  constexpr u32 MOST_GROUPS = 4096;
+  constexpr u32 MOST_GROUPS = 4096, COST = 2 << 10;  // of a group, which keeps its memory until the frame ends
   if (record->side >= GM_SIDES || record->groups > MOST_GROUPS) return;
+  SCR_Spend(record->groups * COST);
   s_GM_AiSide& side = sides[record->side];
   side.Release();
   side.id = record->side;

@@ -27,7 +27,8 @@ const char16_t* SC_Wtxt(u32 text);
 
 // Shows the developer a message, which stops the game until he has read it.
 void SC_message(const char* format, s_SCR_Var arguments);
-// Writes a line into the log. `level`: 0 a fault, 1 an error, 2 a warning, 3 information.
+// Writes a line into the log. `level`: 0 a fault, 1 an error, 2 a warning, 3 information. Of what players on other
+// machines cause, a server writes ten lines a second.
 void SC_Log(u32 level, const char* format, s_SCR_Var arguments);
 // Shows a line on the screen.
 void SC_Osi(const char* format, s_SCR_Var arguments);

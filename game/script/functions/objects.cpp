@@ -4,11 +4,13 @@
 #include <cstring>
 
 #include "engine/files/paths.h"
+#include "engine/scene/search.h"
 #include "engine/script/script.h"
 #include "game/ai/script_area.h"
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/core/script/failures.h"
 #include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
 #include "game/script/functions/making.h"
@@ -101,7 +103,14 @@ int SC_VEH_Remove(s_NOD* vehicle) { return c_GM_vehicle::Remove(vehicle); }
 
 int SC_VEH_AddSeat(s_NOD* vehicle, const s_SC_VehicleSeatInit* seat) {
   c_GM_vehicle* const found = GM_vehicles.FindById(vehicle);
-  return found && seat ? found->AddSeat(*seat) : 0;
+  if (!found || !seat || !found->AddSeat(*seat)) return 0;
+  bool complete = true;
+  for (const char* const name : {seat->view_nod, seat->exit_nod, seat->aim_nod}) {
+    if (!name || !*name || BES_GetNodNoEntity(found->script_nod, name)) continue;
+    GAM_SCR_TellLost("node", name);
+    complete = false;
+  }
+  return complete;
 }
 static s_GM_veh_seat* FindSeat(s_NOD* vehicle, u32 seat) {
   c_GM_vehicle* const found = GM_vehicles.FindById(vehicle);

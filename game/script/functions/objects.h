@@ -41,7 +41,8 @@ void SC_Items_RemoveAll(u32 type, const s_SC_Area* area);
 int SC_VEH_Create(const s_SC_VehicleInit* info);
 // Makes a plain object of the vehicle again, on this machine: each has to.
 int SC_VEH_Remove(s_NOD* vehicle);
-// Adds a seat; the first one has the number 0. 1: done.
+// Adds a seat; the first one has the number 0. 1: done. 0: a node that it names is not there, and the middle of the
+// vehicle takes its place.
 int SC_VEH_AddSeat(s_NOD* vehicle, const s_SC_VehicleSeatInit* seat);
 // Sets whether the player may take the seat.
 void SC_VEH_EnableSeatForPC(s_NOD* vehicle, u32 seat, int enable);

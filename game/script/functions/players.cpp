@@ -161,7 +161,9 @@ void SC_P_Release(c_GNT_player* player) {
   if (player) GNT_main.client->RemovePlayer(player, false);
 }
 void SC_P_Respawn(c_GNT_player* player, const s_SC_P_RespawnPos* pos) {
-  if (player && pos && IsPlace(*pos)) player->Respawn(PointOf(*pos), false);
+  if (!player || !pos || !IsPlace(*pos)) return;
+  SCR_Spend(SC_HEAVY);
+  player->Respawn(PointOf(*pos), false);
 }
 void SC_P_Derespawn(c_GNT_player* player) {
   if (player) player->Derespawn();

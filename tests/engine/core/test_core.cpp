@@ -91,6 +91,11 @@ TEST_F(Messages, NeverBlockNeverFormatReceivedTextAndNeverFloodTheLog) {
   EXPECT_EQ(g_boxes[0], "%s%s%n%d");
   for (int i = 0; i < 500; i++) COM_message("every frame");
   EXPECT_LT(g_boxes.size(), 50u);
+  size_t shown = 0;
+  for (int i = 0; i < 100; i++) COM_message("%d%s", i, std::string(100'000, 'x'));
+  for (const std::string& text : g_boxes) shown += text.size();
+  EXPECT_LT(shown, 5'000'000u);
+  for (int i = 0; !g_boxes.back().starts_with("later"); i++) COM_message("later %d", i);
   EXPECT_TRUE(COM_question("sure?"));
   COM_SetMessageBox(nullptr);
   EXPECT_FALSE(COM_question("sure?"));

@@ -1,5 +1,8 @@
+#include <chrono>
 #include <cstring>
+#include <thread>
 
+#include "engine/core/calling_off.h"
 #include "engine/script/byte_code.h"
 #include "tests/engine/script/helpers.h"
 
@@ -208,6 +211,22 @@ TEST_F(ScriptWork, AllAreStoppedWhereOneAfterTheOtherTakesAll) {
   for (const u32 script : scripts) Run(script, 40);
   EXPECT_NE(SCR_AllStoppedAt(), "");
   for (const u32 script : scripts) EXPECT_NE(SCR_StoppedAt(script), "");
+}
+
+// Whoever ends the program waits for one long call at most, also where it counts for nothing.
+static void Sleep() { std::this_thread::sleep_for(std::chrono::milliseconds(60)); }
+TEST_F(ScriptWork, IsCalledOffAfterALongCall) {
+  static constexpr s_SCR_Row SLEEP = SCR_ROW("Sleep()void", Sleep);
+  SCR_SetApi({.rows = {&SLEEP, 1}});
+  const u32 script = LoadAs("sleeper.c", std::string(EVENT) + "int OnEvent(event *e) { while (++e->a < 9) Sleep(); }");
+  scripts.push_back(script);
+  SCR_EnableRows(script, &SLEEP, 1);
+  COM_OnLongWork([](bool) { return true; });
+  s_TestEvent event{0, 0, 0, 0};
+  SCR_ExecScript(script, &event);
+  COM_OnLongWork({});
+  EXPECT_EQ(event.a, 1);
+  EXPECT_EQ(std::string(SCR_GetExecError(script)).find("called off"), 0u) << SCR_GetExecError(script);
 }
 
 // A file from a user map may hold anything: it is refused, or runs without harm.

@@ -205,6 +205,11 @@ std::string MakeWav(u32 rate, u32 claimed_data, u32 data) {
   w.bytes.resize(w.bytes.size() + data);
   return {w.bytes.begin(), w.bytes.end()};
 }
+std::string WithEmptyPieces(std::string wav, u32 count) {
+  constexpr std::string_view PIECE("junk\0\0\0\0", 8);
+  while (count--) wav.insert(12, PIECE);
+  return wav;
+}
 std::string MakeOgg(u8 channels, u32 rate, u64 samples) {
   s_ByteWriter w;
   const auto page = [&](u64 granule, const std::string& packet) {
@@ -237,7 +242,9 @@ TEST_F(Sounds, RecordingsTellTheirLength) {
                {"e.ogg", MakeOgg(1, 0, 44100), 0},
                {"f.ogg", "OggS", 0},
                {"g.wav", "", 0},
-               {"h.ogg", MakeOgg(2, 8000, ~0ull), 0}};
+               {"h.ogg", MakeOgg(2, 8000, ~0ull), 0},
+               {"i.wav", WithEmptyPieces(MakeWav(22050, 22050, 22050), 20), 500},
+               {"j.wav", WithEmptyPieces(MakeWav(22050, 22050, 22050), 10000), 0}};
   for (const auto& c : cases) {
     Put(Data(c.name), c.content);
     EXPECT_EQ(PLT_SND_FileLength(c.name), c.length) << c.name;

@@ -1,6 +1,7 @@
 // Every function that takes a person, called at each of his events: when he has just been made and has not entered yet,
 // when he is struck, dies, leaves. One alone: FUNCTION="SetSystemAnim".
 #include "base/format.h"
+#include "engine/files/block_fields.h"
 #include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "engine/script/script.h"
@@ -160,4 +161,28 @@ TEST_F(People, TellWhatIsLostOnThem) {
   EXPECT_NE(told.find("subject.c(25): there is no weapon '777'"), std::string::npos) << told;
   ASSERT_TRUE(FindSubject());
   EXPECT_EQ(SC_P_Ai_TeamCmds_Get(FindSubject()), 1u);
+}
+
+// Both scripts would go on using him, and one of them not hear that he is gone.
+TEST_F(People, HaveOneScriptWhateverASaveSays) {
+  ASSERT_TRUE(StartLevel());
+  ASSERT_NO_FATAL_FAILURE(Compile(std::string(CREATE) + R"(int OnEvent(s_GAM_PlScriptEvent *e) {
+      if (e->code == PERSON_INIT) Create(e->script);
+      return 1;
+    })"));
+  ASSERT_TRUE(GM_PL_scripts.Add(SCRIPT, nullptr));
+  Frames(8);
+  c_GNT_player* const he = FindSubject();
+  ASSERT_TRUE(he);
+  s_ByteWriter saved;
+  GM_PL_scripts.Save(s_SAV_Writer{saved});
+  GM_PL_scripts.Release();
+  EXPECT_FALSE(he->info.script);
+  for (int i = 0; i < 2; i++) {
+    s_ByteReader in(saved.bytes);
+    EXPECT_TRUE(GM_PL_scripts.Load(s_SAV_Reader{in}));
+  }
+  ASSERT_EQ(GM_PL_scripts.scripts.size(), 2u);
+  EXPECT_EQ(GM_PL_scripts.scripts[0]->player, he);
+  EXPECT_EQ(GM_PL_scripts.scripts[1]->player, nullptr);
 }

@@ -335,6 +335,9 @@ TEST_F(Lakeside, ScriptsHandleVehiclesAndGuns) {
     SC_VEH_StopAnim(jeep);                 CHECK(SC_VEH_StartAnim(jeep, "none.va") == 0);
     SC_VEH_StartAnim(jeep, "drive.va");    CHECK(SC_VEH_SetAnimCurTime(jeep, 1) && SC_VEH_GetAnimCurTime(jeep) == 1);
                                            CHECK(SC_VEH_StartAnim(jeep, "drive.va") == 0);
+    s_SC_VehicleSeatInit seat;
+    seat.view_nod = "eye2";                CHECK(SC_VEH_AddSeat(jeep, &seat) == 1);
+    seat.exit_nod = "nowhere";             CHECK(SC_VEH_AddSeat(jeep, &seat) == 0);
     SC_P_CollisionsEnable(pc, 1);
   )"),
             0);

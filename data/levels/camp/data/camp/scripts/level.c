@@ -189,7 +189,7 @@ void HearPlayerShoot(void) {
   anywhere.radius = 500;
   area.nSpheres = 1;
   area.spheres = &anywhere;
-  SC_LoudShot_Remove(SHOTS_OF_PLAYER);  // a saved game keeps it, but not its flags
+  SC_LoudShot_Remove(SHOTS_OF_PLAYER);  // a saved game has it already
   SC_LoudShot_AddEx(&area, SHOTS_OF_PLAYER, ONLY_PLAYER | EVERY_TIME);
 }
 
