@@ -14,6 +14,7 @@
 #include "game/scene/entity_list.h"
 #include "game/scene/file/node_chunks.h"
 #include "game/scene/file/scene_file.h"
+#include "game/scene/scene_watcher.h"
 #include "game/scene/special_objects.h"
 
 // ---- one chunk at a time ----
@@ -206,7 +207,7 @@ bool Wanted(const s_Row& row, const s_NOD* nod) {
   return nod->kind == NK_OBJECT ? nod->obj != nullptr : row.in_place || nod->data;
 }
 
-bool IsVisitor(s_NOD* nod) { return std::ranges::count(ED_ent_list.visitors, nod) != 0; }
+bool IsVisitor(s_NOD* nod) { return std::ranges::count(ED_ent_list.visitors, nod) || ED_scene_watcher->IsBegun(nod); }
 
 struct s_Children {
   std::vector<s_NOD*> plain, entities;

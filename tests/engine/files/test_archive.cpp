@@ -1,5 +1,6 @@
 #include "base/bytes.h"
 #include "engine/files/archive.h"
+#include "engine/files/held_file.h"
 #include "tests/temporary_game.h"
 
 namespace {
@@ -63,6 +64,8 @@ TEST_F(Archive, AUserMapsLevelWinsOverOnesOwnChangesToIt) {
   EXPECT_EQ(Read("levels\\ford\\ford.sco"), "game");
   EXPECT_EQ(Read("levels\\hill\\data\\hill\\col.oct"), "own");
   EXPECT_EQ(Read("cfg\\keys.ini"), "own");
+  const char* const held = "levels\\hill\\hill.sco";
+  EXPECT_TRUE(c_FS_HeldFile(held).IsThere(held)) << "who works on it";
   EXPECT_EQ(BF_UnloadBF("map.jt2m"), BF_DONE);
   EXPECT_EQ(Read("levels\\hill\\hill.sco"), "own");
 }
