@@ -39,6 +39,7 @@
 #include "game/frame/developer/testers.h"
 #include "game/frame/menu_slots.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/scenes.h"
 #include "host/entity_windows.h"
 
 namespace {
@@ -125,7 +126,8 @@ void SaveSceneAs(u32 = 0) {
   const std::string chosen = ED_ChooseSaveFile(
       {.title = "Save scene", .filter = "Scenes\0*.sco\0", .dir = "levels", .def_ext = "sco"}, NameToBeginWith());
   if (chosen.empty()) return;
-  const std::string file = InOwnFolder(InGameFolder(chosen));
+  const char* const ending = ED_SCN_GetFormat(chosen.c_str()) == SCENE_UNKNOWN ? ".sco" : "";  // of "hill v1.2"
+  const std::string file = InOwnFolder(InGameFolder(chosen + ending));
   if (!FS_CheckForeign(file.c_str(), "levels"))
     return ED_ErrorBox(window,
                        FMT_Text("%s is no place for a scene.\nPossible is a name alone, such as hill, or a place "
@@ -141,7 +143,10 @@ void SaveSceneAs(u32 = 0) {
 bool AskToSave() {
   if (!ED_SCN_ChangedFromSave()) return true;
   const int answer = MessageBox(window, "The scene was changed. Save it?", "Editor", MB_YESNOCANCEL);
-  if (answer == IDYES) SaveScene();
+  if (answer == IDYES) {
+    ED_AIARRAY_EndDrawing();
+    SaveScene();
+  }
   return answer == IDNO || !ED_SCN_ChangedFromSave();
 }
 bool MayCloseScene() { return MayEdit() && AskToSave(); }

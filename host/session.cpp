@@ -29,6 +29,7 @@
 #include "game/core/running_game.h"
 #include "game/editor/save_as.h"
 #include "game/editor/unsaved.h"
+#include "game/editor_tools/ai_array_commands.h"
 #include "game/exports.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
@@ -463,6 +464,7 @@ void c_Session::KeepScene() {
   LeaveTestGame();
   if (screen) screen->FitPicture(true);  // with its dialogs
   if (MessageBox(driver->MainWindow(), "The scene was changed. Save it?", "Editor", MB_YESNO) != IDYES) return;
+  ED_AIARRAY_EndDrawing();
   SaveScene();
   if (!ED_SCN_ChangedFromSave()) return;
   Fail(EXIT_ACTION, "the scene was not saved");

@@ -344,13 +344,14 @@ bool c_Session::StartServerFromWindow() {
 
 // Goes on with the newest, if the designer wants to.
 void c_Session::OfferUnsavedScenes() {
-  std::string scenes = ED_UNSAVED_TakeNews();
+  std::string scenes = ED_UNSAVED_GetNews();
   if (scenes.empty()) return;
   scenes.pop_back();
   const std::string newest = scenes.substr(scenes.rfind('\n') + 1);
   const std::string text = "The editor was ended before these changes were saved:\n" + scenes + "\nGo on with " +
                            newest + "? \"Open scene\" in the File menu does that later, too.";
-  if (MessageBox(driver->MainWindow(), text.c_str(), "Editor", MB_YESNO) == IDYES) ED_UNSAVED_Open(newest);
+  const int answer = MessageBox(driver->MainWindow(), text.c_str(), "Editor", MB_YESNOCANCEL);
+  if (answer == IDNO || (answer == IDYES && ED_UNSAVED_Open(newest))) ED_UNSAVED_ForgetNews();
 }
 
 bool c_Session::StartTask() {

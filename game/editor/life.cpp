@@ -84,13 +84,12 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     CAM_ShowLines();
     ED_WIN_RefreshPage();
   }
-  void OnSaving() override {
-    ED_AIARRAY_EndDrawing();
-    ED_DrawPlainView();  // the file holds a picture of the scene
-  }
+  void OnSaving() override { ED_DrawPlainView(); }  // the file holds a picture of the scene
+  bool IsBegun(const s_NOD* nod) override { return nod->flags & NF_ENTITY && ED_AIARRAY_IsBeingDrawn(nod->entity); }
   void OnSaved(const char* path) override {
     ED_MENUENTRY_Write(path);
     ED_scene.MarkSaved();
+    if (ED_AIARRAY_IsDrawing()) ED_scene.MarkChanged();  // its file lacks that area
     ED_UNSAVED_DropSaved();
     ED_WIN_RefreshSceneProps();
   }

@@ -75,6 +75,10 @@ class c_Belongings {
 
 }  // namespace
 
+void ED_SCN_StayMoved() {
+  for (const std::string& data : ED_scene.former_data) MoveScripts(data, GAM_GetLevelSubDir());
+}
+
 bool ED_SCN_SaveAs(const std::string& path) {
   if (IsSame(path, GAM_SAV_GetCurrentLevel())) return ED_SCN_Save(path.c_str(), false);
   const size_t begin = path.rfind('\\') + 1;
@@ -83,11 +87,13 @@ bool ED_SCN_SaveAs(const std::string& path) {
   const std::string data = folder + "data\\" + name;
   c_Belongings belongings(old_data, data, folder + "backup\\" + name + "\\data");
   if (!old_level.empty() && !belongings.Bring()) return false;
+  ED_scene.RecordSettings();
   GAM_UseSubLevel(name);
   const auto scripts = MoveScripts(old_data, data);
   if (ED_SCN_Save(path.c_str(), false)) {
     GAM_Set_LoadedFilename(path.c_str());
-    ED_scene.flags |= JF_UI_CHANGED;  // the title names it
+    ED_scene.ForgetSettings();  // the move is no step that could be taken back
+    ED_scene.former_data.push_back(old_data);
     belongings.arrived = true;
     return true;
   }

@@ -90,10 +90,9 @@ void Reopen() {
 void ED_TESTGAME_KeepScene() {
   if (ED_TESTGAME_PlaysScene() || aside) return;
   ED_MODE_LetGo();
-  const std::vector<c_Vector3> begun_area = ED_AIARRAY_TakeBegun();
   ED_scene.RecordSettings();
   if (GM_run.ends_in_editor) ED_UNSAVED_Write();  // a game may end the program
-  borrowed = {GetView(), begun_area, ED_scene.flags};
+  borrowed = {GetView(), ED_AIARRAY_TakeBegun(), ED_scene.flags};
 }
 
 void ED_TESTGAME_RestoreScene() {

@@ -1,5 +1,8 @@
 #include "game/editor/unsaved.h"
 
+#include <unistd.h>
+
+#include <climits>
 #include <sstream>
 #include <utility>
 
@@ -33,11 +36,17 @@ bool has_failed = false;
 
 s_State Now() { return {ED_scene.changes, ED_SCN_GetCleanStateHash()}; }
 
+// Reading finds none of these while the packed form of their level is played.
+bool IsTaken(const std::string& file) {
+  char host[PATH_MAX];
+  return FS_Resolve(file.c_str(), FS_WRITE, host, sizeof host) && access(host, F_OK) == 0;
+}
+
 std::string FreeName() {
   const std::string scene = GAM_SAV_GetCurrentLevel();
   const std::string name = scene.empty() ? NAMELESS : scene.substr(0, scene.rfind('.'));
   std::string file = FMT_Text("%s%s.sco", name, MARK);
-  for (int i = 2; FS_FileExists(file.c_str()); i++) file = FMT_Text("%s%s%d.sco", name, MARK, i);
+  for (int i = 2; IsTaken(file); i++) file = FMT_Text("%s%s%d.sco", name, MARK, i);
   return file;
 }
 
@@ -76,8 +85,12 @@ std::string ED_UNSAVED_Write() {
   const bool is_there = own.IsThere();
   if (is_there && Now() == written) return own.name;
   const std::string file = is_there ? own.name : FreeName();
-  written = Now();
+  // An area that is being drawn lies there closed where it is, and is drawn on here.
+  const std::vector<c_Vector3> begun_area = ED_AIARRAY_EndDrawing();
   has_failed = !ED_SCN_SaveCopy(file.c_str());
+  if (!begun_area.empty()) ED_scene.TakeBack();
+  ED_AIARRAY_GoOn(begun_area);
+  written = Now();
   if (has_failed) return "";
   own = {file, c_FS_HeldFile(file.c_str())};
   List(file, true);
@@ -88,7 +101,7 @@ void ED_UNSAVED_Tick() {
   constexpr u64 PERIOD = clk::SECOND * 60;
   if (!ED_SCN_ChangedFromSave()) return ED_UNSAVED_Drop();
   if (has_failed || clk::Now() - written_at < PERIOD) return;
-  if (!ED_scene_state.low_detail && !ED_MOUSE_IsHeldInView() && !ED_AIARRAY_IsDrawing()) ED_UNSAVED_Write();
+  if (!ED_scene_state.low_detail && !ED_MOUSE_IsHeldInView()) ED_UNSAVED_Write();
 }
 
 static void Delete(const s_ED_UnsavedFile& file) {
@@ -124,19 +137,23 @@ void ED_UNSAVED_GoOn(s_ED_UnsavedFile file) {
   written_at = clk::Now();
 }
 
-// What another editor holds is its own.
-std::string ED_UNSAVED_TakeNews() {
-  std::string left;
-  ChangeNews([&](const std::string& news) {
-    std::string held;
-    std::istringstream lines(news);
-    for (std::string file; std::getline(lines, file);) {
-      const bool is_free = c_FS_HeldFile(file.c_str()).IsThere(file.c_str());
-      if (FS_FileExists(file.c_str())) (is_free ? left : held) += file + "\n";
-    }
-    return held;
-  });
-  return left;
+// What an editor holds is its own.
+static std::string Listed(const std::string& news, bool held) {
+  std::string files;
+  std::istringstream lines(news);
+  for (std::string file; std::getline(lines, file);)
+    if (FS_FileExists(file.c_str()) && c_FS_HeldFile(file.c_str()).IsThere(file.c_str()) != held) files += file + "\n";
+  return files;
+}
+
+std::string ED_UNSAVED_GetNews() {
+  std::vector<u8> bytes;
+  FS_ReadAll(NEWS, &bytes);
+  return Listed({bytes.begin(), bytes.end()}, false);
+}
+
+void ED_UNSAVED_ForgetNews() {
+  ChangeNews([](const std::string& news) { return Listed(news, true); });
 }
 
 bool ED_UNSAVED_Open(const std::string& file) {

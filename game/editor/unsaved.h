@@ -21,5 +21,8 @@ void ED_UNSAVED_Keep();          // the scene goes before its designer can be as
 s_ED_UnsavedFile ED_UNSAVED_SetAside();  // another scene takes the place of this one, which comes back with its file
 void ED_UNSAVED_GoOn(s_ED_UnsavedFile);
 
-std::string ED_UNSAVED_TakeNews();  // the files that were kept since the last call, also by earlier runs; one a line
+// The files that were kept and that no editor has open, also those of earlier runs; one a line. They are offered at
+// each start until the designer has answered.
+std::string ED_UNSAVED_GetNews();
+void ED_UNSAVED_ForgetNews();
 bool ED_UNSAVED_Open(const std::string& file);  // as the scene that it belongs to, with its changes still unsaved

@@ -53,7 +53,8 @@ struct s_AIA_RayTest {
 bool ED_AIARRAY_IsBeingDrawn(u32 vertex);  // of an area that is not closed yet: no step of the journal knows it
 bool ED_AIARRAY_IsDrawing();
 bool ED_AIARRAY_TakeBackCorner();  // the last one; false: no area is being drawn
-void ED_AIARRAY_EndDrawing();      // closed where it is, or given up; the tool stays at work
+// Closed where it is, or given up; the tool stays at work. Gives the corners.
+std::vector<c_Vector3> ED_AIARRAY_EndDrawing();
 // An area that is only begun is no part of the scene yet: its corners go while that is played, and come back.
 std::vector<c_Vector3> ED_AIARRAY_TakeBegun();
 void ED_AIARRAY_GoOn(const std::vector<c_Vector3>& corners);

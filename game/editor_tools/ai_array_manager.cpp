@@ -317,8 +317,10 @@ bool ED_AIARRAY_TakeBackCorner() {
   return true;
 }
 
-void ED_AIARRAY_EndDrawing() {
-  if (!manager.clicked.empty()) Finish(true);
+std::vector<c_Vector3> ED_AIARRAY_EndDrawing() {
+  const t_AIA_Ring corners = ED_AIARRAY_GetRing(manager.clicked);
+  if (!corners.empty()) Finish(true);
+  return corners;
 }
 
 std::vector<c_Vector3> ED_AIARRAY_TakeBegun() {
@@ -329,6 +331,7 @@ std::vector<c_Vector3> ED_AIARRAY_TakeBegun() {
 
 void ED_AIARRAY_GoOn(const std::vector<c_Vector3>& corners) {
   if (corners.empty() || (manager.state != AIA_STATE_CREATE && StartPolygon(manager.new_kind) != AIA_RETVAL_OK)) return;
+  manager.leave_soon = false;  // because of areas that went meanwhile
   for (const c_Vector3& corner : corners)
     if (const u32 vertex = ED_AIARRAY_CreateVertex(corner)) manager.clicked.push_back(vertex);
 }

@@ -14,6 +14,7 @@
 #include "game/editor/panel/database.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/selection/journal.h"
+#include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/tool_files.h"
 #include "game/scene/scenes.h"
 
@@ -79,6 +80,7 @@ bool MayLeaveScene() {
   const int answer = MessageBox(ED_MainWindow(), "Save changes before begin scene duplication process?",
                                 "Serious question!", MB_YESNOCANCEL | MB_ICONQUESTION);
   if (answer != IDYES) return answer == IDNO;
+  ED_AIARRAY_EndDrawing();
   SendMessage(ED_MainWindow(), WM_COMMAND, HOST_SAVE_SCENE, 0);
   return !ED_SCN_ChangedFromSave();
 }

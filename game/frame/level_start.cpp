@@ -53,6 +53,7 @@
 #include "game/level/physics/start_states.h"
 #include "game/level/rain.h"
 #include "game/level/start_options.h"
+#include "game/menus/single/own_copies.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/maps.h"
 #include "game/scene/entity_list.h"
@@ -296,6 +297,7 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save) {
     return false;
   }
   if (single) GAM_SwitchLevelBF(nullptr);  // that of a map played before would take the place of one's own level
+  if (single && !GM_run.ends_in_editor && GM_run.kind != GM_RUN_LEVEL) GMENU_ReadChosenCopy(path);
   GAM_ShowLoadedLevel(path);
   if (!single) GM_ai_pace.BeginAnew();  // each map has its own
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);

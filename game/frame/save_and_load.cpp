@@ -231,13 +231,15 @@ bool GAM_SAV_LoadFresh(const char* file_name) {
 // ---- with choosers ----
 
 static bool Choose(bool (*ask)(s_OPENFILE*), u32 flags, std::string* out) {
-  constexpr const char* FOLDER = "Saves";
-  COM_CreateDirectory(FOLDER);  // the chooser begins there
+  c_GM_Campaign test_game;
+  test_game.BeOfScene("");
+  const std::string folder = test_game.GetSaveFolder();  // F5 saves there
+  COM_CreateDirectory(folder.c_str());
   char file[260] = {};
   s_OPENFILE what;
   what.owner = I3D_driver ? I3D_driver->MainWindow() : nullptr;
   what.filter = "Kestr-Engine-3 GameSaves (*.k3g)\0*.k3g\0";
-  what.dir = FOLDER;
+  what.dir = folder.c_str();
   what.def_ext = "k3g";
   what.flags = flags;
   what.file = file;
@@ -251,7 +253,8 @@ static bool Choose(bool (*ask)(s_OPENFILE*), u32 flags, std::string* out) {
 void GAM_SAV_DoSave() {
   if (!GAM_IsGameMode()) return COM_message("Available in game mode only");
   std::string file;
-  if (Choose(GetSaveFileName, 0, &file) && !GAM_SAV_Save(file.c_str(), nullptr)) COM_message("GAM_SAV_DoSave failed");
+  if (Choose(GetSaveFileName, OFN_OVERWRITEPROMPT, &file) && !GAM_SAV_Save(file.c_str(), nullptr))
+    COM_message("GAM_SAV_DoSave failed");
 }
 
 void GAM_SAV_DoLoad() {

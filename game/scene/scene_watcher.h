@@ -13,7 +13,8 @@ class c_ED_SceneWatcher {
   virtual ~c_ED_SceneWatcher() = default;
   virtual void OnEmptied() {}                    // everything in it is about to go
   virtual void OnOpened() {}                     // it is as its file says, or a new one
-  virtual void OnSaving() {}                     // what is only begun has no place in a file
+  virtual void OnSaving() {}                     // its file is about to be written
+  virtual bool IsBegun(const s_NOD*) { return false; }  // what is only begun has no place in a file
   virtual void OnSaved(const char* /*path*/) {}  // its file is as it is
   virtual void OnChanged() {}                    // something that scene files store
   virtual bool HasChanged() { return true; }     // since it was opened or saved

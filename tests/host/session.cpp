@@ -144,7 +144,7 @@ bool ED_SCN_SaveAs(const std::string& path) {
   return file != nullptr;
 }
 void ED_UNSAVED_Keep() { Note("keep"); }
-std::string ED_UNSAVED_TakeNews() { return ""; }
+std::string ED_UNSAVED_GetNews() { return ""; }
 bool ED_UNSAVED_Open(const std::string&) { return true; }
 bool ED_MOUSE_CallOff() { return false; }
 

@@ -220,10 +220,7 @@ class c_SceneReader {
       event.more_pause = text_->Number();
       return true;
     });
-    AddChunk(&e, CH_EVENT, [&](s_ByteWriter& out) {
-      LayoutEvent(out, event);
-      LayoutText(out, event.path);
-    });
+    AddChunk(&e, CH_EVENT, [&](s_ByteWriter& out) { LayoutEvent(out, event); });
   }
 
   void Area(const std::string& name) {  // a box that scripts ask for
@@ -236,10 +233,7 @@ class c_SceneReader {
       script = (IsForAllLevels(script) ? "scripts/" : OwnScripts()) + script + ".c";
       std::replace(script.begin(), script.end(), '/', '\\');
     }
-    AddChunk(&e, CH_SCRIPT_HELPER, [&](s_ByteWriter& out) {
-      LayoutHelper(out, helper);
-      LayoutText(out, script);
-    });
+    AddChunk(&e, CH_SCRIPT_HELPER, [&](s_ByteWriter& out) { LayoutHelper(out, helper); });
   }
 
   // "rain NAME SPACING": it falls from the square around its place, as wide as its scale.

@@ -87,9 +87,7 @@ void Sector(const s_Scene& scene, const c_Vector3& ambient, const c_Vector3& sun
                                    .fog_start = scene.fog_near,
                                    .fog_end = scene.fog_far};
   const s_BES_Sector shadows{.shadow_kind = SHADOWS_OF_LEGS, .shadow_value = 0.8f, .shadow_len = 1};
-  data.U32(0);
-  LayoutSectorUserData(data, light);
-  LayoutSectorShadows(data, shadows);
+  LayoutSector(data, light, shadows);
   SCO_AddChunk(out, CH_SECTOR_DATA, data);
 }
 

@@ -55,6 +55,7 @@ void WriteScene(FILE* file) {
   ED_SCN2_Save_Water(file);
   s_ByteWriter out;
   out.U32(ED_scene.light_state);
+  out.TextZ(GAM_loaded_file);  // whose data folder that is
   out.TextZ(GAM_sub_level);
   out.TextZ(ED_scene_state.description);
   out.TextZ(ED_menu_name);
@@ -73,12 +74,13 @@ void ReadScene(const std::vector<u8>& bytes) {
   ED_SCN2_Load_RespawnGroups(in);
   ED_SCN2_Load_Water(in);
   const u32 light = in.U32();
+  const bool is_same_level = in.TextZ() == GAM_loaded_file;
   const std::string sub_level = in.TextZ();
   ED_scene_state.description = in.TextZ();
   ED_menu_name = in.TextZ();
   LayoutScene(in, ED_scene_state);
   CAM_RestoreLines(in);
-  if (sub_level != GAM_sub_level) GAM_UseSubLevel(sub_level);
+  if (is_same_level && sub_level != GAM_sub_level) GAM_UseSubLevel(sub_level);
   ED_LM_RestoreLight(light);
 }
 

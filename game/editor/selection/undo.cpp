@@ -5,6 +5,7 @@
 #include "engine/desktop/controls.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/panel/panel_pages.h"
+#include "game/editor/save_as.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
@@ -84,6 +85,7 @@ void c_ED_scene::Go(const s_ED_Step& step, bool back) {
   if (!step.changes.empty()) {
     constexpr auto BEFORE = &s_ED_StateChange::before, AFTER = &s_ED_StateChange::after;
     ED_MEMORY_Restore(step.changes, back ? AFTER : BEFORE, back ? BEFORE : AFTER, &*memory);
+    ED_SCN_StayMoved();
     MarkChanged();
     RememberScene();
   }
@@ -110,26 +112,20 @@ bool c_ED_scene::TakeBackPull() {
   return true;
 }
 
-static void EndWhatIsUnderWay() {
+static void Walk(void (c_ED_scene::*step)()) {
   ED_TESTGAME_RestoreScene();
   ED_MOUSE_EndDrag();
-  ED_AIARRAY_EndDrawing();
+  const std::vector<c_Vector3> begun_area = ED_AIARRAY_TakeBegun();  // may have numbers of what comes back
+  (ED_scene.*step)();
+  ED_AIARRAY_GoOn(begun_area);
+  ED_WIN_FollowScene();
+  ED_WIN_RefreshPage();
 }
 
 void ED_Undo() {
-  if (ED_AIARRAY_TakeBackCorner()) return;
-  EndWhatIsUnderWay();
-  ED_scene.Undo();
-  ED_WIN_FollowScene();
-  ED_WIN_RefreshPage();
+  if (!ED_AIARRAY_TakeBackCorner()) Walk(&c_ED_scene::Undo);
 }
-
-void ED_Redo() {
-  EndWhatIsUnderWay();
-  ED_scene.Redo();
-  ED_WIN_FollowScene();
-  ED_WIN_RefreshPage();
-}
+void ED_Redo() { Walk(&c_ED_scene::Redo); }
 
 bool c_ED_scene::GetUndoName(std::string* caption) const { return cursor && CaptionOf(steps[cursor - 1], caption); }
 

@@ -12,6 +12,7 @@
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/properties/controls.h"
 #include "game/editor_tools/scene_tab.h"
+#include "game/scene/file/chunk_reader.h"
 #include "game/scene/file/node_chunks.h"
 #include "game/scene/lighting.h"
 #include "game/scene/nodes.h"
@@ -85,9 +86,9 @@ void LoadLight() {
   if (!FS_ReadAll(path.c_str(), &bytes) || bytes.size() != LIGHT_FILE_SIZE)
     return LG(LOG_ERROR, "Not the light of a sector: %s", path);
   ChangeLights([&](t_Light& light) {
-    s_ByteReader in(bytes);
-    in.Skip(sizeof(u32));
-    LayoutSectorUserData(in, light);
+    s_SCO_ChunkReader in(bytes);
+    s_BES_Sector none;
+    LayoutSector(in, light, none);
   });
 }
 
@@ -95,8 +96,9 @@ void SaveLight() {
   const std::string path = Lights().empty() ? "" : ED_SCS_ChooseSaveFile();
   if (path.empty()) return;
   s_ByteWriter out;
-  out.U32(0);
-  LayoutSectorUserData(out, *Lights().front());
+  s_BES_Sector none;
+  LayoutSector(out, *Lights().front(), none);
+  out.bytes.resize(LIGHT_FILE_SIZE);
   if (!fwriteall_safe(path.c_str(), out.bytes.data(), out.bytes.size())) COM_message("Cannot save %s", path);
 }
 

@@ -26,9 +26,11 @@ bool IsUndecided(const s_GM_CampaignLevel& level) {
   return shipped && GMENU_SaveDir_ReadInt(KEPT, level.file.c_str()) != shipped;
 }
 
+std::string NameAside(const std::string& scene) { return scene.substr(0, scene.rfind('.')) + "_mine"; }
+
 // Beside the other one the editor goes on with it.
 void PutAside(const std::string& scene) {
-  const std::string name = scene.substr(0, scene.rfind('.')) + "_mine";
+  const std::string name = NameAside(scene);
   std::string copy = name + ".sco";
   for (int number = 2; FS_FileExists(copy.c_str()); number++) copy = FMT_Text("%s%d.sco", name, number);
   std::vector<u8> bytes;
@@ -38,6 +40,11 @@ void PutAside(const std::string& scene) {
 }
 
 }  // namespace
+
+void GMENU_ReadChosenCopy(const std::string& scene) {
+  const bool is_mine_aside = FS_Find(scene.c_str()) != FS_OWN && FS_FileExists((NameAside(scene) + ".sco").c_str());
+  if (is_mine_aside) FS_ReadShippedFirst(scene.substr(0, scene.rfind('\\')).c_str());
+}
 
 void GMENU_StartAfterOwnCopies(c_GMENU_Page* page, const std::vector<s_GM_CampaignLevel>& levels,
                                std::function<void()> start) {

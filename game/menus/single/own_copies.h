@@ -10,3 +10,5 @@
 // changed since.
 void GMENU_StartAfterOwnCopies(c_GMENU_Page* page, const std::vector<s_GM_CampaignLevel>& levels,
                                std::function<void()> start);
+// Before a level is played: if the player has chosen the game's own, his scripts and other files of it stay out, too.
+void GMENU_ReadChosenCopy(const std::string& scene);

@@ -107,6 +107,7 @@ void LayoutEvent(IO& io, T& event) {
   io.Value(event.impulse);
   io.Value(event.least_pause);
   io.Value(event.more_pause);
+  if (event.type == EV_SOUND) LayoutText(io, event.path);
 }
 
 template <class IO, class T>
@@ -114,6 +115,7 @@ void LayoutHelper(IO& io, T& helper) {
   io.Value(helper.radius);
   for (auto& half : helper.half) io.Value(half);
   io.Value(helper.flags);
+  LayoutText(io, helper.script);
 }
 
 template <class IO, class T>
@@ -155,9 +157,10 @@ void LayoutPoly(IO& io, T& poly, bool oldest = false) {
   for (auto& vertex : poly.vertices) io.Value(vertex);
 }
 
-// 76 bytes behind the word that names the sector in memory; the oldest form ends before the last two.
-template <class IO, class T>
-void LayoutSectorUserData(IO& io, T& user, bool oldest = false) {
+template <class IO, class T, class S>
+void LayoutSector(IO& io, T& user, S& sector) {
+  u32 unused = 0;  // where it was in the writer's memory
+  io.Value(unused);
   io.Value(user.light_on);
   io.Value(user.colour1);
   io.Value(user.dir_on);
@@ -167,13 +170,8 @@ void LayoutSectorUserData(IO& io, T& user, bool oldest = false) {
   io.Value(user.fog_colour);
   io.Value(user.fog_start);
   io.Value(user.fog_end);
-  if (!oldest) {
-    io.Value(user.extra1);
-    io.Value(user.extra2);
-  }
-}
-template <class IO, class T>
-void LayoutSectorShadows(IO& io, T& sector) {
+  io.Value(user.extra1);
+  io.Value(user.extra2);
   io.Value(sector.shadow_kind);
   io.Value(sector.shadow_value);
   io.Value(sector.shadow_len);

@@ -313,20 +313,13 @@ void ReadPortal(s_NOD* nod, s_NodeLoad& load) {
   COM_SPO_UpdatePortalProperties(Data<s_BES_Portal>(nod));
 }
 
-void ReadSectorData(s_NOD* nod, s_NodeLoad& load, bool oldest) {
+void ReadSector(s_NOD* nod, s_NodeLoad& load) {
   auto user = std::make_unique<s_GAM_SectorUserData>();
-  load.in.Skip(sizeof(u32));  // the sector's address in the writer's memory
-  LayoutSectorUserData(load.in, *user, oldest);
   auto* sector = Data<s_BES_Sector>(nod);
+  LayoutSector(load.in, *user, *sector);
   if (load.in.failed || !sector->spo) return;
   user->sector = sector->spo;
   SPO_SetSectorUserData(sector->spo, user.release());
-}
-
-void ReadSector(s_NOD* nod, s_NodeLoad& load) {
-  ReadSectorData(nod, load, false);
-  auto* sector = Data<s_BES_Sector>(nod);
-  LayoutSectorShadows(load.in, *sector);
 }
 
 void ReadValue(s_NOD* nod, s_NodeLoad& load) {
@@ -403,7 +396,7 @@ const s_ChunkRow CHUNK_ROWS[] = {
     {CH_LIGHT_SECTORS, NK_LIGHT, NEEDS_DATA, ReadLightSectors},
     {CH_FAUNA, UDK_FAUNA, NEEDS_DATA,
      [](s_NOD* nod, s_NodeLoad& load) { LayoutFauna(load.in, *Data<s_GAM_FaunaNod>(nod)); }},
-    {CH_SECTOR_DATA_1, NK_SECTOR, NEEDS_DATA, [](s_NOD* nod, s_NodeLoad& load) { ReadSectorData(nod, load, true); }},
+    {CH_SECTOR_DATA_1, NK_SECTOR, NEEDS_DATA, ReadSector},
     {CH_VALUE, ANY_KIND, NEEDS_NODE, ReadValue},
     {CH_MP_HELPER, UDK_MP_HELPER, NEEDS_DATA,
      [](s_NOD* nod, s_NodeLoad& load) { LayoutMpHelper(load.in, *Data<s_GAM_MpHelperNod>(nod)); }},
@@ -425,19 +418,12 @@ const s_ChunkRow CHUNK_ROWS[] = {
     {CH_AIA_VERTEX, UDK_AIA_VERTEX, NEEDS_NODE, ReadValue},
     {CH_AIA_POLY_1, UDK_AIA_POLY, NEEDS_NODE, [](s_NOD* nod, s_NodeLoad& load) { ReadPoly(nod, load, true); }},
     {CH_SCRIPT_HELPER, NK_SCRIPT_HELPER, NEEDS_DATA,
-     [](s_NOD* nod, s_NodeLoad& load) {
-       LayoutHelper(load.in, *Data<s_BES_ScrHelper>(nod));
-       LayoutText(load.in, Data<s_BES_ScrHelper>(nod)->script);
-     }},
+     [](s_NOD* nod, s_NodeLoad& load) { LayoutHelper(load.in, *Data<s_BES_ScrHelper>(nod)); }},
     {CH_AIA_POLY, UDK_AIA_POLY, NEEDS_NODE, [](s_NOD* nod, s_NodeLoad& load) { ReadPoly(nod, load, false); }},
     {CH_VARIANT, NK_MODEL, NEEDS_NODE, [](s_NOD* nod, s_NodeLoad& load) { load.in.Value(nod->item_type); }},
     {CH_EVENT_2, NK_EVENT, NEEDS_DATA, ReadEvent},
-    {CH_SECTOR_DATA_2, NK_SECTOR, NEEDS_DATA, [](s_NOD* nod, s_NodeLoad& load) { ReadSectorData(nod, load, false); }},
-    {CH_EVENT, NK_EVENT, NEEDS_DATA,
-     [](s_NOD* nod, s_NodeLoad& load) {
-       ReadEvent(nod, load);
-       if (Data<s_BES_Event>(nod)->type == EV_SOUND) LayoutText(load.in, Data<s_BES_Event>(nod)->path);
-     }},
+    {CH_SECTOR_DATA_2, NK_SECTOR, NEEDS_DATA, ReadSector},
+    {CH_EVENT, NK_EVENT, NEEDS_DATA, ReadEvent},
     {CH_SECTOR_DATA, NK_SECTOR, NEEDS_DATA, ReadSector},
     {CH_PORTAL, NK_PORTAL, NEEDS_DATA, ReadPortal},
 };

@@ -14,6 +14,7 @@
 #include "game/scene/entity_list.h"
 #include "game/scene/file/node_chunks.h"
 #include "game/scene/file/scene_file.h"
+#include "game/scene/scene_watcher.h"
 #include "game/scene/special_objects.h"
 
 // ---- one chunk at a time ----
@@ -118,9 +119,7 @@ void AddSector(s_NOD* nod) {
 void AddSectorData(s_NOD* nod) {
   const auto* sector = Data<s_BES_Sector>(nod);
   const s_GAM_SectorUserData* user = SPO_GetSectorUserData(sector->spo);
-  ED_SCN2_Save_AddB(u32{0});
-  LayoutSectorUserData(io, user ? *user : s_GAM_SectorUserData());
-  LayoutSectorShadows(io, *sector);
+  LayoutSector(io, user ? *user : s_GAM_SectorUserData(), *sector);
 }
 
 void AddLod(s_NOD* nod) {
@@ -147,11 +146,6 @@ void AddLightSectors(s_NOD* nod) {
   AddSectors(sectors);
 }
 
-void AddEvent(s_NOD* nod) {
-  LayoutEvent(io, *Data<s_BES_Event>(nod));
-  if (Data<s_BES_Event>(nod)->type == EV_SOUND) LayoutText(io, Data<s_BES_Event>(nod)->path);
-}
-
 void AddWaypoint(s_NOD* nod) {
   const c_COM_WP* wp = COM_WP_Get(static_cast<u32>(nod->value));
   const c_COM_WP none;
@@ -166,11 +160,6 @@ void AddPlayerScript(s_NOD* nod) {
   const u32 length = static_cast<u32>(strnlen(script, sizeof(s_GAM_PlayerNod::script)));
   ED_SCN2_Save_AddB(length);
   ED_SCN2_Save_AddB(script, length);
-}
-
-void AddHelper(s_NOD* nod) {
-  LayoutHelper(io, *Data<s_BES_ScrHelper>(nod));
-  LayoutText(io, Data<s_BES_ScrHelper>(nod)->script);
 }
 
 void AddValue(s_NOD* nod) { ED_SCN2_Save_AddB(static_cast<u32>(nod->value)); }
@@ -196,9 +185,9 @@ const s_Row ROWS[] = {
     {NK_MODEL, CH_VARIANT, VARIANTS, [](s_NOD* nod) { io.Value(nod->item_type); }, true},
     {NK_LIGHT, CH_LIGHT, ENTITIES, AddLight},
     {NK_LIGHT, CH_LIGHT_SECTORS, ENTITIES, AddLightSectors},
-    {NK_EVENT, CH_EVENT, ENTITIES, AddEvent},
+    {NK_EVENT, CH_EVENT, ENTITIES, [](s_NOD* nod) { LayoutEvent(io, *Data<s_BES_Event>(nod)); }},
     {NK_WAYPOINT, CH_WAYPOINT, ENTITIES, AddWaypoint, true},
-    {NK_SCRIPT_HELPER, CH_SCRIPT_HELPER, ENTITIES, AddHelper},
+    {NK_SCRIPT_HELPER, CH_SCRIPT_HELPER, ENTITIES, [](s_NOD* nod) { LayoutHelper(io, *Data<s_BES_ScrHelper>(nod)); }},
     {NK_BACKGROUND, CH_BACKGROUND, ENTITIES, [](s_NOD*) { io.Value(COM_REN_GetBackgroudFogColor()); }, true},
     {NK_ITEM, CH_ITEM, ENTITIES, [](s_NOD* nod) { io.Value(*Data<u32>(nod)); }},
     {UDK_PLAYER, CH_PLAYER, ENTITIES, [](s_NOD* nod) { io.Value(Data<s_GAM_PlayerNod>(nod)->value); }},
@@ -218,7 +207,7 @@ bool Wanted(const s_Row& row, const s_NOD* nod) {
   return nod->kind == NK_OBJECT ? nod->obj != nullptr : row.in_place || nod->data;
 }
 
-bool IsVisitor(s_NOD* nod) { return std::ranges::count(ED_ent_list.visitors, nod) != 0; }
+bool IsVisitor(s_NOD* nod) { return std::ranges::count(ED_ent_list.visitors, nod) || ED_scene_watcher->IsBegun(nod); }
 
 struct s_Children {
   std::vector<s_NOD*> plain, entities;

@@ -1,5 +1,6 @@
 #include "base/bytes.h"
 #include "engine/files/archive.h"
+#include "engine/files/held_file.h"
 #include "engine/render/textures.h"
 #include "engine/sound/file_lengths.h"
 #include "engine/sound/sound_tables.h"
@@ -66,6 +67,8 @@ TEST_F(Archive, AUserMapsLevelWinsOverOnesOwnChangesToIt) {
   EXPECT_EQ(Read("levels\\ford\\ford.sco"), "game");
   EXPECT_EQ(Read("levels\\hill\\data\\hill\\col.oct"), "own");
   EXPECT_EQ(Read("cfg\\keys.ini"), "own");
+  const char* const held = "levels\\hill\\hill.sco";
+  EXPECT_TRUE(c_FS_HeldFile(held).IsThere(held)) << "who works on it";
   EXPECT_EQ(BF_UnloadBF("map.jt2m"), BF_DONE);
   EXPECT_EQ(Read("levels\\hill\\hill.sco"), "own");
 }

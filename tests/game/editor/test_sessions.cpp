@@ -181,7 +181,7 @@ TEST_F(Sessions, UnsavedWorkLiesInAFileOfItsOwnUntilItIsSaved) {
   EXPECT_TRUE(FS_FileExists(kept));
   Press("Ctrl+S");
   EXPECT_FALSE(FS_FileExists(kept));
-  EXPECT_EQ(ED_UNSAVED_TakeNews(), "");
+  EXPECT_EQ(ED_UNSAVED_GetNews(), "");
 }
 
 class KilledEditor : public c_Designer {
@@ -213,6 +213,8 @@ TEST_F(KilledEditor, LosesOnlyTheLastMinuteAndNothingToAnotherOne) {
   kill(designer, SIGKILL);
   int status = 0;
   ASSERT_TRUE(waitpid(designer, &status, 0) == designer && WIFSIGNALED(status));
+  Open();  // and is ended before he has answered
+  EXPECT_EQ(Stop(), EXIT_GOOD);
   desk::Answer(IDYES);  // to go on with it
   Open();
   EXPECT_TRUE(SceneIs(ReadFile("before.bin")));
@@ -310,11 +312,27 @@ TEST_F(Sessions, ASceneIsSavedAsAnotherLevelWithAllThatBelongsToItOrNotAtAll) {
   area()->script = "levels\\test\\data\\yard\\scripts\\level.c";
   desk::PickFile({"levels\\hill"});
   Step("menu Save scene as...");
-  EXPECT_EQ(area()->script, "levels\\hill\\data\\hill\\scripts\\level.c");
-  ASSERT_TRUE(ED_SCN_Open("levels\\hill\\hill.sco"));
-  EXPECT_EQ(GAM_sub_level, "hill");
+  const std::string its_own = "levels\\hill\\data\\hill\\scripts\\level.c";
+  EXPECT_EQ(area()->script, its_own);
   const std::string script = "levels\\hill\\data\\hill\\scripts\\level.", program = ReadFile((script + "scr").c_str());
   EXPECT_EQ(program, ReadFile("levels\\test\\data\\yard\\scripts\\level.scr"));
+  Press("F8");
+  Seconds(2);
+  Press("F8");
+  EXPECT_EQ(area()->script, its_own) << "after a test game";
+  const std::string name = Selected().at(0);
+  Press("Ctrl+Z");
+  EXPECT_FALSE(Root(name.c_str()));
+  Press("Ctrl+Y");
+  EXPECT_EQ(area()->script, its_own) << "a step from before";
+  EXPECT_EQ(GAM_sub_level, "hill");
+  Press("Ctrl+S");
+  ASSERT_TRUE(ED_SCN_Open("levels\\hill\\hill.sco"));
+  EXPECT_EQ(GAM_sub_level, "hill");
+
+  desk::PickFile({"levels\\hill 1.2"});
+  Step("menu Save scene as...");
+  EXPECT_EQ(GAM_loaded_file, "levels\\hill 1.2\\hill 1.2.sco");
 
   // Over another level, whose belongings are kept.
   WriteFile("levels\\dell\\data\\dell\\scripts\\level.scr", "another script");

@@ -157,22 +157,56 @@ TEST_F(AiArray, AnAreaComesBackFromUnderAnotherOnesDrawing) {
   ClickAt({2, 1, 0});
   EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 5u);
   ED_SCN_Save(YARD, 0);
+  ASSERT_TRUE(ED_SCN_Open(YARD));
   EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 4u) << "no lonely corners in the file";
 }
 
-TEST_F(AiArray, AnAreaIsDrawnOnAfterATestGame) {
-  Press(1049);
-  for (const c_Vector3& corner : {square[0], square[1], square[2]}) ClickAt(corner);
-  GAM_Manager_F8pressed();
-  Seconds(2);
-  ASSERT_TRUE(GAM_IsGameMode());
-  EXPECT_TRUE(All(UDK_AIA_POLY).empty() && All(UDK_AIA_VERTEX).empty());
-  GAM_Manager_F8pressed();
-  Frames(2);
-  ClickAt(square[3]);
-  ClickAt(square[0]);
-  ASSERT_EQ(All(UDK_AIA_POLY).size(), 1u);
-  EXPECT_EQ(Ring(All(UDK_AIA_POLY)[0]).size(), 4u);
+TEST_F(AiArray, AnAreaIsDrawnOnAfterWhatComesBetween) {
+  const auto has_area = [](const char* file) { return ReadFile(file).find("AIA poly") != std::string::npos; };
+  const struct {
+    const char* name;
+    std::function<void()> run;
+  } all[] = {{"a test game",
+              [&] {
+                GAM_Manager_F8pressed();
+                Seconds(2);
+                ASSERT_TRUE(GAM_IsGameMode());
+                EXPECT_TRUE(All(UDK_AIA_POLY).empty() && All(UDK_AIA_VERTEX).empty());
+                GAM_Manager_F8pressed();
+              }},
+             {"redo",
+              [&] {
+                ED_Redo();
+                EXPECT_TRUE(Root("Dummy"));
+              }},
+             {"its safety copy",
+              [&] {
+                Seconds(70);
+                EXPECT_TRUE(has_area("levels\\test\\yard_unsaved.sco")) << "as far as it was drawn";
+              }},
+             {"a save", [&] {
+                ED_SCN_Save(YARD, 0);
+                EXPECT_FALSE(has_area(YARD));
+                EXPECT_TRUE(ED_SCN_ChangedFromSave());
+              }}};
+  for (const auto& [name, run] : all) {
+    SCOPED_TRACE(name);
+    ED_CreateEntity(ENT_DUMMY, 0, 0);
+    Frames(1);
+    ED_Undo();
+    Press(1049);
+    for (const c_Vector3& corner : {square[0], square[1], square[2]}) ClickAt(corner);
+    run();
+    Frames(2);
+    ClickAt(square[3]);
+    ClickAt(ED_NOD_WorldPos(All(UDK_AIA_VERTEX).front()));
+    ASSERT_EQ(All(UDK_AIA_POLY).size(), 1u);
+    EXPECT_EQ(Ring(All(UDK_AIA_POLY)[0]).size(), 4u);
+    Press(1049);
+    Select({All(UDK_AIA_POLY)[0]->dev_name});
+    ED_selection.DeleteSelected();
+    Frames(1);
+  }
 }
 
 TEST_F(AiArray, ACopyHasVerticesOfItsOwn) {

@@ -222,6 +222,13 @@ TEST_F(Menus, ALevelThatWasSavedInTheEditorGivesWayToTheGamesOwnWhenThatChanges)
   EXPECT_TRUE(starts("box_yes"));
   EXPECT_EQ(FS_Find(scene), FS_SHIPPED);
   EXPECT_TRUE(FS_FileExists("levels\\camp\\camp_mine.sco"));
+
+  const char* const script = "levels\\camp\\data\\camp\\scripts\\level.scr";
+  ASSERT_TRUE(FS_ReadAll(script, &bytes) && fwriteall_safe(script, bytes.data(), bytes.size()));
+  ASSERT_EQ(FS_Find(script), FS_OWN);
+  GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, true);
+  ASSERT_TRUE(Until([] { return GNT_players->local_character != nullptr; }));
+  EXPECT_EQ(FS_Find(script), FS_SHIPPED);
 }
 
 TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
