@@ -104,7 +104,8 @@ class c_TextureOptimiser {
     size_t count = 0;
     for (const s_Finding& found : findings)
       if (found.unwanted && count++ < ROOM) names += found.picture + "\n";
-    if (count > ROOM) names += FMT_Text("and %d more, which the reports name after a No\n", count - ROOM);
+    if (count > ROOM)
+      names += FMT_Text("and %d more; after a No, TexOptim_info.txt and TexOptim_errors.txt name all\n", count - ROOM);
     return count &&
            MessageBox(I3D_driver->MainWindow(), (names + "\nDelete these pictures? Levels may use them.").c_str(),
                       "Question", MB_YESNO | MB_ICONQUESTION) == IDYES;
