@@ -198,7 +198,7 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
                                " is not among the game's files.\nPossible is a name alone, for a file in the folder "
                                "that is shown.");
   const bool exists = BF_FileExist(path.c_str());
-  if (!exists && chooser.what->flags & OFN_FILEMUSTEXIST)
+  if (!exists && chooser.open && chooser.what->flags & OFN_FILEMUSTEXIST)
     return Refuse(chooser, "There is no such file: " + BelowTop(path));
   const bool replaces = exists && !chooser.open && chooser.what->flags & OFN_OVERWRITEPROMPT;
   if (replaces && AskByHand(chooser.title, BelowTop(path) + " exists. Overwrite it?", {IDYES, IDNO}) != IDYES) return;

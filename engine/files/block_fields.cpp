@@ -8,30 +8,6 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 
-namespace {
-
-std::string_view TrimName(std::string_view text) {
-  const size_t begin = text.find_first_not_of(" *&\n"), end = text.find_last_not_of(" \n");
-  return begin == text.npos ? std::string_view() : text.substr(begin, end - begin + 1);
-}
-
-}  // namespace
-
-// ---- names ----
-
-std::string_view c_SAV_Names::Next() {
-  size_t end = 0;
-  for (int depth = 0; end < left.size() && (depth || left[end] != ','); end++) {
-    if (strchr("([{", left[end])) depth++;
-    if (strchr(")]}", left[end])) depth--;
-  }
-  const std::string_view value = TrimName(left.substr(0, end));
-  left.remove_prefix(std::min(end + 1, left.size()));
-  const size_t dot = value.find('.'), arrow = value.find("->");
-  if (dot == value.npos && arrow == value.npos) return value;
-  return value.substr(dot < arrow ? dot + 1 : arrow + 2);
-}
-
 // ---- writing ----
 
 void s_SAV_Writer::Name(std::string_view name) const { Value(Fnv32(name)); }

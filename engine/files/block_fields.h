@@ -312,15 +312,28 @@ struct s_SAV_Reader {
     const std::optional<u32> known = std::exchange(nameless->count, {});
     return known ? *known : Word();
   }
-  // A number may have had fewer bytes.
+  // A number may have had more or fewer bytes. What does not fit counts as missing: the field had another type.
   template <class T>
   void Only(T& value) const {
-    if constexpr ((std::is_integral_v<T> && !std::is_same_v<T, bool>) || std::is_enum_v<T>) {
-      if (!nameless && Left() && Left() < sizeof value) {
-        value = {};
-        return Block(&value, Left());
-      }
+    if (nameless) return Value(value);
+    if (Failed() || !Left()) return;
+    if constexpr (std::is_same_v<T, bool>) {
+      u32 word = value;
+      Only(word);
+      value = word != 0;
+    } else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>) {
+      T number{};
+      Block(&number, std::min(Left(), sizeof number));
+      const size_t more = Left();
+      const u8 *const rest = Take(more), sign = number < T{} ? 0xFF : 0;
+      if (std::all_of(rest, rest + more, [sign](u8 byte) { return byte == sign; })) value = number;
+    } else if constexpr (SAV_IS_FIXED<T> && !std::is_arithmetic_v<T>) {
+      Value(value);
+    } else {
+      T whole{};
+      Value(whole);
+      if (!Failed() && !Left()) value = std::move(whole);
+      bytes->failed = false;
     }
-    Value(value);
   }
 };

@@ -6,15 +6,12 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
-#include "game/core/host_menu.h"
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/panel/database.h"
 #include "game/editor/panel/panel.h"
-#include "game/editor/selection/journal.h"
-#include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/tool_files.h"
 #include "game/scene/scenes.h"
 
@@ -75,16 +72,6 @@ iptr ED_DUPSCN_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   return 0;
 }
 
-bool MayLeaveScene() {
-  if (!ED_SCN_ChangedFromSave()) return true;
-  const int answer = MessageBox(ED_MainWindow(), "Save changes before begin scene duplication process?",
-                                "Serious question!", MB_YESNOCANCEL | MB_ICONQUESTION);
-  if (answer != IDYES) return answer == IDNO;
-  ED_AIARRAY_EndDrawing();
-  SendMessage(ED_MainWindow(), WM_COMMAND, HOST_SAVE_SCENE, 0);
-  return !ED_SCN_ChangedFromSave();
-}
-
 bool FolderExists(const std::string& folder) {
   std::vector<s_FS_Entry> entries;
   return FS_List(folder.c_str(), &entries);
@@ -111,7 +98,9 @@ void CopyData(const std::string& from, const std::string& to) {
 
 void GAM_DuplicateScene() {
   s_Choice choice;
-  if (ED_RunDialog("#218", ED_DUPSCN_DlgProc, &choice) != IDOK || !MayLeaveScene()) return;
+  if (ED_RunDialog("#218", ED_DUPSCN_DlgProc, &choice) != IDOK ||
+      !ED_MayLeaveScene("Save changes before begin scene duplication process?"))
+    return;
   const std::string source = choice.Scene(choice.source), target = choice.Scene(choice.name);
   if (!FS_FileExists(source.c_str()) || !ED_SCN_Open(source.c_str()))
     return ED_ErrorBox(ED_MainWindow(), "Cannot open source file.", "FAILED");

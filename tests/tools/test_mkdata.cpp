@@ -30,11 +30,12 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
       "guard\n";
   const std::string right_model = "bes 1\nmaterial 1 g\\planks C-\nnode object crate\n  use 1\n  box 1 1 1\nend\n";
   Write("g/planks.tga", "");
+  Write("g/photo.png", "");
   Write("levels/hill/data/hill/scripts/guard.c", "int OnEvent(s_GAM_PlScriptEvent *e) { return 1; }\n");
   Write("levels/hill/data/hill/scripts/guard.scr", "compiled by hand, long ago");
   Write(scene, right_scene);
   Write(model, right_model);
-  EXPECT_EQ(Make(), "game data: 4 of 4 files made\n");
+  EXPECT_EQ(Make(), "game data: 5 of 5 files made\n");
   EXPECT_FALSE(failed);
   Write("scripts/sentry.c", "int OnEvent(s_GAM_PlScriptEvent *e) { return 1; }\n");
   Write(scene, "scene hill\nmodel a levels\\hill\\crate script sentry\narea c 1 1 1 script sentry\n");
@@ -56,6 +57,7 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
        "(4): there is no script levels/hill/data/hill/scripts/guards; did you mean"},
       {scene, "player b", "playr b", "(3): unknown word \"playr\"; did you mean 'player'?"},
       {model, "g\\planks", "g\\plank", "(2): there is no texture g\\plank; did you mean 'planks"},
+      {model, "g\\planks", "g\\photo", "(2): g/photo.png is no texture: the game reads tga, bmp and dds"},
       {model, "  box", "  bos", "(5): unknown word \"bos\"; did you mean 'box'?"},
       {model, "node object", "node objekt", "(3): there is no kind of node \"objekt\"; did you mean 'object'?"},
       {model, "node object crate", "node object crate rto 0 0 9",

@@ -14,13 +14,19 @@ std::string Plain(std::string_view path) {  // as the game compares paths
   return plain;
 }
 
+std::string WithoutEnding(const std::string& path) {
+  const size_t dot = path.rfind('.');
+  return dot == path.npos || path.find_first_of("/\\", dot) != path.npos ? path : path.substr(0, dot);
+}
+
 class c_Search {
  public:
   explicit c_Search(const std::set<std::string>& made) {
     for (const std::string& path : made) {
       const std::string plain = Plain(path);
       files_.insert(plain);
-      files_.insert(plain.substr(0, plain.rfind('.')));  // textures are named without their ending
+      const std::string stem = WithoutEnding(plain), ending = plain.substr(stem.size());
+      if (ending == ".tga" || ending == ".bmp" || ending == ".dds") files_.insert(stem);  // as textures are named
     }
   }
 
@@ -43,7 +49,13 @@ class c_Search {
 
  private:
   void Model(const std::vector<std::string>& words) {
-    if (words[0] == "material" && words.size() > 2 && !words[2].empty()) Need("texture", words[2], "");
+    if (words[0] != "material" || words.size() < 3 || words[2].empty()) return;
+    const std::string name = WithoutEnding(words[2]);
+    const auto other = files_.lower_bound(Plain(name) + ".");
+    if (!files_.contains(Plain(name)) && other != files_.end() && other->starts_with(Plain(name) + "."))
+      Lose(*other + " is no texture: the game reads tga, bmp and dds");
+    else
+      Need("texture", name, "");
   }
 
   void Scene(const std::vector<std::string>& words) {
@@ -69,8 +81,9 @@ class c_Search {
       if (!at->starts_with(wanted.substr(0, folder))) break;
       if (at->find('/', folder) == at->npos && at->ends_with(ending)) nearest.Look(at->substr(folder));
     }
-    lost.push_back(source_ + "(" + std::to_string(line_) + "): there is no " + kind + " " + name + nearest.Question());
+    Lose(std::string("there is no ") + kind + " " + name + nearest.Question());
   }
+  void Lose(const std::string& why) { lost.push_back(source_ + "(" + std::to_string(line_) + "): " + why); }
 
   std::set<std::string> files_;
   std::string source_, level_;

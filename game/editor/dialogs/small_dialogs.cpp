@@ -2,13 +2,17 @@
 
 #include "base/format.h"
 #include "engine/core/messages.h"
+#include "engine/desktop/choosers.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/pictures.h"
 #include "engine/files/images.h"
 #include "engine/input/input.h"
 #include "engine/scene/node.h"
 #include "game/core/dialog.h"
+#include "game/core/host_menu.h"
 #include "game/editor/panel/panel.h"
+#include "game/editor/selection/journal.h"
+#include "game/editor_tools/ai_array_commands.h"
 #include "game/scene/node_kinds.h"
 
 iptr ED_RunDialog(const char* templ, DLGPROC proc, void* param, s_WND* owner) {
@@ -118,6 +122,15 @@ bool ED_AskValue(float* value) {
   if (ED_RunDialog("#228", ED_VALUE_DlgProc, &typed) != IDOK) return false;
   *value = typed;
   return true;
+}
+
+bool ED_MayLeaveScene(const char* question) {
+  if (!ED_SCN_ChangedFromSave()) return true;
+  const int answer = MessageBox(ED_MainWindow(), question, "Serious question!", MB_YESNOCANCEL | MB_ICONQUESTION);
+  if (answer != IDYES) return answer == IDNO;
+  ED_AIARRAY_EndDrawing();
+  SendMessage(ED_MainWindow(), WM_COMMAND, HOST_SAVE_SCENE, 0);
+  return !ED_SCN_ChangedFromSave();
 }
 
 u32 ED_AskFaunaTypes(s_WND* owner) {

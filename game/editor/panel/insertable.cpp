@@ -2,7 +2,9 @@
 
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
+#include "engine/files/archive.h"
 #include "engine/render/i3d_driver.h"
+#include "game/editor/dialogs/editor_files.h"
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
@@ -10,6 +12,7 @@
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
 #include "game/scene/special_objects.h"
+#include "game/weapons/items.h"
 
 static constexpr s_ED_Insertable INSERTABLES[] = {
     {"dummy", "*dummy", "Dummy", NK_DUMMY, ENT_DUMMY, nullptr, DBI_DUMMY},
@@ -59,7 +62,7 @@ static u32 Insert(const char* file, u32 entity_kind) {
   return ED_OBJ_InsertOfKind(file, entity_kind, 0, true);
 }
 
-// The portal's two halves stand back to back across the view.
+// The portal's two halves stand back to back in one place, across the view.
 static bool InsertSoundPortal(const char* file) {
   const u32 front = Insert(file, ENT_BES), back = front ? Insert(file, ENT_BES) : 0;
   if (!back) return false;
@@ -70,8 +73,20 @@ static bool InsertSoundPortal(const char* file) {
   angles.z -= std::atan2(right.y, right.x);
   ED_ent_list.GetNod(front)->pos->SetRot(angles);
   ED_ent_list.GetNod(back)->pos->SetRot(angles + c_Vector3(0, 0, PI));
+  ED_ent_list.Get(back)->Command(EC_SET_POS, nullptr, ED_NOD_WorldPos(ED_ent_list.GetNod(front)));
   ED_selection.Select({front, nullptr});
   return true;
+}
+
+// The first one of the first group, until another is chosen.
+static bool InsertLevelItem(const char* file) {
+  ED_ITEMGRP_Load();
+  const u32 type = ED_item_groups.empty() ? 0 : static_cast<u32>(ED_item_groups.front().items.front().first);
+  const std::string& model = GM_items.GetType(type)->model_file;
+  const bool is_known = BF_FileExist(model.c_str());
+  const u32 index = Insert(is_known ? model.c_str() : file, ENT_VARIANT);
+  if (index && is_known) ED_ent_list.GetNod(index)->item_type = type;
+  return index;
 }
 
 bool ED_InsertBuiltIn(const s_ED_Insertable& kind) {
@@ -80,6 +95,7 @@ bool ED_InsertBuiltIn(const s_ED_Insertable& kind) {
     return false;
   }
   if (kind.node_kind == ED_SOT_SOUND_PORTAL) return InsertSoundPortal(kind.model);
+  if (kind.node_kind == NK_ITEM) return InsertLevelItem(kind.model);
   if (kind.model) return Insert(kind.model, kind.entity_kind);
   const u32 selection_before = ED_selection_serial;
   ED_ENT_Create(kind.entity_kind);

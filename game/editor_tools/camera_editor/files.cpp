@@ -119,9 +119,10 @@ iptr CAM_SceneMoveDlgProc(s_WND* dlg, u32 message, uptr w, iptr) {
 
 e_CAM_Result CAM_ANM_Save(s_WND* owner, int line) {
   const bool exists = static_cast<size_t>(line) < CAM_lines.size();
-  const std::string path =
-      ED_ChooseSaveFile(Request("Save...", "Animation files (*.anm)\0*.anm\0", "anm", AnimationFolder()),
-                        exists ? CAM_lines[line].anim->name : "");
+  const std::string folder = AnimationFolder();
+  s_OPENFILE request = Request("Save...", "Animation files (*.anm)\0*.anm\0", "anm", folder);
+  request.flags = OFN_OVERWRITEPROMPT;
+  const std::string path = ED_ChooseSaveFile(request, exists ? CAM_lines[line].anim->name : "");
   if (path.empty()) return CAM_REFUSED;
   if (!exists) return CAM_NO_ANIMATION;
   if (ED_WriteFile(path, CAM_ANM_Write(*CAM_lines[line].anim))) return CAM_DONE;

@@ -66,7 +66,7 @@ void Drag() {
 }
 
 void Step(const s_NOTIFY& arrows) {
-  SetRadius(ED_GetItemFloat(page.window, EDIT_RADIUS) - static_cast<float>(arrows.delta));
+  SetRadius(ED_GetItemFloat(page.window, EDIT_RADIUS) + static_cast<float>(arrows.delta));
   RNG_SetPos(arrows.from, static_cast<int>(std::min(drag.value, 1e6f)));
   drag.last_y.reset();
 }

@@ -22,6 +22,7 @@
 #include "game/core/module.h"
 #include "game/core/system/time.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
+#include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/frame_calls.h"
 #include "game/frame/developer/report.h"
 #include "game/frame/frame.h"
@@ -79,14 +80,37 @@ class c_TextureOptimiser {
       COM_INFW_SetText("Checking %s", source);
       CheckSource(source, "g\\");
     }
-    for (c_GAM_Report* const report : {&info, &errors}) report->Put("Texture optimalization end\n");
     COM_INFW_Release();
     char loaded[4096];
     GAM_GetLevelDir(loaded);
     I3D_driver->SetLevelFolder(loaded);
+    const bool may_delete = MayDelete();
+    for (const s_Finding& found : findings)
+      found.report->Put("%s%s\n", may_delete && found.unwanted && Delete(found.picture) ? "DELETED: " : "", found.text);
+    for (c_GAM_Report* const report : {&info, &errors}) report->Put("Texture optimalization end\n");
   }
 
  private:
+  struct s_Finding {
+    c_GAM_Report* report;
+    std::string picture, text;
+    bool unwanted = false;
+  };
+
+  // A level finds its pictures wherever they lie in its folder.
+  bool MayDelete() const {
+    constexpr size_t ROOM = 25;
+    std::string names;
+    size_t count = 0;
+    for (const s_Finding& found : findings)
+      if (found.unwanted && count++ < ROOM) names += found.picture + "\n";
+    if (count > ROOM)
+      names += FMT_Text("and %d more; after a No, TexOptim_info.txt and TexOptim_errors.txt name all\n", count - ROOM);
+    return count &&
+           MessageBox(I3D_driver->MainWindow(), (names + "\nDelete these pictures? Levels may use them.").c_str(),
+                      "Question", MB_YESNO | MB_ICONQUESTION) == IDYES;
+  }
+
   static t_Names Sources(const std::string& folder) {
     t_Names sources;
     for (const char* const extension : {"bmp", "tga", "jpg"})
@@ -102,8 +126,8 @@ class c_TextureOptimiser {
     for (const std::string& source : Sources(level)) {
       if (std::ranges::any_of(places, [&](const std::string& place) { return source.starts_with(place); }))
         CheckSource(source, level + "\\");
-      else if (FileName(source) != "level.tga")
-        errors.Put("%stexture in wrong directory: %s\n", DeleteIf(delete_misplaced, source), source);
+      else if (WithoutExtension(FileName(source)) != "level")  // the level's map
+        findings.push_back({&errors, source, "texture in wrong directory: " + source, delete_misplaced});
     }
   }
 
@@ -111,17 +135,14 @@ class c_TextureOptimiser {
     const char* const answer = I3D_driver->FindTextureFile(WithoutExtension(FileName(source)).c_str());
     const std::string found = answer ? answer : "";
     if (found.ends_with("dds") && found.starts_with(home))
-      info.Put("%s%s  (%s found)\n", DeleteIf(delete_sources, source), source, found);
+      findings.push_back({&info, source, FMT_Text("%s  (%s found)", source, found), delete_sources});
     else
-      errors.Put("dds not found: %s\n", source);
-  }
-
-  static const char* DeleteIf(bool wanted, const std::string& path) {
-    return wanted && Delete(path) ? "DELETED: " : "";
+      findings.push_back({&errors, source, "dds not found: " + source});
   }
 
   const bool delete_sources, delete_misplaced;
   c_GAM_Report info{"TexOptim_info.txt"}, errors{"TexOptim_errors.txt"};
+  std::vector<s_Finding> findings;
 };
 
 iptr TexturesProc(s_WND* dialog, u32 message, uptr w, iptr) {
@@ -269,13 +290,15 @@ void GAM_RecompileAllScripts() {
 }
 
 void GAM_CollisionsCalculator() {
-  LG(LOG_INFO, "GAM_CollisionsCalculator Start");
   const t_Names scenes = ReadSceneList();
+  if (scenes.empty()) return COM_message("There is nothing to calculate: collist.txt names no scene");
+  LG(LOG_INFO, "GAM_CollisionsCalculator Start");
   const s_GAM_StartOptions options = GAM_start_options;
   const u32 low_detail = ED_scene_state.low_detail;
   s_I3D_TexQuality quality;
   I3D_driver->GetTexQuality(&quality);
-  const bool runs = COM_question("Run Collisions Calculator for %d scenes?", scenes.size());
+  const bool runs = COM_question("Run Collisions Calculator for %d scenes?", scenes.size()) &&
+                    ED_MayLeaveScene("The open scene was changed. Save it?");
   if (runs) CalculateAllCollisions(scenes);
   Caption("ColCalc done [ %d ]", scenes.size());
   GAM_start_options = options;

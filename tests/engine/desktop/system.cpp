@@ -86,6 +86,7 @@ TEST_F(Folder, APlaceThatIsTypedCountsFromTheTopUnlessItIsBelowTheShownFolder) {
   s_OPENFILE what;
   what.dir = "levels\\sub";
   what.def_ext = "sco";
+  what.flags = OFN_FILEMUSTEXIST;  // which is meant for files to be read
   for (const auto& [typed, meant] : {std::pair{"levels/new", "levels/new.sco"},
                                      {"deep\\new", "levels\\sub\\deep\\new.sco"},
                                      {"new", "levels\\sub\\new.sco"}}) {

@@ -135,6 +135,19 @@ TEST_F(SaveBlocks, RecordsOutliveAChangeOfTheirFields) {
   EXPECT_EQ(std::vector<float>(load, load + 4), (std::vector<float>{4, 5, 8, 9}));
   EXPECT_EQ(angles, (std::vector<float>{0.5f, 0.25f}));
   EXPECT_EQ(widths, (std::vector<float>{6, 6})) << "as in a new one";
+
+  // What has another type now is as in a new one, unless that can hold it.
+  bool geared = false;
+  u8 locked = 0;
+  u32 title = 5;
+  std::string id = "new";
+  std::vector<u16> wide = {6};
+  read([&](const auto& in) {
+    in("gear", geared);
+    in(NAMED(locked, title, id));
+    in("load", wide);
+  });
+  EXPECT_TRUE(geared && locked == 1 && title == 5 && id == "new" && wide == std::vector<u16>{6});
 }
 
 TEST_F(SaveBlocks, RecordsWithoutNamesLackWhatHasComeSince) {

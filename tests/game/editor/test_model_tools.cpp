@@ -17,6 +17,7 @@
 #include "game/scene/node_kinds.h"
 #include "game/scene/scene_queries.h"
 #include "game/scene/selection_groups.h"
+#include "game/scene/special_objects.h"
 #include "tests/game/editor/designer.h"
 
 class ModelTools : public c_Designer {
@@ -99,7 +100,9 @@ TEST_F(ModelTools, EveryBuiltInKindIsInsertedAndSurvivesASelectionFile) {
     SCOPED_TRACE(kind.name);
     ED_selection.DeselectAll();
     desk::Tree(page, TREE, FMT_Text("special objects\\%s", kind.name).c_str(), desk::TREE_DOUBLE);
-    ASSERT_EQ(Selected().size(), kind.name == std::string("Sound portal") ? 2u : 1u);
+    const bool is_portal = kind.node_kind == ED_SOT_SOUND_PORTAL;
+    ASSERT_EQ(Selected().size(), is_portal ? 2u : 1u);
+    EXPECT_TRUE(!is_portal || ED_SNDSEC_FindTwinPortal(ED_selection.GetFirstNode()));
     Frames(1);
     ASSERT_EQ(Export(), 0);
     const std::string first = ReadFile("part.sce");

@@ -500,25 +500,29 @@ TEST_F(Properties, ALevelItemBecomesAnotherOfAnyGroup) {
 TEST_F(Properties, AMadeLevelItemLiesInTheGame) {
   ED_InsertBuiltIn(*ED_FindInsertable("level item"));
   Frames(1);
-  EXPECT_FALSE(Rows(1340).empty()) << "a new one is offered something at once";
-  Choose(1338, 1);
-  Choose(1340, 2);
-  const u32 index = ED_selection.entries.at(0).entity, medkit = 6;
-  const auto lies_there = [&] {
+  const u32 index = ED_selection.entries.at(0).entity;
+  const auto lies_there = [this, index](u32 type) {
     GAM_Manager_F8pressed();
     Seconds(2);
     bool lies = false;
     for (u32 i = 0; i < GM_items.Count(); i++)
-      lies |= GM_items.Get(i)->type == medkit && GM_items.Get(i)->nod == ED_ent_list.GetNod(index);
+      lies |= GM_items.Get(i)->type == type && GM_items.Get(i)->nod == ED_ent_list.GetNod(index);
     GAM_Manager_F8pressed();
     Frames(1);
     return lies;
   };
-  EXPECT_TRUE(lies_there());
+  EXPECT_TRUE(lies_there(1)) << "a new one is something at once";
+  ED_selection.DeselectAll();
+  ED_selection.Select({index, nullptr});
+  Frames(1);
+  Choose(1338, 1);
+  Choose(1340, 2);
+  const u32 medkit = 6;
+  EXPECT_TRUE(lies_there(medkit));
   I3D_obj* const body = ED_ent_list.GetNod(index)->children.at(0)->obj;
   body->flags &= ~I3D_OBJ_DYNAMIC;  // as in scenes that took it from them
   SaveAndOpen();
-  EXPECT_TRUE(lies_there());
+  EXPECT_TRUE(lies_there(medkit));
 }
 
 TEST_F(Properties, TheRadiusOfAVolumeIsDraggedAndStepped) {
@@ -536,7 +540,9 @@ TEST_F(Properties, TheRadiusOfAVolumeIsDraggedAndStepped) {
   SendMessage(arrows, WM_LBUTTONUP, 0, 0);
   const auto& volume = Data<s_BES_ScrHelper>("watch");
   EXPECT_NEAR(volume.radius, 2.101f, 0.0001f);
-  desk::Step(Page(), 1274, 5);
+  desk::Step(Page(), 1274, 2);
+  EXPECT_NEAR(volume.radius, 4.1f, 0.0001f);
+  desk::Step(Page(), 1274, -5);
   EXPECT_EQ(volume.radius, 0);
   ED_FocusView();
   Frames(1);

@@ -6,6 +6,7 @@
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/view_modes.h"
+#include "game/editor/selection/journal.h"
 #include "game/editor_tools/particle_editor.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/developer/tools.h"
@@ -162,14 +163,19 @@ TEST_F(Tools, MotionFilesAreConvertedOnceThereIsASkeleton) {
 
 TEST_F(Tools, TextureOptimiserDeletesOnlyWhatIsRedundantOrMisplaced) {
   const std::pair<const char*, bool> stays[] = {
-      {"levels/a/tex/twin.tga", false},      {"levels/a/tex/twin.dds", true},
-      {"levels/a/tex/shared.tga", true},     {"g/shared.dds", true},
-      {"levels/a/stray.bmp", false},         {"levels/a/data/b/level.tga", true},
-      {"levels/a/data/b/tex/only.jpg", true}};
+      {"levels/a/tex/twin.tga", false},       {"levels/a/tex/twin.dds", true},
+      {"levels/a/tex/shared.tga", true},      {"g/shared.dds", true},
+      {"levels/a/stray.bmp", false},          {"levels/a/data/b/level.tga", true},
+      {"levels/a/data/b/tex/only.jpg", true}, {"levels/a/data/b/level.bmp", true}};
   for (const auto& file : stays) Put(file.first, "x");
   ASSERT_TRUE(Start());
-  ClickIn("IDD_GAM_TEXOPTIM", {1185, 1186, 1187});
-  GAM_TexOptim();
+  for (const int answer : {IDNO, IDYES}) {
+    for (const auto& file : stays) EXPECT_TRUE(Has(file.first)) << file.first << " went without a Yes";
+    ClickIn("IDD_GAM_TEXOPTIM", {1185, 1186, 1187});
+    desk::Answer(answer);
+    GAM_TexOptim();
+  }
+  EXPECT_EQ(Told("levels\\a\\stray.bmp\nlevels\\a\\tex\\twin.tga\n\nDelete these pictures?"), 2);
   for (const auto& [file, expected] : stays) EXPECT_EQ(Has(file), expected) << file;
   EXPECT_PRED2(Holds, Get("TexOptim_info.txt"), "DELETED: levels\\a\\tex\\twin.tga  (levels\\a\\tex\\twin.dds found)");
   EXPECT_PRED2(Holds, Get("TexOptim_errors.txt"), "dds not found: levels\\a\\tex\\shared.tga");
@@ -221,6 +227,18 @@ TEST_F(Tools, CollisionsCalculatorGoesPastMissingScenes) {
   EXPECT_EQ(GAM_state, GAM_STATE_EDITOR);
   ASSERT_TRUE(ED_SCN_Init(TEST_LEVEL, 1, 0));
   EXPECT_GT(Told("played"), 0);  // it is the level's script
+}
+
+TEST_F(Tools, CollisionsCalculatorAsksForUnsavedWork) {
+  ASSERT_TRUE(Start({"--editor", TEST_LEVEL}));
+  ED_scene.MarkChanged();
+  GAM_CollisionsCalculator();
+  EXPECT_EQ(Told("collist.txt names no scene"), 1);
+  Put("collist.txt", FMT_Text("COMP = %s\n", TEST_LEVEL));
+  for (const int answer : {IDYES, IDCANCEL}) desk::Answer(answer);
+  GAM_CollisionsCalculator();
+  EXPECT_EQ(GAM_loaded_file, TEST_LEVEL);
+  EXPECT_TRUE(ED_SCN_ChangedFromSave());
 }
 
 TEST_F(Tools, RespawnPointsOfTheSampleMapAreFreeInGameAndEditor) {

@@ -78,7 +78,10 @@ class c_Havoc : public c_PlayedGame {
     GNT_main.client->RequestSideClass(r.side, r.class_index, r.equipment, r.group);
     Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) != nullptr; });
   }
-  void Leave() { GM_manager.EndGame(); }
+  void Leave() {
+    GM_manager.EndGame();
+    GM_menus.CloseMain();  // it would take the player's keys
+  }
 
   // Writes a script like the game's own ones, with the words of the sample game.
   void Write(const std::string& script, const std::string& text) {
