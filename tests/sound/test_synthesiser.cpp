@@ -18,7 +18,7 @@ class Synthesiser : public c_TemporaryGame {
     const std::string sources = root + "/sources", said = root + "/said.txt";
     const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "mkdata";
     Put(sources + "/snd2/recordings.txt", text);
-    const std::string command = tool.string() + " " + sources + " " + root + "/made > " + said + " 2>&1";
+    const std::string command = "'" + tool.string() + "' " + sources + " " + root + "/made > " + said + " 2>&1";
     failed = std::system(command.c_str()) != 0;
     return Get(said);
   }

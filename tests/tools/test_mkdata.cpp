@@ -16,7 +16,7 @@ class DataBuilder : public c_TemporaryGame {
     const std::string said = root + "/said.txt";
     const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "mkdata";
     const std::string folders = root + "/sources " + root + "/made " + root + "/write";
-    const std::string command = before + tool.string() + " " + folders + " > " + said + " 2>&1";
+    const std::string command = before + "'" + tool.string() + "' " + folders + " > " + said + " 2>&1";
     failed = std::system(command.c_str()) != 0;
     return Get(said);
   }

@@ -4,15 +4,46 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "engine/files/archive.h"
 #include "tests/temporary_game.h"
 
-using Packer = c_TemporaryGame;
+class Packer : public c_TemporaryGame {
+ protected:
+  // Answers what the tool has said.
+  std::string Run(const std::string& tool, const std::string& arguments) {
+    const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / tool;
+    failed = std::system(("'" + program.string() + "' " + arguments + " > " + root + "/said 2>&1").c_str()) != 0;
+    return Get(root + "/said");
+  }
+  bool failed = false;
+};
 
 TEST_F(Packer, LeavesOutWhatTheEditorKeepsForItsDesigner) {
   for (const char* file : {"hill.sco", "hill_unsaved.sco", "hill_unsaved2.sco", "backup/hill/ks2_save_backup1.sco"})
     Put(root + "/game/levels/hill/" + file, "scene");
-  const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "pack";
-  const std::string command = tool.string() + " " + root + "/a.cbf " + root + "/game > " + root + "/said";
-  ASSERT_EQ(std::system(command.c_str()), 0);
-  EXPECT_TRUE(Get(root + "/said").starts_with("1 files,"));
+  EXPECT_TRUE(Run("pack", root + "/a.cbf " + root + "/game").starts_with("1 files,"));
+}
+
+TEST_F(Packer, CompilesTheScriptsOfAMapAndNamesWhatNobodyReads) {
+  const std::string map = root + "/map", mode = map + "/ini/mp/modes/hill";
+  const std::string pack = "--map " + Written("hill.jt2m") + " " + map;
+  Put(map + "/usermap.ini",
+      "[MpMap]\nsco = levels\\range\\range.sco\nname = hill\nusermapid = 17\n"
+      "[hill]\nscript = ini\\mp\\modes\\hill\nlimitpl = 16, 0\n");
+  Put(map + "/g/vehicles/jeep.c", "#include \"vehicle.h\"\nint OnEvent(s_GAM_ObjScriptEvent *e) { return 1; }\n");
+  Put(mode + ".c", "#include \"mode.h\"\nint OnEvent(s_GM_MP_ModeEvent *e) { return 1 }\n");
+  EXPECT_NE(Run("pack", pack).find("hill.c(2,"), std::string::npos);
+  EXPECT_TRUE(failed);
+  Put(mode + ".c", "#include \"mode.h\"\nint OnEvent(s_GM_MP_ModeEvent *e) { return 1; }\n");
+  EXPECT_EQ(Run("scrc", map), "g\\vehicles\\jeep.scr\nini\\mp\\modes\\hill.scr\n") << "only those of the folder";
+  const std::string program = Get(mode + ".scr");
+  Put(mode + ".scr", "compiled long ago");
+  const std::string said = Run("pack", pack);
+  EXPECT_FALSE(failed);
+  EXPECT_TRUE(
+      said.starts_with("not packed, each player's game has to have it: levels\\range\\range.sco\n"
+                       "never read, since the game has its own: g\\vehicles\\jeep.c\n7 files,"))
+      << said;
+  ASSERT_EQ(BF_LoadBF("hill.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
+  EXPECT_EQ(Read("ini\\mp\\modes\\hill.scr").size(), program.size());
 }

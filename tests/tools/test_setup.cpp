@@ -14,13 +14,15 @@ using BuildFolder = c_TemporaryGame;
 TEST_F(BuildFolder, IsConfiguredAnewWhenItWasMovedOrCopied) {
   const std::string setup = fs::absolute("cmake/setup.sh"), place = root + "/the game";
   Put(root + "/cmake",
-      "#!/bin/sh\n[ \"$1\" = --preset ] || exit 0\necho x >> " + root + "/configured\n: > build/play/build.ninja\n"
-      "printf 'GAME_STRICT:BOOL=OFF\\nCMAKE_HOME_DIRECTORY:INTERNAL=%s\\n' \"$PWD\" > build/play/CMakeCache.txt\n");
+      "#!/bin/sh\n[ \"$1\" = --preset ] || exit 0\necho x >> " + root +
+          "/configured\n: > build/play/build.ninja\n"
+          "printf 'GAME_STRICT:BOOL=OFF\\nCMAKE_HOME_DIRECTORY:INTERNAL=%s\\n' \"$PWD\" > build/play/CMakeCache.txt\n");
   fs::permissions(root + "/cmake", fs::perms::owner_all);
   Put(place + "/build/play/saved/profile", "his own");
   const auto count_after_build = [&](const std::string& folder) {
-    const std::string command = "cd '" + folder + "' && PATH=" + root + ":$PATH GAME_STRICT= bash -c 'set -eu; source \"" +
-                                setup + "\"; build_preset play game'";
+    const std::string command = "cd '" + folder + "' && PATH=" + root +
+                                ":$PATH GAME_STRICT= bash -c 'set -eu; source \"" + setup +
+                                "\"; build_preset play game'";
     EXPECT_EQ(std::system(command.c_str()), 0);
     return std::ranges::count(Get(root + "/configured"), 'x');
   };

@@ -41,6 +41,16 @@ constexpr const char* EXAMPLES[][3] = {
     {"A game mode", "in `ini/mp/modes/`", "ini/mp/modes/dm.c"},
 };
 
+// What scripts share, for those of maps too.
+constexpr const char* INCLUDES[][3] = {
+    {"Events", "events.h", ""},
+    {"Soldiers", "soldiers.h", ", which the sample's soldiers share"},
+    {"Soldiers with a task", "tasks.h", ", which they share too"},
+    {"Game modes", "mode.h", ", which all modes share"},
+    {"Game modes of two sides", "teams.h", ", which has `mode.h` in it"},
+    {"Vehicles", "vehicle.h", ", which all vehicles share"},
+};
+
 std::string TypeOf(std::string_view word) {
   if (word.starts_with("*")) return TypeOf(word.substr(1)) + (word.starts_with("**") ? "*" : " *");
   if (word.starts_with("[")) return TypeOf(word.substr(word.find(']') + 1)) + " *";
@@ -198,11 +208,10 @@ those within functions too.
   for (const auto& [kind, place, file] : EXAMPLES)
     page += std::string("### ") + kind + "\n\n" + "Its place: " + place + ".\n\n```c\n" +
             Read(project / "data" / file) + "```\n\n";
-  page += "## Events\n\n`#include \"events.h\"`\n\n```c\n" + Read(project / "data/dev/compiler/events.h") +
-          "```\n\n## Soldiers\n\n`#include \"soldiers.h\"`, which the sample's soldiers share\n\n```c\n" +
-          Read(project / "data/dev/compiler/soldiers.h") +
-          "```\n\n## Soldiers with a task\n\n`#include \"tasks.h\"`, which they share too\n\n```c\n" +
-          Read(project / "data/dev/compiler/tasks.h") + "```\n\n## Functions\n\n";
+  for (const auto& [title, file, remark] : INCLUDES)
+    page += std::string("## ") + title + "\n\n`#include \"" + file + "\"`" + remark + "\n\n```c\n" +
+            Read(project / "data/dev/compiler" / file) + "```\n\n";
+  page += "## Functions\n\n";
   for (const char* family : FAMILIES) page += Family(project, family);
   return page + "## Records\n\n`a | b` are two names for one place.\n\n```c" + SCR_OWN_TYPES + "\n" + Records() +
          "```\n";

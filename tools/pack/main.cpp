@@ -93,9 +93,10 @@ int main(int count, char** words) {
   std::string error;
   for (int i = 2; i < count; i++)
     if (!ReadFolder(words[i], &entries, &error)) return Fail(error);
-  if (is_map) CompleteMap(&entries);
-  if (!BF_Pack(entries, &bytes, &error)) return Fail(error);
-  if (is_map) error = CheckMap(bytes, entries);
+  if (is_map)
+    error = PackMap(&entries, &bytes);
+  else
+    BF_Pack(entries, &bytes, &error);
   if (!error.empty()) return Fail(error);
   if (!Write(words[1], bytes)) return Fail(std::string(words[1]) + " cannot be written");
   printf("%zu files, %zu bytes\n", entries.size(), bytes.size());

@@ -8,9 +8,10 @@
 
 #include "base/codepage.h"
 #include "base/format.h"
+#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
-#include "engine/script/script.h"
+#include "engine/script/api.h"
 #include "game/core/module.h"
 #include "game/net/rules/maps.h"
 #include "game/script/api.h"
@@ -23,11 +24,35 @@ static std::string Small(const std::string& path) {
   return small;
 }
 
-void CompleteMap(std::vector<s_BF_PackEntry>* entries) {
+// Its versions, and without what was measured on the author's machine.
+static void CompleteMap(std::vector<s_BF_PackEntry>* entries) {
   std::erase_if(*entries, [](const s_BF_PackEntry& entry) { return Small(entry.name).ends_with("\\fpstester.dat"); });
   constexpr u8 FORMAT = 1;
   entries->push_back({"gev.dat", {GAM_NET_VERSION & 255, GAM_NET_VERSION >> 8, 0, 0}});
   entries->push_back({"ver.dat", {FORMAT, 0, 0, 0}});
+}
+
+// Each source gets its program, whatever its author has compiled before. Answers the compiler's errors.
+static std::string CompileScripts(std::vector<s_BF_PackEntry>* entries) {
+  std::vector<std::string> sources;
+  for (const s_BF_PackEntry& entry : *entries) {
+    const std::string name = Small(entry.name);
+    if (name.ends_with(".c")) sources.push_back(name);
+    if (!name.ends_with(".c") && !name.ends_with(".h")) continue;
+    COM_CreateDirForFile(name.c_str());
+    if (!fwriteall_safe(name.c_str(), entry.data.data(), entry.data.size())) return "there is no room in /tmp";
+  }
+  GAM_SCR_DeclareApi();
+  std::string errors;
+  for (const std::string& source : sources) {
+    s_BF_PackEntry program = {source.substr(0, source.size() - 1) + "scr", {}};
+    const char* const wrong = SCR_CompileFile(SCR_GetApi().include_folder, source.c_str(), &program.data);
+    if (wrong) errors += std::string("\n") + wrong;
+    if (const char* const warnings = SCR_ReturnWarnings()) fputs(warnings, stderr);
+    std::erase_if(*entries, [&](const s_BF_PackEntry& entry) { return Small(entry.name) == program.name; });
+    entries->push_back(std::move(program));
+  }
+  return errors;
 }
 
 // The last line of the game's own log of its maps, in an author's words.
@@ -46,9 +71,11 @@ static std::string GetRefusal() {
   return line;
 }
 
-// The archive must be mounted as a server would. `packed`: the names in it, in small letters.
-static std::string CheckFiles(const s_GM_MP_Map& map, const std::set<std::string>& packed) {
+// The archive must be mounted as a server would.
+static std::string CheckFiles(const s_GM_MP_Map& map, const std::vector<s_BF_PackEntry>& entries) {
   if (map.modes.empty()) return "usermap.ini names no game mode";
+  std::set<std::string> packed;
+  for (const s_BF_PackEntry& entry : entries) packed.insert(Small(entry.name));
   std::vector<std::string> wanted = {map.level};
   for (const s_GM_MP_MapMode& mode : map.modes)
     wanted.push_back(BF_FileExist(mode.script.c_str()) ? mode.script : mode.script + ".scr");
@@ -57,33 +84,36 @@ static std::string CheckFiles(const s_GM_MP_Map& map, const std::set<std::string
     if (!BF_FileExist(file.c_str())) return "usermap.ini names what is neither in the folder nor in the game: " + file;
     if (!packed.contains(Small(file))) printf("not packed, each player's game has to have it: %s\n", file.c_str());
   }
-  GAM_SCR_DeclareApi();
-  for (const std::string& file : packed) {
-    const std::string program = file.substr(0, file.rfind('.')) + ".scr";
-    if (file.ends_with(".c") && packed.contains(program) && !SCR_IsScriptCompiled(program.c_str()))
-      printf("compiled for an earlier state of its source or of the game: %s\n", program.c_str());
+  for (const s_BF_PackEntry& entry : entries) {
+    std::vector<u8> own;
+    const std::string file = Small(entry.name);
+    const bool is_program = file.ends_with(".scr") && packed.contains(file.substr(0, file.size() - 3) + "c");
+    if (!is_program && FS_Find(file.c_str()) == FS_SHIPPED && FS_ReadAll(file.c_str(), &own) && own != entry.data)
+      printf("never read, since the game has its own: %s\n", file.c_str());
   }
   return "";
 }
 
-std::string CheckMap(const std::vector<u8>& archive, const std::vector<s_BF_PackEntry>& entries) {
+std::string PackMap(std::vector<s_BF_PackEntry>* entries, std::vector<u8>* archive) {
   constexpr const char* PATH = "maps\\map.jt2m";
   std::error_code error;
   const fs::path game = fs::read_symlink("/proc/self/exe", error).parent_path() / "../run";
   char written[] = "/tmp/pack_XXXXXX";
   if (!mkdtemp(written)) return "there is no room in /tmp";
+  const fs::path sources = fs::path(written) / "sources";
+  fs::create_directory(sources);
   fs::create_directory(fs::path(written) / "maps");
   std::string fault = "the game's files are missing: " + game.lexically_normal().string();
-  if (FS_Init(game.c_str(), written)) {
-    std::set<std::string> packed;
-    for (const s_BF_PackEntry& entry : entries) packed.insert(Small(entry.name));
+  if (FS_Init(game.c_str(), sources.c_str())) fault = CompileScripts(entries);
+  CompleteMap(entries);
+  if (fault.empty() && BF_Pack(*entries, archive, &fault) && FS_Init(game.c_str(), written)) {
     c_GM_MP_MapList list;
     list.Build("ini\\mp\\maps\\*.ini", "");
     const u32 own = list.GetCount();
-    if (fwriteall_safe(PATH, archive.data(), archive.size())) list.AddUserMap(PATH);
+    if (fwriteall_safe(PATH, archive->data(), archive->size())) list.AddUserMap(PATH);
     fault = list.GetCount() > own ? "" : GetRefusal();
     if (list.GetCount() > own && BF_LoadBF(PATH, BF_MOUNT_USER_MAP) == BF_DONE)
-      fault = CheckFiles(*list.Get(own), packed);
+      fault = CheckFiles(*list.Get(own), *entries);
   }
   fs::remove_all(written, error);
   return fault;

@@ -6,7 +6,5 @@
 
 #include "engine/files/archive.h"
 
-// Adds its versions and leaves out what was measured on the author's machine.
-void CompleteMap(std::vector<s_BF_PackEntry>* entries);
-// What servers and players would stumble over; empty: nothing.
-std::string CheckMap(const std::vector<u8>& archive, const std::vector<s_BF_PackEntry>& entries);
+// Adds compiled scripts and versions, and looks for what servers and players would stumble over; empty: nothing.
+std::string PackMap(std::vector<s_BF_PackEntry>* entries, std::vector<u8>* archive);

@@ -49,6 +49,7 @@ struct s_Options {
   std::string from;
   std::string to;
   std::string include = "dev\\compiler";
+  std::string below;  // of what a folder holds, only this host folder's files; empty: all
   bool force = false;
   std::vector<std::string> scripts;
 };
@@ -101,7 +102,7 @@ bool Compile(const s_Options& options, const std::string& path) {
   }
   bool good = true;
   for (const s_FS_Entry& entry : entries) {
-    if (entry.link || (!entry.folder && !EndsWithC(entry.name))) continue;
+    if (entry.link || (!entry.folder && !EndsWithC(entry.name)) || !entry.host.starts_with(options.below)) continue;
     good &= Compile(options, path == "." ? entry.name : path + "\\" + entry.name);
   }
   return good;
@@ -135,7 +136,7 @@ void FindData(s_Options* options) {
     while (script.compare(0, folder.string().size(), folder.string()) != 0) folder = folder.parent_path();
   const fs::path game = FindAround(fs::read_symlink("/proc/self/exe"), "data/dev/compiler");
   options->from = game.empty() || !options->to.empty() ? folder.string() : (game / "data").string();
-  if (options->to.empty()) options->to = folder.string();
+  if (options->to.empty()) options->to = options->below = folder.string();
   CountFrom(folder, &scripts);
 }
 
