@@ -30,6 +30,7 @@ c_COM_Leavable::c_COM_Leavable(e_COM_WayOut way) {
 }
 c_COM_Leavable::~c_COM_Leavable() {
   if (--leavable) return;
+  if (wants_stop) wants_stop(COM_BY_ESCAPE);  // pressed too late, or once more, it is not meant for what comes next
   way_out = COM_STAYS;
   called_off = false;  // who has only left goes on elsewhere
 }
