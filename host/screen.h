@@ -26,9 +26,9 @@ class c_Screen {
 
   // Waits while a question stands open, and the game's frame with it. False: the window was closed.
   bool WaitForUser();
-  void Show();                                  // what the game has painted
-  bool TakeEvents();                            // before each frame; false: the window was closed
-  bool WasLeft() { return window->WasLeft(); }  // within a frame: somebody has closed it or pressed Esc
+  void Show();        // what the game has painted
+  bool TakeEvents();  // before each frame; false: the window was closed
+  bool WasLeft(bool by_escape) { return window->WasLeft(by_escape); }  // within a frame
   void FitPicture(bool as_editor);  // to the window's size; an editor shows pixels, a game grows with its height
   void ShowServer(s_WND* dialog);   // between its frames
   bool HasFocus() const { return focused; }

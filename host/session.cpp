@@ -154,7 +154,9 @@ bool c_Session::Start() {
   desk::OnUnanswered([this](const std::string& text) { Fail(EXIT_UNANSWERED, "nobody answered: " + text); });
   desk::OnIdle([this] { return IdleStep(); });
   CatchSignals();
-  COM_OnLongWork([this](bool may_leave) { return IsCalledOff(may_leave); });
+  COM_OnLongWork([this](e_COM_WayOut way_out) {
+    return SignalsCaught() || (way_out && screen && screen->WasLeft(way_out == COM_BY_ESCAPE));
+  });
 
   if (!StartModule()) {
     Fail(EXIT_START, "the game does not start; kren_log.txt in " + options.write + " says more");
@@ -174,7 +176,6 @@ int c_Session::Stop() {
 
 bool c_Session::Frame() {
   const u64 began = clk::Real();
-  left = false;
   if (options.rate > 0) {  // also when the frame before has looked at the clock more often than in another run
     const u64 length = static_cast<u64>(static_cast<double>(SECOND) / options.rate);
     clk::Advance(length - clk::Now() % length);
@@ -203,12 +204,6 @@ bool c_Session::Frame() {
   if (IsOver()) return false;
   SleepRest(began);
   return true;
-}
-
-// Asked while a frame takes long.
-bool c_Session::IsCalledOff(bool may_leave) {
-  left |= may_leave && screen && screen->WasLeft();
-  return left || SignalsCaught();
 }
 
 // What the player would lose is asked about, as in the game's menu.

@@ -67,7 +67,6 @@ class c_Session {
 
   // session.cpp
   void CloseWindow();
-  bool IsCalledOff(bool may_leave);
   bool DrawFrame();
   bool DrawForAlbum();
   void DrawLogos();
@@ -139,7 +138,6 @@ class c_Session {
   float server_pause = 0;
   bool module_runs = false, stopping = false;
   bool in_module = false;  // the module is at work and can't be ended
-  bool left = false;       // what was loading
 };
 
 void CatchSignals();

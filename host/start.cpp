@@ -318,7 +318,7 @@ bool c_Session::StartScene(bool as_game) {
   const std::string path = GamePath(options.target);
   if (!HasFile(path)) return false;
   if (as_game ? GAM_PlayLevel(path.c_str()) : ED_SCN_Open(path.c_str())) return true;
-  stopping = left || SignalsCaught();
+  stopping = SignalsCaught();
   if (stopping) return true;  // nobody wants it any more
   Fail(EXIT_LEVEL, "cannot open " + path);
   return false;

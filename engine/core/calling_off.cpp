@@ -4,12 +4,13 @@
 
 #include "base/clock.h"
 
-static std::function<bool(bool)> wants_stop;
+static std::function<bool(e_COM_WayOut)> wants_stop;
 static u64 asked_at;
 static bool called_off;
 static int leavable;  // pieces of work, one in the other
+static e_COM_WayOut way_out;
 
-void COM_OnLongWork(std::function<bool(bool)> ask) {
+void COM_OnLongWork(std::function<bool(e_COM_WayOut)> ask) {
   wants_stop = std::move(ask);
   called_off = false;
 }
@@ -17,14 +18,20 @@ void COM_OnLongWork(std::function<bool(bool)> ask) {
 bool COM_IsCalledOff() {
   constexpr u64 PAUSE = clk::SECOND / 20;
   if (called_off || !wants_stop || clk::Real() - asked_at < PAUSE) return called_off;
-  called_off = wants_stop(leavable > 0);
+  called_off = wants_stop(way_out);
   asked_at = clk::Real();
   return called_off;
 }
 
-c_COM_Leavable::c_COM_Leavable() { leavable++; }
-c_COM_Leavable::~c_COM_Leavable() {
-  if (--leavable) return;
-  called_off = false;  // who has only left goes on elsewhere
+c_COM_Leavable::c_COM_Leavable(e_COM_WayOut way) {
+  if (leavable++) return;
+  way_out = way;
   asked_at = 0;
 }
+c_COM_Leavable::~c_COM_Leavable() {
+  if (--leavable) return;
+  if (wants_stop) wants_stop(COM_BY_ESCAPE);  // pressed too late, or once more, it is not meant for what comes next
+  way_out = COM_STAYS;
+  called_off = false;  // who has only left goes on elsewhere
+}
+void COM_StayFromNowOn() { way_out = COM_STAYS; }

@@ -4,14 +4,19 @@
 
 #include <functional>
 
-// Of the host, who is asked some times in a second: true = stop. `may_leave`: also for somebody who only leaves.
-void COM_OnLongWork(std::function<bool(bool may_leave)> wants_stop);
+#include "base/types.h"
+
+enum e_COM_WayOut : u8 { COM_STAYS, COM_BY_CLOSING, COM_BY_ESCAPE };  // each with those before it
+
+// Of the host, who is asked some times in a second: true = stop. The end of the program always counts, and `way_out`.
+void COM_OnLongWork(std::function<bool(e_COM_WayOut way_out)> wants_stop);
 bool COM_IsCalledOff();  // quick: may be asked all the time
 
-// While one lives, leaving calls the work off too. Whoever began it goes back to where he was.
+// While one lives, leaving calls the work off too, in the ways of the outermost one.
 class c_COM_Leavable {
  public:
-  c_COM_Leavable();
+  explicit c_COM_Leavable(e_COM_WayOut way_out);
   ~c_COM_Leavable();
   c_COM_Leavable(const c_COM_Leavable&) = delete;
 };
+void COM_StayFromNowOn();  // until the outermost one ends

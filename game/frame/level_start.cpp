@@ -252,6 +252,19 @@ std::string GetLevelPicture(const char* path) {
   return mission ? mission->picture : "";
 }
 
+// Where others play too, the menu would ask first.
+e_COM_WayOut GetWayOut() {
+  const bool among_others = GNT_game.dedicated || (GNT_main.server && GNT_main.server->map_is_changing);
+  return among_others ? COM_BY_CLOSING : COM_BY_ESCAPE;
+}
+
+// Whoever has left the level goes where "Leave" leads: the game's manager sees to it, and nobody speaks of a failure.
+bool EndLoading() {
+  COM_LDR_Kill();
+  if (COM_IsCalledOff()) GNT_main.SetNetError(GNT_ERR_LEFT, 0);
+  return false;
+}
+
 // A network game goes on; only its level has been released.
 void EndWhatRuns(bool single) {
   BeginLoading();
@@ -290,24 +303,17 @@ void GAM_LeaveGame() {
 // ---- the road into a level ----
 
 bool ED_SCN_Init(const char* path, bool single, bool from_save) {
-  const c_COM_Leavable leavable;
+  const c_COM_Leavable leavable(GetWayOut());
   EndWhatRuns(single);
-  if (!ED_TESTGAME_SetAside()) {
-    COM_LDR_Kill();
-    return false;
-  }
+  if (!ED_TESTGAME_SetAside()) return EndLoading();
   if (single) GAM_SwitchLevelBF(nullptr);  // that of a map played before would take the place of one's own level
   if (single && !GM_run.ends_in_editor && GM_run.kind != GM_RUN_LEVEL) GMENU_ReadChosenCopy(path);
   GAM_ShowLoadedLevel(path);
   if (!single) GM_ai_pace.BeginAnew();  // each map has its own
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
-  if (!ED_SCN_OpenLevel(path)) {
-    COM_LDR_Kill();
-    return false;
-  }
+  if (!ED_SCN_OpenLevel(path)) return EndLoading();
   GAM_ResetCamera();
-  const bool runs = GAM_StartGame(true, single, from_save);
-  return runs;
+  return GAM_StartGame(true, single, from_save);
 }
 
 static bool BuildGame(bool level_start, bool single, bool from_save) {
@@ -328,15 +334,16 @@ static bool BuildGame(bool level_start, bool single, bool from_save) {
 
 bool GAM_StartGame(bool level_start, bool single, bool from_save) {
   if (!ED_ent_list.root_nod) return false;
-  const c_COM_Leavable leavable;
+  const c_COM_Leavable leavable(GetWayOut());
   SCR_BeginLevel();
   GAM_KeepScene();
   SilenceScene(single);
   ResetForLevel(from_save);
   if (!BuildGame(level_start, single, from_save)) {
     ReturnToScene(!single);
-    return false;
+    return EndLoading();
   }
+  COM_StayFromNowOn();  // nobody's first events are cut off
   ApplyWaterTypes();
   ShowGame();
   if (!from_save) StartPlayerScripts();

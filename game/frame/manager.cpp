@@ -247,7 +247,7 @@ bool c_GM_Manager::PlayLevel(const std::string& file) {
   run.begun = GetMoment();
   BeginRun(run, std::move(chosen));
   StartLevel();
-  return GAM_state == GAM_STATE_GAME;
+  return GAM_state == GAM_STATE_GAME || GNT_main.GetNetError();
 }
 bool GAM_PlayLevel(const char* file) { return GM_manager.PlayLevel(file); }
 

@@ -168,10 +168,6 @@ void HandleMain(c_GM_CommonMenu* menu) {
       PostQuitMessage();
       break;
     case GMENU_DISCONNECT:
-      if (GM_run.ends_in_editor) {
-        CloseScreen(GM_SLOT_MAIN, menu);
-        return GAM_Manager_F8pressed();
-      }
       GNT_main.SetNetError(GNT_ERR_LEFT, 0);
       break;
     case GMENU_WEB:

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "engine/console/console.h"
-#include "engine/core/calling_off.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
@@ -191,7 +190,6 @@ void c_GM_Manager::OnGroundBuilt() const {
 // Servers and clients start the level alike, but for one's own changes to it: those of the server count, and none where
 // a user map is played.
 bool c_GM_Manager::StartLevelOfMap() {
-  const c_COM_Leavable leavable;
   const s_GM_MP_Map& map = *GM_MP_running.GetMap();
   const std::string level = map.level;
   GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
@@ -200,10 +198,7 @@ bool c_GM_Manager::StartLevelOfMap() {
     GNT_main.SetNetError(GNT_ERR_OTHER_SCENE, 0);
     return false;
   }
-  if (!ED_SCN_Init(level.c_str(), false, false)) {
-    if (COM_IsCalledOff()) GNT_main.SetNetError(GNT_ERR_LEFT, 0);
-    return false;
-  }
+  if (!ED_SCN_Init(level.c_str(), false, false)) return false;
   I3D_driver->SetCaption(GAM_GetAppWindowName());
   MpSrv_InitModeSettings();
   return true;

@@ -118,10 +118,10 @@ void QuickLoad() {
   if (!GM_manager.FindNewestQuickSave(&path)) return Show(TEXT_NO_QUICK_SAVE, 4);
   SNDS_Music_StopAll();
   COM_SndExt_ResetPlayers();
-  if (GAM_SAV_Load(path.c_str()))
-    Show(TEXT_QUICK_LOADED, 4, GAM_GetLevelTitle(GAM_loaded_file));
-  else
+  if (!GAM_SAV_Load(path.c_str()))
     Show(TXT_DAMAGED_SAVE, 8);
+  else if (GAM_IsGameMode())
+    Show(TEXT_QUICK_LOADED, 4, GAM_GetLevelTitle(GAM_loaded_file));
   INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_LOAD]);
 }
 

@@ -160,7 +160,7 @@ static bool ReadBlock(const char* file_name, const s_GAM_SAV_Block& block) {
       GAM_SAV_BeginGameAnew();
       return true;
     }
-    COM_message("GAM_SAV_Load(), level %s does not start", path);
+    if (!GNT_main.GetNetError()) COM_message("GAM_SAV_Load(), level %s does not start", path);
     return false;
   }
   if (!GAM_SAV_IsKnownBlock(block.id)) {
@@ -217,9 +217,9 @@ static bool Load(const char* file_name) {
 bool GAM_SAV_Load(const char* file_name) {
   COM_LDR_Begin(0.001f);
   GAM_SetCursor();
-  const bool good = Load(file_name);
-  if (!good) COM_LDR_Kill();
-  return good;
+  if (Load(file_name)) return true;
+  COM_LDR_Kill();
+  return GNT_main.GetNetError();
 }
 
 bool GAM_SAV_LoadFresh(const char* file_name) {

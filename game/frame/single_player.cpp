@@ -3,7 +3,6 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/core/calling_off.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
 #include "engine/input/input.h"
@@ -33,6 +32,7 @@
 #include "game/level/level.h"
 #include "game/level/save_format.h"
 #include "game/menus/screens.h"
+#include "game/net/core/network_game.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 
@@ -98,9 +98,12 @@ void c_GM_Manager::StartLevel() {
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
   const s_GM_CampaignLevel& level = campaign.levels[position];
   if (GM_run.kind == GM_RUN_CAMPAIGN) progress_lost |= !campaign.WriteProgress(level.number, GM_rules.difficulty);
-  const c_COM_Leavable leavable;
-  if (ED_SCN_Init(std::string(level.file).c_str(), true, 0)) return;
-  if (!COM_IsCalledOff()) COM_message("%s: the level does not start", level.file);
+  OpenLevel(level.file);
+}
+
+void c_GM_Manager::OpenLevel(const std::string file) {
+  if (ED_SCN_Init(file.c_str(), true, 0) || GNT_main.GetNetError()) return;
+  COM_message("%s: the level does not start", file);
   EndSingle();
 }
 
@@ -148,7 +151,7 @@ void c_GM_Manager::RestartMission() {
   state = GM_SP_PLAYING;
   BeginMission();
   GM_level.RestoreGlobals();
-  if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), true, 0)) EndSingle();
+  OpenLevel(GAM_loaded_file);
 }
 
 // Restarts from the scene as it stands in the editor, which its file may not know.

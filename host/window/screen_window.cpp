@@ -296,16 +296,16 @@ void c_ScreenWindow::SetCursor(e_WindowCursor kind, const s_WindowPicture& pictu
 
 // --- what the user does ---
 
-bool c_ScreenWindow::WasLeft() {
-  bool left = false;
+bool c_ScreenWindow::WasLeft(bool by_escape) {
+  bool escaped = false;
   const auto keeps = [](void* out, SDL_Event* event) -> int {
     const bool is_escape = event->type == SDL_KEYDOWN && event->key.keysym.scancode == SDL_SCANCODE_ESCAPE;
-    *static_cast<bool*>(out) |= is_escape || event->type == SDL_QUIT;
+    *static_cast<bool*>(out) |= is_escape;
     return !is_escape;
   };
   SDL_PumpEvents();
-  SDL_FilterEvents(keeps, &left);
-  return left;
+  if (by_escape) SDL_FilterEvents(keeps, &escaped);
+  return escaped || SDL_HasEvent(SDL_QUIT);
 }
 
 // Letters with Ctrl are commands; Cyrillic ones would come as text too.

@@ -22,7 +22,7 @@ class c_ScreenWindow final : public c_Window {
   bool Open(const s_WindowWish& wish, std::string* why);
 
   bool TakeEvent(s_WindowEvent* out) override;
-  bool WasLeft() override;
+  bool WasLeft(bool by_escape) override;
   void Show(const s_WindowPicture&) override;
   void ShowDesktop(bool on) override;
   void Copy(const std::string& text) override { SDL_SetClipboardText(text.c_str()); }

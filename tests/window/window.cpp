@@ -110,6 +110,17 @@ TEST_F(Windowed, FromTheMenuIntoTheJungleAndOut) {
   EXPECT_FALSE(goes_on);
 }
 
+TEST_F(Windowed, WhoDoesNotAwaitALevelIsInTheMenu) {
+  ASSERT_TRUE(Open({}));
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+  GM_menus.CloseMain();
+  for (int impatient = 0; impatient < 3; impatient++) display.Press(XK_Escape);
+  EXPECT_TRUE(GAM_PlayLevel(TEST_LEVEL));
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen() && !GAM_IsLevelLoading(); }));
+  Frames(5);
+  EXPECT_FALSE(GMENU_GetMasterMenu()->Find("box_text")) << "nobody asks whether he wants to quit, too";
+}
+
 TEST_F(Windowed, WaitsWhileAnotherWindowHasTheKeys) {
   ASSERT_TRUE(Open({"--level", TEST_LEVEL}));
   ASSERT_TRUE(Until(Plays));

@@ -123,6 +123,7 @@ void c_GNT_srvmain::NotePresence(const s_GNT_SrvClient& client) {
   s_GNT_Deeds& person = GetDeeds(client);
   auto& presence = person.presence;
   if (presence.name.empty()) {
+    presence.told = client.players.empty() && client.former[0];  // he leaves before he was on this map
     u32 port = 0;
     GetClientAddress(&client, &presence.address, &port);
     for (const s_GNT_Deeds& other : deeds)

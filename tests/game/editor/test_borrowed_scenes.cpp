@@ -1,5 +1,6 @@
 // Each way to start a game from the editor and each way to end it: the designer has the same scene afterwards, unsaved
 // changes and undo steps included.
+#include "engine/core/calling_off.h"
 #include "engine/desktop/controls.h"
 #include "engine/net/winsock.h"
 #include "engine/scene/scene_events.h"
@@ -100,6 +101,27 @@ TEST_F(BorrowedScenes, ComeBackAsTheyWere) {
          Press("F8");
        }},
   };
+  const auto expect_scene = [&] {
+    ASSERT_TRUE(Until([] { return GAM_state == GAM_STATE_EDITOR && !GAM_IsLevelLoading(); }, 60));
+    Frames(2);
+    EXPECT_FALSE(GM_menus.IsAnyOpen());
+    EXPECT_TRUE(SceneIs(before));
+    EXPECT_TRUE(IsNear(GAM_free_camera.position, eye));
+    EXPECT_TRUE(ED_SCN_ChangedFromSave());
+    EXPECT_EQ(GAM_loaded_file, YARD);
+  };
+  static bool leaves;  // by Esc while a level loads
+  COM_OnLongWork([](e_COM_WayOut way_out) { return leaves && way_out == COM_BY_ESCAPE; });
+  for (const s_Way& start : starts) {
+    SCOPED_TRACE(start.name);
+    desk::TakeLog();
+    leaves = true;
+    start.go();
+    Frames(5);
+    leaves = false;
+    expect_scene();
+    EXPECT_FALSE(WasTold("can't be opened") || WasTold("does not start"));
+  }
   for (const s_Way& start : starts)
     for (const s_Way& end : ends) {
       SCOPED_TRACE(FMT_Text("%s, %s", start.name, end.name));
@@ -112,13 +134,7 @@ TEST_F(BorrowedScenes, ComeBackAsTheyWere) {
       Frames(5);
       EXPECT_TRUE(ED_SCN_ChangedFromSave()) << "who quits now is asked";
       end.go();
-      ASSERT_TRUE(Until([] { return GAM_state == GAM_STATE_EDITOR && !GAM_IsLevelLoading(); }, 60));
-      Frames(2);
-      EXPECT_FALSE(GM_menus.IsAnyOpen());
-      EXPECT_TRUE(SceneIs(before));
-      EXPECT_TRUE(IsNear(GAM_free_camera.position, eye));
-      EXPECT_TRUE(ED_SCN_ChangedFromSave());
-      EXPECT_EQ(GAM_loaded_file, YARD);
+      expect_scene();
     }
   Press("Ctrl+Z");
   EXPECT_FALSE(SceneIs(before)) << "what was done before can still be taken back";

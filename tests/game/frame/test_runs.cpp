@@ -1,4 +1,6 @@
 // Each kind of run, and where each road out of a mission leads.
+#include "engine/core/calling_off.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
@@ -154,6 +156,53 @@ TEST_F(Runs, LeadWhereTheirPlayerExpects) {
     Frames(3);
     EXPECT_EQ(Place(), row.left) << "leave";
     EXPECT_EQ(WayOn(), row.way_on) << "continue";
+  }
+}
+
+// Esc while the level loads.
+TEST_F(Runs, AreLeftLikeFromTheMenuWhileTheyLoad) {
+  static bool leaves;
+  constexpr const char* SAVE = "profiles\\hidden\\saves\\one\\qs0.k3g";
+  const auto campaign = [](bool alone) { return GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 1, alone); };
+  const struct {
+    const char* name;
+    std::function<void()> load;
+  } rows[] = {
+      {"the next mission", [&] { EXPECT_TRUE(campaign(false)); }},
+      {"a mission", [&] { EXPECT_TRUE(campaign(true)); }},
+      {"--level", [] { EXPECT_TRUE(GAM_PlayLevel(RANGE)) << "it has not failed"; }},
+      {"restart", [] { GM_manager.RestartMission(); }},
+      {"a saved game", [&] { EXPECT_TRUE(GAM_SAV_Load(SAVE)) << "it is whole"; }},
+      {"F9", [&] { Press(CTL_QUICK_LOAD, "F9"); }},
+      {"fire after death",
+       [&] {
+         leaves = false;
+         GM_LocalCharacter()->Kill(nullptr, 0, 1000);
+         Seconds(3.5f);
+         leaves = true;
+         Press(CTL_FIRE, "K");
+       }},
+  };
+  GM_menus.CloseMain();
+  ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, false) && Plays());
+  Save(7);
+  const std::string saved = Get("profiles/hidden/saves/one/qs0.k3g");
+  COM_OnLongWork([](e_COM_WayOut way_out) { return leaves && way_out == COM_BY_ESCAPE; });
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    desk::TakeLog();
+    leaves = true;
+    row.load();
+    EXPECT_TRUE(Until([] { return GM_menus.IsMainOpen() && !GAM_IsLevelLoading(); }));
+    leaves = false;
+    EXPECT_EQ(Place(), "main menu");
+    EXPECT_FALSE(GMENU_GetMasterMenu()->Find("box_text")) << "nothing has gone wrong";
+    EXPECT_EQ(Told("does not start") + Told("damaged"), 0);
+    EXPECT_EQ(GM_notices.lists[HUD_LIST_MESSAGES].lines.size(), 0u);
+    EXPECT_EQ(Get("profiles/hidden/saves/one/qs0.k3g"), saved);
+    GM_menus.CloseMain();
+    ASSERT_TRUE(GAM_SAV_Load(SAVE) && Plays());
+    EXPECT_EQ(GAM_script_globals[MARK], 7u);
   }
 }
 

@@ -1,5 +1,7 @@
 // Rules of a server that show with several players, and files that it sends.
+#include "engine/core/calling_off.h"
 #include "engine/files/paths.h"
+#include "game/characters/hud/notices.h"
 #include "game/core/settings/known_settings.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
@@ -68,6 +70,23 @@ TEST_F(NetworkGame, TheFlagEarnsPointsAndTheNextMapTakesEverybodyAlong) {
   }
   Await(ann, "Ben on the next map", [b = ben.id] { return IsAlive(b); });
   expect_no_vote();
+}
+
+TEST_F(NetworkGame, WhoDoesNotAwaitTheNextMapLeavesItToTheOthers) {
+  Serve("flag");
+  Join(ann);
+  Join(ben);
+  Play(11 * RATE);  // who has just come is no news
+  for (s_Player* impatient : {&server, &ben})
+    impatient->Do([] { COM_OnLongWork([](e_COM_WayOut way_out) { return way_out == COM_BY_ESCAPE; }); });
+  Type(server, "mrot.next");
+  Await(ben, "the menu", [] { return GM_menus.IsMainOpen(); });
+  Await(ann, "the next map", [] { return GM_MP_running.GetMode() && GM_MP_running.GetMode()->name == "dm"; });
+  AwaitOwnPlayer(ann);
+  Await(ann, "the news", [] {
+    const auto& lines = GM_notices.lists[HUD_LIST_MESSAGES].lines;
+    return std::ranges::any_of(lines, [](const auto& line) { return line.text.find(u"Ben") != line.text.npos; });
+  });
 }
 
 TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
