@@ -86,6 +86,7 @@ void EndResults() {
 // What a restart takes away from a level: traces, loose objects, everything that scripts made.
 void ReleaseForRestart() {
   GM_weapons.ForgetTraces();
+  GM_weapons.ForgetPendingExplosions();
   GNT_tesmor.ResetAll();
   GAM_script_helpers.Release();
   GAM_OBJSCR_ReleaseScene();
