@@ -52,7 +52,6 @@ c_GM_Manager::~c_GM_Manager() = default;
 
 bool c_GM_Manager::DoTick(float dt) {
   KeepSettings();
-  if (EndHangingLevel()) return false;
   if (GNT_game.dedicated) {
     if (GNT_main.GetNetError()) {
       CloseDedicatedServer();
@@ -63,6 +62,7 @@ bool c_GM_Manager::DoTick(float dt) {
     if (!GM_menus.IsAnyOpen()) ApplyTextureOptions();
     if (ReportNetError()) return false;
   }
+  if (EndHangingLevel()) return false;
   if (mode == GM_MODE_SERVER)
     MpSrv_Tick();
   else if (mode == GM_MODE_CLIENT)

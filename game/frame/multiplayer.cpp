@@ -85,6 +85,7 @@ void EndResults() {
 // What a restart takes away from a level: traces, loose objects, everything that scripts made.
 void ReleaseForRestart() {
   GM_weapons.ForgetTraces();
+  GM_weapons.ForgetPendingExplosions();
   GNT_tesmor.ResetAll();
   GAM_script_helpers.Release();
   GAM_OBJSCR_ReleaseScene();
@@ -254,9 +255,13 @@ bool c_GM_Manager::MpSrv_LeaveHangingMap(const std::string& place) {
   std::vector<s_GM_MP_RotationEntry>& entries = server_settings->rotation;
   LeaveOut(entries[rotation].map_name, FMT_Text("its script never comes to an end at %s", place));
   entries[rotation].hangs = true;
-  const bool goes_on = !std::ranges::all_of(entries, &s_GM_MP_RotationEntry::hangs);
-  if (goes_on || dedicated) MpSrv_NextMap(false);
-  return goes_on || dedicated;
+  const bool is_wish = !map_request.map.empty();
+  const bool goes_on = is_wish || dedicated || !std::ranges::all_of(entries, &s_GM_MP_RotationEntry::hangs);
+  if (is_wish)
+    ChangeMap();
+  else if (goes_on)
+    MpSrv_NextMap(false);
+  return goes_on;
 }
 
 void c_GM_Manager::MpSrv_InitModeSettings() {

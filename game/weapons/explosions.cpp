@@ -157,6 +157,8 @@ void c_GM_WeapSystem::ProcessPendingExplosions() {
   pending.explosions.clear();
 }
 
+void c_GM_WeapSystem::ForgetPendingExplosions() { pending.explosions.clear(); }
+
 void c_GM_WeapSystem::Explode(const s_GM_explosion& explosion) {
   if (!GNT_game.IsServer()) return;
   if (explosion.player) GNT_CountFor(explosion.player, "explscaused", true);

@@ -74,6 +74,7 @@ class c_GM_WeapSystem : public s_GM_WeapTraces {
   // ---- explosions: explosions.cpp ----
   void AddEffect(const s_GM_explosion& explosion);  // carried out with the next tick
   void ProcessPendingExplosions();
+  void ForgetPendingExplosions();
   void Explode(const s_GM_explosion& explosion);
   enum e_Push : u32 { PUSH_LOOSE = 1, PUSH_SYNC = 2 };
   void PushPhysicsObjects(const s_GM_explosion& explosion, u32 which);

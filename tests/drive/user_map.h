@@ -10,7 +10,7 @@ constexpr const char* TST_USER_MAP = "maps\\hill.jt2m";
 constexpr u32 TST_USER_MAP_ID = 17;
 
 // Puts it among this machine's own maps. `more`: a further file in it, so that sending it takes a while; `modes`: in
-// front of its own one.
+// front of its own one, with their `files`.
 inline void TST_InstallUserMap(const std::string& more = "", const std::string& modes = "",
                                std::vector<s_BF_PackEntry> files = {}) {
   const auto bytes = [](const std::string& text) { return std::vector<u8>(text.begin(), text.end()); };

@@ -8,8 +8,8 @@
 
 e_GNT_Delivery GNT_GetSrvDelivery(u8 type) {
   switch (type) {
-#define SRV_MSG(number, name, delivery, handler) \
-  case number:                                   \
+#define SRV_MSG(number, name, delivery, replay, handler) \
+  case number:                                           \
     return delivery;
 #define CLN_MSG(...)
 #include "game/core/messages/messages.def"

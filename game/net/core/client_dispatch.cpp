@@ -57,8 +57,8 @@ bool WorksWithoutLevel(u8 type) {
 
 e_Result Handle(u8 type, s_GNT_BitStream* m) {
   switch (type) {
-#define SRV_MSG(number, name, delivery, handler) \
-  case number:                                   \
+#define SRV_MSG(number, name, delivery, replay, handler) \
+  case number:                                           \
     return Call(&handler, m);
 #define CLN_MSG(...)
 #include "game/core/messages/messages.def"

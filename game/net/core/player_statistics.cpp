@@ -64,7 +64,7 @@ void s_GNT_SrvPlayer::TickRankRequest() {
     stats.rank_points = std::max(atoi(stats.request->GetValue()), 1);
     stats.rank = GNT_GetOnlineRank(stats.rank_points);
     const s_MSG_SrvSystem rank{.kind = s_MSG_SrvSystem::RANK, .player = id, .rank = stats.rank};
-    GNT_main.server->Send(s_GNT_To::All(), SRV_SYSTEM, rank, GNT_DELIVERY_GUARANTEED);
+    GNT_main.server->Send(s_GNT_To::All(), SRV_SYSTEM, rank);
   }
   delete std::exchange(stats.request, nullptr);
 }

@@ -105,6 +105,13 @@ bool s_GNT_SrvPlayer::IsDying() const {
   return character && character->struck;
 }
 
+// Whom the balance moves is to appear among others: the mode is asked again.
+bool s_GNT_SrvPlayer::PutsOffEntry(const s_GNT_SrvClient& owner) {
+  const u32 side = info.side;
+  AutobalanceBeforeEntry();
+  return waits = MustWait(owner) || info.side != side;
+}
+
 void s_GNT_SrvPlayer::BeginNextLife(s_GNT_SrvClient* owner) {
   const s_Entry entry = *std::exchange(next_life, {});
   if (!entry.vehicle) return Respawn(entry.point, owner);
@@ -116,11 +123,10 @@ void s_GNT_SrvPlayer::BeginNextLife(s_GNT_SrvClient* owner) {
 
 void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner) {
   if (IsDying()) return void(next_life = {point});
-  waits = MustWait(*owner);
-  if (waits) return;
+  if (PutsOffEntry(*owner)) return;
   ApplyPendingChange(owner);
   c_GM_player* const character = GetCharacter(id);
-  if (!character) return;  // nobody who could appear
+  if (!character) return void(has_died = has_left = false);  // he watches, and may enter when he likes
   s_GM_MP_RespPoint place = point;
   place.position = character->FindPlaceBeside(point.position, point.flags & RESPAWN_CROUCHED ? PL_CROUCH : PL_STAND);
   EnterPlay(place, owner);
@@ -131,8 +137,7 @@ void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* o
 
 void s_GNT_SrvPlayer::RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_SrvClient* owner) {
   if (IsDying()) return void(next_life = {{}, vehicle->entity, seat});
-  waits = MustWait(*owner);
-  if (waits) return;
+  if (PutsOffEntry(*owner)) return;
   ApplyPendingChange(owner);
   if (!GetCharacter(id)) return;
   EnterPlay({GNT_FAR_AWAY}, owner);
@@ -142,7 +147,7 @@ void s_GNT_SrvPlayer::RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_Sr
 }
 
 void s_GNT_SrvPlayer::Derespawn() {
-  next_life.reset();
+  if (std::exchange(next_life, {})) has_died = false;
   if (replication) last_time = replication->state.time;
   state = GNT_PL_CREATED;
   replication.reset();

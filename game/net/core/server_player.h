@@ -101,6 +101,7 @@ struct s_GNT_SrvPlayer {
  private:
   bool MustWait(const s_GNT_SrvClient& owner) const;
   bool IsDying() const;
+  bool PutsOffEntry(const s_GNT_SrvClient& owner);
   void EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner);
   void TickHeal(float dt);
   void TickRankRequest();

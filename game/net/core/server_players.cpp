@@ -156,7 +156,7 @@ void c_GNT_srvmain::RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* pl
     s_GNT_Deeds& person = GetDeeds(*client);
     person.score = player->score;
     person.score.changes = GNT_SCORE_ALL;  // his next player tells them anew
-    person.has_died = player->has_died;
+    person.has_died = player->has_died && !player->next_life;
   }
   if (player->info.IsHuman()) {
     player->ReportEndStats();

@@ -44,25 +44,20 @@ constexpr float ALL_IS_DUE = 31536000;  // of the messages that build the game u
 constexpr float SPEEDS[] = {0.5f, 1, 2, 3};
 enum e_PlayerState : u32 { PLAYER_DEAD = 0, PLAYER_HAS_STATE = 1, PLAYER_ONLY = 2 };
 
-typedef std::array<bool, 256> t_Types;
-template <size_t N>
-constexpr t_Types MakeTypes(const u8 (&list)[N]) {
-  t_Types types{};
-  for (const u8 type : list) types[type] = true;
-  return types;
+enum e_Kept { NEVER, RECORDING, ALWAYS };
+
+e_Kept GetKept(u8 type) {
+  switch (type) {
+#define SRV_MSG(number, name, delivery, replay, handler) \
+  case number:                                           \
+    return replay;
+#define CLN_MSG(...)
+#include "game/core/messages/messages.def"
+#undef SRV_MSG
+#undef CLN_MSG
+  }
+  return NEVER;
 }
-// What later messages build on.
-constexpr t_Types START_TYPES =
-    MakeTypes({3,   6,   7,   8,   10,  11,  12,  13,  16,  17,  19,  20,  25,  35,  39,  41,  42,  44,  45,  47,  48,
-               51,  53,  55,  56,  62,  63,  64,  65,  83,  84,  85,  87,  91,  92,  93,  96,  98,  99,  103, 112, 113,
-               114, 115, 118, 120, 121, 127, 129, 131, 132, 182, 184, 188, 189, 190, 193, 194, 196, 197, 202});
-// The console's texts are for the recorder alone: they may answer him with a password.
-constexpr t_Types RECORDED_TYPES =
-    MakeTypes({2,   3,   6,   7,   8,   10,  11,  12,  13,  14,  15,  16,  17,  19,  20,  22,  23,  24,  25,  30,
-               31,  32,  33,  35,  37,  39,  41,  42,  44,  45,  47,  48,  51,  53,  55,  56,  57,  59,  62,  63,
-               64,  65,  66,  69,  71,  72,  74,  76,  77,  78,  82,  83,  84,  85,  87,  91,  92,  93,  96,  98,
-               99,  100, 103, 110, 112, 113, 114, 115, 116, 118, 119, 120, 121, 122, 123, 125, 127, 128, 129, 131,
-               132, 133, 182, 180, 178, 184, 185, 188, 189, 190, 193, 194, 196, 197, 201, 202, 203, 204, 206});
 
 std::string GetPath(const char* name) { return FMT_Text("replay\\%s.jt2r", name); }
 
@@ -222,8 +217,9 @@ void c_GNET_replay::OnMessage(const u8* message, u32 length) {
 
 void c_GNET_replay::Keep(const u8* message, u32 length) {
   if (!length) return;
-  if (map_start.is_kept && START_TYPES[message[0]]) map_start.messages.Add(time, message, length);
-  if (state == REPLAY_RECORDING && RECORDED_TYPES[message[0]]) recording.messages.Add(time, message, length);
+  const e_Kept kept = GetKept(message[0]);
+  if (map_start.is_kept && kept == ALWAYS) map_start.messages.Add(time, message, length);
+  if (state == REPLAY_RECORDING && kept != NEVER) recording.messages.Add(time, message, length);
 }
 
 // What was made in play stands in no scene, whose objects have their block in the file: where it lies is told first.

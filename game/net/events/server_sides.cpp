@@ -203,8 +203,13 @@ void c_GNT_srvmain::CancelPressFire() {
 }
 
 void c_GNT_srvmain::Msg_PressFirePressed(u32 client, const s_MSG_Player& m) {
+  s_GNT_SrvClient* const sender = FindClient(client);
   s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player);
-  if (!FindClient(client)->press_fire || player->info.side == GNT_SIDE_NONE) return;
+  if (!sender->press_fire || player->info.side == GNT_SIDE_NONE) return;
   player->AutobalanceBeforeEntry();
-  GM_MP_main.mode_script._Call_PressFire_Pressed(m.player);
+  if (!player->has_left) return GM_MP_main.mode_script._Call_PressFire_Pressed(m.player);
+  // The mode has not asked him, so it hears what it hears of a newcomer.
+  player->has_died = player->has_left = false;
+  SetPressFire(sender, 0);
+  GM_MP_main.mode_script._Call_PlReadyToRespawn(m.player, 0);
 }

@@ -151,9 +151,7 @@ const std::string& s_GM_MP_Map::GetSettingsFile(s_GM_MP_MapMode* mode) const {
   std::string extracted = Extract(mode->script + ".scr", "mode.scr", MOST_SCRIPT);
   if (extracted.empty()) extracted = Extract(mode->script, "mode.scr", MOST_SCRIPT);
   GM_MP_main.mode_settings_file.clear();
-  s_OPT_Table scratch;
-  c_GM_MP_ModeScript::FillModeSettings(extracted.empty() ? mode->script.c_str() : extracted.c_str(), &scratch);
-  scratch.Release();
+  c_GM_MP_ModeScript::FillModeSettings(extracted.empty() ? mode->script.c_str() : extracted.c_str(), nullptr);
   const std::string& defined = GM_MP_main.mode_settings_file;
   if (defined.empty() || !FS_CheckForeign(defined.c_str(), "")) return mode->settings_file;
   mode->settings_file = Extract(defined, FMT_Text("%d%s.ini", user_map_id, mode->name), MOST_TEXT);

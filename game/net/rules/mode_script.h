@@ -49,7 +49,7 @@ class c_GM_MP_ModeScript {
   void Open(const char* path);
   void Release(bool raise);  // raise: the script is told
   void DoTick(float dt);
-  // A script that is loaded only to ask which settings it has.
+  // A script that is loaded only to ask which settings it has; without a table, which file names them.
   static void FillModeSettings(const char* path, s_OPT_Table* table);
 
   void _Call_Init();

@@ -151,9 +151,9 @@ void SC_SetWeaponsPickup(const s_SC_WeapPickupLimits* limits) {
 // ---- settings of the game mode ----
 
 void SC_MP_ModeSettings_Add(s_OPT_Table* table, const char* file) {
-  if (!table || !file) return;
+  if (!file) return;
   GM_MP_main.mode_settings_file = SC_Path(file);
-  table->LoadDefinitions(GM_MP_main.mode_settings_file.c_str());
+  if (table) table->LoadDefinitions(GM_MP_main.mode_settings_file.c_str());
 }
 
 // One word for each value of the setting; texts by their addresses.

@@ -53,12 +53,14 @@ inline void Write(const char* path, const std::string& text) {
   COM_CreateDirForFile(path);
   fwriteall_safe(path, text.data(), text.size());
 }
-inline bool HasPrinted(const char* words) {
+inline u32 CountPrinted(const char* words) {
   char line[CNS_LINE_SIZE];
+  u32 count = 0;
   for (u32 i = 0; i < CNS_GetHistoryEnd(); i++)
-    if (CNS_GetHistoryline(i, line, sizeof line) == 1 && strstr(line, words)) return true;
-  return false;
+    count += CNS_GetHistoryline(i, line, sizeof line) == 1 && strstr(line, words);
+  return count;
 }
+inline bool HasPrinted(const char* words) { return CountPrinted(words) > 0; }
 
 // Read before the machines are made, they are in the memory of each: reading them is a good part of a start.
 inline void ShareAnimations() {

@@ -1,7 +1,9 @@
 // Who gets in over the network: players, and administrators at the remote console.
+#include "engine/script/script.h"
 #include "game/level/level_script.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/remote_console.h"
+#include "game/net/rules/rules.h"
 #include "tests/drive/network_client.h"
 #include "tests/drive/user_map.h"
 #include "tests/game/net/network_game.h"
@@ -169,6 +171,35 @@ TEST_F(NetworkGame, AServerGoesPastMapsWithImpossibleGroundAndEndsWhenNoneIsLeft
   });
   EXPECT_FALSE(server.Do([] { return program.session->Frame() && program.session->Frame(); }));
   EXPECT_TRUE(server.Do([] { return HasPrinted("The map ford is left out"); }));
+}
+
+TEST_F(NetworkGame, AServerGoesPastModesThatHangAndEndsWhenNoMapIsLeft) {
+  server.Do([] {
+    for (const char* mode : {"dm", "flag"})
+      program.Put(FMT_Text("ini/mp/modes/%s.c", mode), R"(
+        #include "events.h"
+        int OnEvent(s_GM_MP_ModeEvent *e) {
+          while (e->code == MODE_SERVER_TICK) {}
+          return 1;
+        }
+      )");
+  });
+  const auto play_until_it_hangs = [&] {
+    Await(server, "the end of the mode's script", [] { return !SCR_StoppedAt(GM_MP_main.mode_script.script).empty(); });
+  };
+  Serve("dm");
+  play_until_it_hangs();
+  Play(1);
+  play_until_it_hangs();
+  server.Do([] { GM_manager.MpSrv_RequestMapChange("ford", "rounds"); });
+  Play(5);
+  EXPECT_TRUE(server.Do([] { return GM_MP_running.GetMode()->name == "rounds"; })) << "somebody has wished for it";
+
+  server.Do([] { GM_manager.MpSrv_RequestMapChange("lakeside", "dm"); });
+  Play(1);
+  play_until_it_hangs();
+  EXPECT_FALSE(server.Do([] { return program.session->Frame() && program.session->Frame(); }));
+  EXPECT_EQ(server.Do([] { return CountPrinted("The map lakeside is left out"); }), 1u);
 }
 
 TEST_F(NetworkGame, RefusalsNameTheirReason) {

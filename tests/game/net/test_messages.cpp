@@ -123,7 +123,7 @@ void Check(R (C::*)(u32, const T&), const char* name) {
 }  // namespace
 
 TEST(Messages, RecordsAreReadAsTheyAreWritten) {
-#define SRV_MSG(number, name, delivery, handler) Check(&handler, "SRV_" #name);
+#define SRV_MSG(number, name, delivery, replay, handler) Check(&handler, "SRV_" #name);
 #define CLN_MSG(number, name, delivery, player, rule, handler) Check(&handler, "CLN_" #name);
 #include "game/core/messages/messages.def"
 #undef SRV_MSG

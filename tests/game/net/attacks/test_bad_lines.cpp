@@ -6,6 +6,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/core/script/sc_records.h"
+#include "game/discovery/online/statistics.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/physics.h"
 #include "game/script/functions/player_weapons.h"
@@ -308,12 +309,23 @@ TEST_F(NetworkGame, WhoseLineIsDeadForSecondsIsSetBackAtMost) {
   EXPECT_LT(server.Do([a = ann.id] { return Character(a)->pos; }).Dist(place), 1);
 }
 
-// A body that went down while the line was dead, and moves no more.
+// A friend's rank that was told after he had come, and a body that went down while the line was dead and moves no more.
 TEST_F(NetworkGame, WhatGotLostOnTheWayIsToldAgain) {
   Serve("dm");
-  Join(ben);
-  Enter(ben, 0);
   JoinFromAfar(ann, 1);
+  ann.Do([] { bad_line->loss_percent = 100; });
+  Join(ben);
+  ann.Do([] { bad_line->loss_percent = 0; });
+  server.Do([b = ben.id] {
+    auto* const answer = new c_GNT_GsRankRequest;
+    answer->state = answer->ANSWERED;
+    answer->value = "24";
+    GNT_main.server->FindSrvPlayer(b)->stats.request = answer;
+  });
+  Await(ann, "Ben", [b = ben.id] { return GNT_players->FindPlayer(b); });
+  Play(RATE);
+  EXPECT_EQ(ann.Do([b = ben.id] { return GNT_players->FindPlayer(b)->rank; }), 2u);
+  Enter(ben, 0);
   Enter(ann, 0);
   Play(2 * RATE);
   ann.Do([] {

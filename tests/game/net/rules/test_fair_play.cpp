@@ -7,6 +7,8 @@
 #include "game/menus/score_window.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/voting.h"
+#include "game/weapons/explosion.h"
+#include "game/weapons/weapon_system.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -25,14 +27,23 @@ std::vector<u32> maps[2];  // of both sides, painted before
 
 class FairPlay : public NetworkGame {
  protected:
-  void Kill(const s_Player& victim, const s_Player& killer) {
-    server.Do([id = victim.id, by = killer.id] {
+  void Hurt(const s_Player& victim, const s_Player& attacker, float damage) {
+    server.Do([=, id = victim.id, by = attacker.id] {
       s_GM_pl_hit hit;
-      hit.damage = 300;
+      hit.damage = damage;
       hit.attacker = Character(by);
       Character(id)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
     });
     Play(4);
+  }
+  void Kill(const s_Player& victim, const s_Player& killer) { Hurt(victim, killer, 300); }
+
+  void Choose(s_Player& player, u32 side) {
+    player.Do([side] {
+      const s_MSG_SideClassRequest r = TST_SideRequest(Own()->id, side == GNT_SIDE_NONE ? 0 : side);
+      GNT_main.client->RequestSideClass(side, r.class_index, r.equipment, r.group);
+    });
+    Play(10);
   }
 
   bool StartsVote(s_Player& player) {
@@ -281,13 +292,6 @@ TEST_F(FairPlay, ClassesVehiclesAndPlacesAreForWhoMayHaveThem) {
 }
 
 TEST_F(FairPlay, WhoLeavesAFightComesBackLikeTheDead) {
-  const auto choose = [&](u32 side) {
-    ben.Do([side] {
-      const s_MSG_SideClassRequest r = TST_SideRequest(Own()->id, 0);
-      GNT_main.client->RequestSideClass(side, r.class_index, r.equipment, r.group);
-    });
-    Play(10);
-  };
   const auto scores = [&] {
     std::string all;
     for (const s_Player* player : {&ann, &ben})
@@ -298,7 +302,7 @@ TEST_F(FairPlay, WhoLeavesAFightComesBackLikeTheDead) {
     return all;
   };
   const auto expect_fire_key = [&] {
-    choose(0);
+    Choose(ben, 0);
     EXPECT_TRUE(ben.Do([id = ben.id] { return !IsAlive(id) && GNT_main.client->local.press_fire == id; }));
     Enter(ben, 0);
   };
@@ -307,21 +311,55 @@ TEST_F(FairPlay, WhoLeavesAFightComesBackLikeTheDead) {
   Enter(ann, 0);
   Join(ben);
   Enter(ben, 0);
-  choose(GNT_SIDE_NONE);
+  Choose(ben, GNT_SIDE_NONE);
   EXPECT_EQ(scores(), "0 points, 0 kills, 0 deaths; 0 points, 0 kills, 0 deaths; ") << "unhurt he has only gone";
   expect_fire_key();
 
-  server.Do([a = ann.id, b = ben.id] {
-    s_GM_pl_hit hit;
-    hit.damage = 10;
-    hit.attacker = Character(a);
-    Character(b)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
-  });
+  Hurt(ben, ann, 10);
   ben.Do([] { GAM_LeaveGame(); });
   Play(5);
   Join(ben);
   EXPECT_EQ(scores(), "1 points, 1 kills, 0 deaths; 0 points, 0 kills, 1 deaths; ") << "she has hit him last";
   expect_fire_key();
+}
+
+// In this mode the dead get their next life at once, and nobody is asked to press fire.
+TEST_F(FairPlay, WhoLeavesAFightComesBackAtOnceWhereTheDeadDo) {
+  server.Do([] {
+    program.Put("ini/mp/modes/flag.c", R"(
+      #include "teams.h"
+      int OnEvent(s_GM_MP_ModeEvent *e) {
+        if (e->code == MODE_INIT) InitTeams();
+        if (e->code == MODE_KILLED && !e->w4 || e->code == MODE_DIED_IN_COMA || e->code == MODE_WANTS_TO_PLAY)
+          SC_MP_RespawnPlayer(e->w1, SC_MP_RespawnGroup_GetFromPlayer(e->w1));
+        return 1;
+      }
+    )");
+  });
+  Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0");
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  u32 side = 1;
+  Enter(ben, side);
+  for (const float damage : {0, 10, 110})  // unhurt, wounded, in coma
+    for (const bool watches : {false, true}) {
+      if (damage > 0) Hurt(ben, ann, damage);
+      if (watches) Choose(ben, GNT_SIDE_NONE);
+      Choose(ben, side = 1 - side);
+      for (const int down : {1, 0}) {
+        ben.Do([down] { Trigger(down); });
+        Play(10);
+      }
+      EXPECT_TRUE(ben.Do([side, b = ben.id] { return IsAlive(b) && Own()->info.side == side; }))
+          << "with " << damage << " of damage, " << (watches ? "after watching" : "straight to the enemy");
+    }
+
+  Enter(ben, 0);
+  Type(server, "srv.autobalance 1");
+  Kill(ben, ann);
+  Play(RATE);
+  EXPECT_TRUE(ben.Do([b = ben.id] { return IsAlive(b) && Own()->info.side == 1; })) << "the sides are kept even";
 }
 
 TEST_F(FairPlay, WhoLiesInComaAtTheEndOfARoundHasDied) {
@@ -330,18 +368,21 @@ TEST_F(FairPlay, WhoLiesInComaAtTheEndOfARoundHasDied) {
   Enter(ann, 0);
   Join(ben);
   Enter(ben, 1);
-  server.Do([a = ann.id, b = ben.id] {
-    s_GM_pl_hit hit;
-    hit.damage = 110;
-    hit.attacker = Character(b);
-    Character(a)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
-  });
+  Hurt(ann, ben, 110);
   const auto lists = [](u32 id) {
     const s_GNT_Score& score = GNT_main.server->FindSrvPlayer(id)->score;
     return FMT_Text("%d %d", score.kills, score.deaths);
   };
   EXPECT_EQ(server.Do([=, a = ann.id] { return lists(a); }), "0 0") << "a medic could help";
+  server.Do([] {
+    s_GM_explosion late;
+    late.radius = 1000;
+    late.damage = 10000;
+    GM_weapons.AddEffect(late);
+  });
   Type(server, "mrot.restartround");
   Play(3);
   EXPECT_EQ(server.Do([=, a = ann.id, b = ben.id] { return lists(a) + ", " + lists(b); }), "0 1, 1 0");
+  EXPECT_TRUE(server.Do([a = ann.id, b = ben.id] { return IsAlive(a) && IsAlive(b); }))
+      << "the blast was the old one's";
 }

@@ -1,6 +1,8 @@
 // Rules of a server that show with several players, and files that it sends.
 #include "engine/core/calling_off.h"
+#include "engine/core/messages.h"
 #include "engine/files/paths.h"
+#include "engine/script/script.h"
 #include "game/characters/hud/notices.h"
 #include "game/core/settings/known_settings.h"
 #include "game/net/rules/chat_line.h"
@@ -22,6 +24,8 @@ std::string Read(const char* path) {
   std::vector<u8> bytes;
   return FS_ReadAll(path, &bytes) ? std::string(bytes.begin(), bytes.end()) : "(none)";
 }
+
+std::string complaints;  // of the server
 
 std::string NewMap() {
   std::string text;
@@ -287,6 +291,29 @@ TEST_F(NetworkGame, AMapThatHasLostItsModeIsPlayedAsAnother) {
   EXPECT_TRUE(server.Do([] { return HasPrinted("hill has no mode flag any more: it is played as dm"); }));
   Join(ann);
   EXPECT_EQ(ann.Do(mode), "dm");
+}
+
+TEST_F(NetworkGame, AUserMapBringsAModeWithSettings) {
+  Serve("dm");
+  server.Do([] {
+    constexpr std::string_view SETTINGS = "[mode.crates]\nparam0 = int, 1, 9, 3\n";
+    std::vector<u8> script;
+    SCR_CompileText("crate", R"(
+      int OnEvent(s_GM_MP_ModeEvent *e) {
+        if (e->code == 13) SC_MP_ModeSettings_Add(e->w1, "ini\\mp\\modes\\crate.ini");
+        return 1;
+      }
+    )",
+                    &script);
+    COM_SetMessageBox([](const char* text, bool) { return !(complaints += text).empty(); });
+    TST_InstallUserMap(
+        "", "[crate]\nscript = ini\\mp\\modes\\crate\nlimitpl = 8, 0\n",
+        {{"ini\\mp\\modes\\crate.scr", script}, {"ini\\mp\\modes\\crate.ini", {SETTINGS.begin(), SETTINGS.end()}}});
+  });
+  Type(server, "mrot.changemap hill crate");
+  Play(3);
+  EXPECT_TRUE(server.Do([] { return g_OPT_MpSettings.Get(1)->Find("mode.crates") != nullptr; }));
+  EXPECT_EQ(server.Do([] { return complaints; }), "");
 }
 
 TEST_F(NetworkGame, WhatTheServerCantReadOfBansAndRanksIsPutAside) {
