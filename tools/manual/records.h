@@ -9,12 +9,13 @@ constexpr s_RecordRemark RECORD_REMARKS[] = {
     {"s_GAM_PlScriptEvent",
      "`player` is 0 until he is made; `script` is the number for SC_PlScr_GetInfo and s_SC_P_Create."},
     {"s_SC_Weapscr_info",
-     "`flags` stay as the script leaves them: 1 he can't fire, 2 nor change the fire mode, 8 nor aim, 16 nor reload, 32 "
-     "nor drop it, 64 he fires only once he aims. At WEAPON_TICK, `input` has what he does with the weapon in his hand: "
-     "0 fire is down, 1 just pressed, 2 and 3 the fire mode's key alike, 4 reloads, 5 aiming is down, 6 just pressed, 8 "
-     "drops it, 9 whom a soldier of the computer means; `blocked` is 1 while a wall or a comrade is before the muzzle. "
-     "`value` at WEAPON_MESSAGE is its `message`. `menu` is the address of a record that g/weapons/medkit/medkit_weap.c "
-     "shows: title, entries and which one is marked first; an entry's `value` comes as `key` with WEAPON_USE."},
+     "`flags` stay as the script leaves them: 1 he can't fire, 2 nor change the fire mode, 8 nor aim, 16 nor reload, "
+     "32 nor drop it, 64 he fires only once he aims. At WEAPON_TICK, `input` has what he does with the weapon in his "
+     "hand: 0 fire is down, 1 just pressed, 2 and 3 the fire mode's key alike, 4 reloads, 5 the aiming key is held, 6 "
+     "was tapped, 8 drops it, 9 whom a soldier of the computer wants to help; `blocked` is 1 while a wall or a comrade"
+     " is before the muzzle. `value` at WEAPON_MESSAGE is its `message`. `menu` is the address of a record that "
+     "g/weapons/medkit/medkit_weap.c shows: title, entries and which one is marked first; an entry's `value` comes as "
+     "`key` with WEAPON_USE."},
     {"s_SC_Area", "What lies in any of its spheres or boxes lies in the area."},
     {"s_SC_TestCollisions", "From `start` along `segment`; `distance`: the part of it up to the hit, 0 to 1."},
     {"s_SC_MissionEnd",
