@@ -57,7 +57,7 @@ class c_Havoc : public c_PlayedGame {
 
   void Enter(const std::string& level) {
     Leave();
-    ASSERT_TRUE(ED_SCN_Init(("levels\\" + level + "\\" + level + ".sco").c_str(), 1, 0));
+    ASSERT_TRUE(GAM_PlayLevel(("levels\\" + level + "\\" + level + ".sco").c_str()));
     Until([] { return GM_LocalCharacter() != nullptr; }, 5);
     Frames(10);
   }
