@@ -15,8 +15,7 @@ static void ReleaseOwnBody(c_GM_player* mover, const c_Vector3& from, const c_Ve
 
 static bool PlaceEnds(c_GM_AiArray* array, const c_Vector3& from, const c_Vector3& to) {
   c_Vector3 moved;
-  return array &&
-         (array->SetStart(from) || (GM_AIGA_FindStart(array, from, &moved) && array->SetStart(moved))) &&
+  return array && (array->SetStart(from) || (GM_AIGA_FindStart(array, from, &moved) && array->SetStart(moved))) &&
          (array->SetEnd(to) || (array->GetNearestPoint(to, nullptr, &moved) && array->SetEnd(moved)));
 }
 
