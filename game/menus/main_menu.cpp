@@ -94,8 +94,7 @@ class c_MainPage : public c_GMENU_Page {
     continue_button = AddEntry("sp_continue", TXT_CONTINUE, TXT_CONTINUE_HINT, [this] { Continue(); });
     new_button = AddEntry("sp_new", TXT_NEW_CAMPAIGN, TXT_NEW_CAMPAIGN_HINT,
                           [this] { screen.Push<c_NewCampaignMenu>(campaigns); });
-    if (campaigns.FindTraining())
-      AddEntry("sp_training", TXT_TRAINING, TXT_TRAINING_HINT, [this] { Train(); });
+    if (campaigns.FindTraining()) AddEntry("sp_training", TXT_TRAINING, TXT_TRAINING_HINT, [this] { Train(); });
     single_button = AddEntry("sp_single", TXT_SINGLE_MISSION, TXT_SINGLE_MISSION_HINT,
                              [this] { screen.Push<c_SingleMenu>(campaigns); });
     AddLoadEntry();

@@ -149,26 +149,25 @@ static bool IsOneStepTo(const c_Vector3& place, const c_Vector3& from) {
 }
 
 // An end that lies off the array moves onto it, when that is near and nothing stands between.
-static bool PlaceEnd(c_GM_AiArray* array, bool (c_GM_AiArray::*set)(const c_Vector3&), c_Vector3* point) {
-  if ((array->*set)(*point)) return true;
+static bool PlaceStart(c_GM_AiArray* array, const c_Vector3& point) {
+  c_Vector3 nearest;
+  return array->SetStart(point) ||
+         (GM_AIGA_FindStart(array, point, &nearest) && IsOneStepTo(nearest, point) && array->SetStart(nearest));
+}
+
+static bool PlaceEnd(c_GM_AiArray* array, c_Vector3* point) {
+  if (array->SetEnd(*point)) return true;
   c_Vector3 nearest;
   if (!array->GetNearestPoint(*point, nullptr, &nearest) || !IsOneStepTo(nearest, *point)) return false;
-  if (!(array->*set)(nearest)) return false;
+  if (!array->SetEnd(nearest)) return false;
   *point = nearest;
   return true;
 }
 
-// Who stands on a vehicle is too far above the array to be found on it.
-static bool StepDown(c_GM_AiArray* array, const c_Vector3& from) {
-  c_Vector3 beside;
-  return GM_AIGA_FindPlaceBeside(from, &beside) && IsOneStepTo(beside, from) && array->SetStart(beside);
-}
-
 // Answers why there is no way, or 0.
 u32 c_GM_pl_ai_move::SearchOn(c_GM_AiArray* array, float bound) {
-  c_Vector3 from = Player().pos;
-  if (!array || !(PlaceEnd(array, &c_GM_AiArray::SetStart, &from) || StepDown(array, from))) return AI_MOVE_NO_START;
-  if (!PlaceEnd(array, &c_GM_AiArray::SetEnd, &way_target)) return AI_MOVE_NO_END;
+  if (!array || !PlaceStart(array, Player().pos)) return AI_MOVE_NO_START;
+  if (!PlaceEnd(array, &way_target)) return AI_MOVE_NO_END;
   array->FindWay(bound);
   if (!array->GetWayCount()) return AI_MOVE_NO_WAY;
   TakeWay(*array);

@@ -15,8 +15,7 @@ static void ReleaseOwnBody(c_GM_player* mover, const c_Vector3& from, const c_Ve
 
 static bool PlaceEnds(c_GM_AiArray* array, const c_Vector3& from, const c_Vector3& to) {
   c_Vector3 moved;
-  return array &&
-         (array->SetStart(from) || (array->GetNearestPoint(from, nullptr, &moved) && array->SetStart(moved))) &&
+  return array && (array->SetStart(from) || (GM_AIGA_FindStart(array, from, &moved) && array->SetStart(moved))) &&
          (array->SetEnd(to) || (array->GetNearestPoint(to, nullptr, &moved) && array->SetEnd(moved)));
 }
 
@@ -73,6 +72,14 @@ bool GM_AIGA_FindPlaceBeside(const c_Vector3& above, c_Vector3* out) {
   return AIGA_StaticArray && AIGA_DynamicArray &&
          AIGA_StaticArray->IntersectSegment(above, above - c_Vector3{0, 0, HIGHEST}, &ground) &&
          AIGA_DynamicArray->GetNearestPoint(ground, nullptr, out);
+}
+
+bool GM_AIGA_FindStart(c_GM_AiArray* array, const c_Vector3& from, c_Vector3* out) {
+  c_Vector3 beside;
+  const bool found = array->GetNearestPoint(from, nullptr, out);
+  if (!GM_AIGA_FindPlaceBeside(from, &beside) || (found && out->Dist2(from) <= beside.Dist2(from))) return found;
+  *out = beside;
+  return true;
 }
 
 bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,

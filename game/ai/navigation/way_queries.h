@@ -5,6 +5,7 @@
 #include "base/math.h"
 #include "base/types.h"
 
+class c_GM_AiArray;
 class c_GM_player;
 
 // True when there is a way no longer than the limit; `length` may be null.
@@ -14,6 +15,8 @@ bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limi
 bool GM_AIGA_FindNearestReachable(const c_Vector3& from, const c_Vector3& spot, c_GM_player* mover, c_Vector3* out);
 // The walkable place nearest to the ground below somebody on a vehicle, which cuts its own place out.
 bool GM_AIGA_FindPlaceBeside(const c_Vector3& above, c_Vector3* out);
+// Where a way begins for somebody who stands off the ground: the nearest place at his height, or beside a vehicle.
+bool GM_AIGA_FindStart(c_GM_AiArray* array, const c_Vector3& from, c_Vector3* out);
 // A way longer than the capacity is cut off. A limit up to 1 means: as far as makes sense.
 bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,
                            c_GM_player* mover, bool allow_static, float limit);

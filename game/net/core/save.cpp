@@ -9,9 +9,7 @@
 
 // ---- server ----
 
-static void LayoutDrop(const auto& io, auto& drop) {
-  io(NAMED(drop.delay, drop.item_type, drop.player, drop.data));
-}
+static void LayoutDrop(const auto& io, auto& drop) { io(NAMED(drop.delay, drop.item_type, drop.player, drop.data)); }
 
 void c_GNT_srvmain::Save(const s_SAV_Writer& out) {
   out(NAMED(next_player_id));

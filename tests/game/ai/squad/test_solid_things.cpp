@@ -143,14 +143,14 @@ TEST_F(Drill, WhoAppearsWhereAVehicleIsParkedStandsOnIt) {
 }
 
 TEST_F(Drill, WhoStandsOnAVehicleGoesWhereHeIsSent) {
-  Mind("enemy1").SetScriptMode(true);
   for (const char* const thing : {"jeep", "tank"})
     for (const float side : {-6.0f, 6.0f}) {
       const c_Vector3 under = GroundUnder(thing), goal = under + c_Vector3{side, 0, 0};
       Put("enemy1", under + c_Vector3{0, 0.5f, 2});
       Wait(1);
       ASSERT_GT(Person("enemy1").pos.z, 1) << thing;
-      Mind("enemy1").MoveTo("test", goal);
+      const s_SC_P_Ai_MainTask order{.id = 7, .pos = goal, .stepDist = 14, .radius = 0.7f, .percent = 100};
+      Mind("enemy1").main_task.SetMainTask(&order);
       EXPECT_TRUE(Within(10, [&] { return Person("enemy1").pos.Dist(goal) < 0.7f; })) << thing << side;
     }
   EXPECT_TRUE(IsUnhurt("enemy1"));
