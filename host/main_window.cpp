@@ -30,6 +30,7 @@
 #include "game/editor/selection/align.h"
 #include "game/editor/selection/clipboard.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/editor/test_game.h"
 #include "game/editor/toolbar.h"
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/ai_array_commands.h"
@@ -141,6 +142,7 @@ void SaveSceneAs(u32 = 0) {
 
 // False: the designer stays with the open scene.
 bool AskToSave() {
+  ED_TESTGAME_RestoreScene();  // he may have closed the window while a level took its place
   if (!ED_SCN_ChangedFromSave()) return true;
   const int answer = MessageBox(window, "The scene was changed. Save it?", "Editor", MB_YESNOCANCEL);
   if (answer == IDYES) {

@@ -10,7 +10,6 @@
 #include "engine/scene/waypoints.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/frame_time.h"
-#include "game/core/game_flow.h"
 #include "game/core/host_menu.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
@@ -56,7 +55,7 @@ static void LoadOwnLighting() {
 namespace {
 
 void ShowTitle() {
-  if (!I3D_driver || !I3D_driver->HasEditorWindow() || GM_flow->IsMenuOpen()) return;  // who plays edits no scene
+  if (!I3D_driver || !I3D_driver->HasEditorWindow() || !GM_run.ends_in_editor) return;  // who plays edits no scene
   const std::string file = GAM_loaded_file.substr(GAM_loaded_file.rfind('\\') + 1);
   I3D_driver->SetCaption(FMT_Text("%s%s - %s", file.empty() ? "new scene" : file, ED_SCN_ChangedFromSave() ? " *" : "",
                                   GAM_GetAppWindowName())

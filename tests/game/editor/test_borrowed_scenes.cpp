@@ -65,6 +65,19 @@ TEST_F(BorrowedScenes, AreAsTheyWereSavedWhenTheirUnsavedStateIsGone) {
   EXPECT_TRUE(SceneIs(saved));
 }
 
+TEST_F(BorrowedScenes, AreWhatIsSavedWhenTheWindowIsClosedWhileAnotherLevelLoads) {
+  Do("menu Dummy");
+  Frames(2);
+  const std::string before = SceneBytes();
+  COM_OnLongWork([](e_COM_WayOut way_out) { return way_out != COM_STAYS; });
+  EXPECT_FALSE(ED_SCN_Init("levels\\range\\range.sco", 1, 0));
+  desk::Answer(IDYES);
+  SendMessage(I3D_driver->MainWindow(), WM_CLOSE, 0, 0);
+  EXPECT_EQ(GAM_loaded_file, YARD);
+  EXPECT_TRUE(SceneIs(before));
+  EXPECT_FALSE(ED_SCN_ChangedFromSave());
+}
+
 TEST_F(BorrowedScenes, ComeBackAsTheyWere) {
   WriteFile("ini\\mp\\settings\\mp_server.ini",
             FMT_Text("[srv.ip]\nparam0 = str, %s\n[srv.port]\nparam0 = int, 0, 65535, 19950\n",
