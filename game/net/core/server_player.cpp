@@ -108,6 +108,7 @@ bool s_GNT_SrvPlayer::IsDying() const {
 // Whom the balance moves is to appear among others: the mode is asked again.
 bool s_GNT_SrvPlayer::PutsOffEntry(const s_GNT_SrvClient& owner) {
   const u32 side = info.side;
+  if (side == GNT_SIDE_NONE) has_died = has_left = false;  // he enters when he has chosen one
   AutobalanceBeforeEntry();
   return waits = MustWait(owner) || info.side != side;
 }
@@ -126,7 +127,7 @@ void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* o
   if (PutsOffEntry(*owner)) return;
   ApplyPendingChange(owner);
   c_GM_player* const character = GetCharacter(id);
-  if (!character) return void(has_died = has_left = false);  // he watches, and may enter when he likes
+  if (!character) return;  // nobody who could appear
   s_GM_MP_RespPoint place = point;
   place.position = character->FindPlaceBeside(point.position, point.flags & RESPAWN_CROUCHED ? PL_CROUCH : PL_STAND);
   EnterPlay(place, owner);

@@ -360,6 +360,11 @@ TEST_F(FairPlay, WhoLeavesAFightComesBackAtOnceWhereTheDeadDo) {
   Kill(ben, ann);
   Play(RATE);
   EXPECT_TRUE(ben.Do([b = ben.id] { return IsAlive(b) && Own()->info.side == 1; })) << "the sides are kept even";
+
+  Choose(ben, GNT_SIDE_NONE);
+  server.Do([b = ben.id] { SC_MP_RespawnPlayer(b, GM_MP_resp_groups.GetDefaultForSide(1)); });
+  Choose(ben, 1);
+  EXPECT_TRUE(ben.Do([b = ben.id] { return IsAlive(b); })) << "the mode has let him in while he watched";
 }
 
 TEST_F(FairPlay, WhoLiesInComaAtTheEndOfARoundHasDied) {
