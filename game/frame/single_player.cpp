@@ -11,6 +11,7 @@
 #include "engine/sound/players.h"
 #include "game/ai/level_ai.h"
 #include "game/characters/camera/camera.h"
+#include "game/characters/camera/third_person.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
@@ -168,6 +169,8 @@ void c_GM_Manager::SwitchToEndCamera() {
   const c_Vector3& d = end.direction;
   if (end.watched) {
     GAM_options.spectator_target = end.watched;
+    const c_GNT_player* const watched = GNT_players->FindPlayer(end.watched);
+    if (watched && watched->character) GAM_Camera_SeeFallen(watched->character);
     GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
   } else if (d.Length2() > SHORTEST_DIRECTION2) {
     GAM_free_camera.position = end.position;

@@ -14,6 +14,7 @@
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/spans.h"
+#include "game/core/view_modes.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/vehicles/seat.h"
@@ -100,6 +101,24 @@ void GAM_Camera_3pv(c_GM_player* player, const c_Matrix& rotation, float distanc
   COL_OBJ_SetDir(ball, &way);
   COL_OBJ_DoTick(ball, 1, player->collision.shape, &contacts, true);
   COL_OBJ_GetPos(ball, &out->camera);
+}
+
+void GAM_Camera_SeeFallen(c_GM_player* player) {
+  constexpr int SIDES = 8;
+  float most = 0;
+  GAM_options.spectator_pitch = 0.7f;
+  for (int side = 0; side < SIDES; side++) {
+    const float yaw = TWO_PI / SIDES * static_cast<float>(side);
+    c_Matrix rotation;
+    GAM_MAT_FromEuler(&rotation, GAM_options.spectator_pitch, 0, player->view.yaw + yaw);
+    s_GAM_3pvPlace place;
+    GAM_Camera_3pv(player, rotation, 0, &place);
+    PullBeforeWalls(&place);
+    const float room = place.camera.Dist(place.look);
+    if (room < most + 0.1f) continue;
+    most = room;
+    GAM_options.spectator_yaw = yaw;
+  }
 }
 
 void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float dt, I3D_CameraProp* camera) {

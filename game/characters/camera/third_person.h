@@ -18,6 +18,7 @@ struct s_GAM_3pvPlace {
 };
 // `distance` behind the character, 0 = 2 m.
 void GAM_Camera_3pv(c_GM_player* player, const c_Matrix& rotation, float distance, s_GAM_3pvPlace* out);
+void GAM_Camera_SeeFallen(c_GM_player* player);  // turns the spectator to the side with the most room
 void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float dt, I3D_CameraProp* camera);
 
 // The id to watch next; step 0 keeps the present one while it exists. With `same_side` only players of `side`.

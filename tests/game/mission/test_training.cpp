@@ -1,8 +1,12 @@
 // The basic training, played with keys and mouse: talking, binoculars, a broken-off reload, the weapon list, swimming.
+#include "engine/render/scene_draw.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/frame/manager.h"
 #include "game/players/objects.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 #include "tests/drive/played_game.h"
 
@@ -23,4 +27,21 @@ TEST_F(Training, IsWonLessonByLessonAndFadesOut) {
   EXPECT_EQ(GM_hud.fade.now, 0) << "the panels go first";
   ASSERT_TRUE(Until([] { return GM_manager.end_time > 4.8f; }));
   EXPECT_GT(GM_hud.fade.now, 0.6f);
+}
+
+TEST_F(Training, ItsLossShowsWhoWasHitAlsoWhereHeLiesAtARail) {
+  ASSERT_TRUE(StartLevel("levels\\training\\training.sco"));
+  ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && GNT_players->FindPlayerByName("lookout"); }));
+  c_GM_player* const lookout = GNT_players->FindPlayerByName("lookout")->character;
+  const c_Vector3 at_the_rail{-34, 41.1f, 4};
+  lookout->SetPos_FromScript(&at_the_rail, nullptr, nullptr, 0);
+  lookout->view.yaw = PI;
+  Frames(2);
+  const s_GM_pl_hit hit{.attacker = GM_LocalCharacter(), .part = PL_PART_HEAD, .damage = 1e4f};
+  lookout->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+  ASSERT_EQ(GM_manager.end_type, GM_END_FAILED);
+  Seconds(5);
+  c_Vector3 hips;
+  ASSERT_TRUE(lookout->GetWorldHipsPos(&hips));
+  EXPECT_GT(REN_Get_REN_camera()->pos.Dist(hips), 1.5f);
 }
