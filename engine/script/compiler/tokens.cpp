@@ -152,15 +152,14 @@ void c_Tokens::Condition(const std::string& word, const s_Token& at, s_Cursor& c
 void c_Tokens::Include(s_Cursor& c, const s_Token& at) {
   const s_Token name = Next(c, true);
   if (name.what != e_Token::text) Stop(name, "#include needs a name in quotes");
-  const std::string file = name.text.c_str();
-  std::string path = FolderOf(sources[c.file].name) + file;
-  std::string text;
-  if (!read(path, &text)) {
-    path = include_folder.empty() ? file : include_folder + "\\" + file;
-    if (!read(path, &text)) {
-      names_lost = true;
-      Stop(name, "file '" + file + "' not found");
-    }
+  const std::string file = name.text.c_str(), bare = file.substr(file.find_last_of("\\/") + 1);
+  const std::string shared = include_folder.empty() ? "" : include_folder + "\\";
+  std::string path, text;
+  const auto reads = [&](const std::string& place) { return read(path = place, &text); };
+  // A shared header is also found by a script that names another folder for it.
+  if (!reads(FolderOf(sources[c.file].name) + file) && !reads(shared + file) && !reads(shared + bare)) {
+    names_lost = true;
+    Stop(name, "file '" + file + "' not found");
   }
   if (depth >= 32) Stop(at, "files include each other");
   depth++;
