@@ -257,10 +257,12 @@ bool c_GM_Manager::MpSrv_LeaveHangingMap(const std::string& place) {
   entries[rotation].hangs = true;
   const bool is_wish = !map_request.map.empty();
   const bool goes_on = is_wish || dedicated || !std::ranges::all_of(entries, &s_GM_MP_RotationEntry::hangs);
-  if (is_wish)
+  if (is_wish) {
     ChangeMap();
-  else if (goes_on)
+  } else if (goes_on) {
+    map_request = {};  // whoever wants the next map or a restart gets this one
     MpSrv_NextMap(false);
+  }
   return goes_on;
 }
 

@@ -187,9 +187,14 @@ TEST_F(NetworkGame, AServerGoesPastModesThatHangAndEndsWhenNoMapIsLeft) {
   const auto play_until_it_hangs = [&] {
     Await(server, "the end of the mode's script", [] { return !SCR_StoppedAt(GM_MP_main.mode_script.script).empty(); });
   };
+  const auto get_script = [] { return GM_MP_main.mode_script.script; };
   Serve("dm");
   play_until_it_hangs();
+  server.Do([] { GM_manager.MpSrv_RequestMapChange(nullptr, nullptr); });
   Play(1);
+  const u32 next = server.Do(get_script);
+  Play(1);
+  EXPECT_EQ(server.Do(get_script), next) << "it would begin twice";
   play_until_it_hangs();
   server.Do([] { GM_manager.MpSrv_RequestMapChange("ford", "rounds"); });
   Play(5);
