@@ -29,6 +29,7 @@
 #include "game/core/host_settings.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
+#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/scene/camera_paths/scene_paths.h"
 #include "game/scene/colours.h"
@@ -311,6 +312,7 @@ static bool OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_
   COM_INFW_Create();
   COM_SHM_Release();
   ED_ent_list.Release();
+  GM_FreeRetired();  // what comes now needs the room of what was there
   PTC_Release(false);
   COM_WpsClear();
   ForgetSettings();

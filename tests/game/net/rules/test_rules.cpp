@@ -11,6 +11,7 @@
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
 #include "game/players/who_plays.h"
+#include "game/script/functions/nodes.h"
 #include "tests/drive/user_map.h"
 #include "tests/game/net/network_game.h"
 
@@ -293,25 +294,33 @@ TEST_F(NetworkGame, AMapThatHasLostItsModeIsPlayedAsAnother) {
   EXPECT_EQ(ann.Do(mode), "dm");
 }
 
-TEST_F(NetworkGame, AUserMapBringsAModeWithSettings) {
+TEST_F(NetworkGame, AUserMapBringsAModeWithSettingsAndALargeThing) {
   Serve("dm");
   server.Do([] {
     constexpr std::string_view SETTINGS = "[mode.crates]\nparam0 = int, 1, 9, 3\n";
+    std::string model = "bes 1\nnode object heap\n";
+    for (u32 ball = 0; ball < 4000; ball++) model += "ball 1\n";
+    model += "end\n";
     std::vector<u8> script;
     SCR_CompileText("crate", R"(
       int OnEvent(s_GM_MP_ModeEvent *e) {
+        if (e->code == 1) SC_Scene_InsertBES(SC_NOD_GetNoMessage_Entity("crate01"), "g\\heap.bes", 0, "heap");
         if (e->code == 13) SC_MP_ModeSettings_Add(e->w1, "ini\\mp\\modes\\crate.ini");
         return 1;
       }
     )",
                     &script);
     COM_SetMessageBox([](const char* text, bool) { return !(complaints += text).empty(); });
-    TST_InstallUserMap(
-        "", "[crate]\nscript = ini\\mp\\modes\\crate\nlimitpl = 8, 0\n",
-        {{"ini\\mp\\modes\\crate.scr", script}, {"ini\\mp\\modes\\crate.ini", {SETTINGS.begin(), SETTINGS.end()}}});
+    TST_InstallUserMap("", "[crate]\nscript = ini\\mp\\modes\\crate\nlimitpl = 8, 0\n",
+                       {{"ini\\mp\\modes\\crate.scr", script},
+                        {"ini\\mp\\modes\\crate.ini", {SETTINGS.begin(), SETTINGS.end()}},
+                        {"g\\heap.bes", {model.begin(), model.end()}}});
   });
-  Type(server, "mrot.changemap hill crate");
-  Play(3);
+  for (const char* when : {"at first", "where the same things were before"}) {
+    Type(server, "mrot.changemap hill crate");
+    Play(3);
+    EXPECT_TRUE(server.Do([] { return SC_NOD_GetNoMessage_Entity("heap") != nullptr; })) << when;
+  }
   EXPECT_TRUE(server.Do([] { return g_OPT_MpSettings.Get(1)->Find("mode.crates") != nullptr; }));
   EXPECT_EQ(server.Do([] { return complaints; }), "");
 }
