@@ -138,6 +138,7 @@ bool c_GM_Manager::EndHangingLevel() {
   char16_t text[512];
   WTXT_Format(text, std::size(text), TXT_SCRIPT_HANGS, lost);
   EndGame();
+  if (!GM_run.ends_in_editor) ED_SCN_Empty();
   GM_menus.OpenMain(GMENU_MAIN_FRONT, 0, title.c_str(), text);
   return true;
 }

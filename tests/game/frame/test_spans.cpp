@@ -16,6 +16,7 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/core/play_rules.h"
 #include "game/core/script/globals.h"
 #include "game/core/view_modes.h"
@@ -246,6 +247,11 @@ TEST_F(Spans, WhatAMapBringsEndsWithIt) {
     Leave(game);
     EXPECT_FALSE(BF_FileExist("more.txt")) << "the menu reads the map's files";
   }
+  Host("17");
+  Put("ini/mp/modes/dm.c", "int OnEvent(void *event) { while (1); }");
+  TST_Command("mrot.changemap hill dm");
+  EXPECT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+  EXPECT_EQ(GAM_loaded_file, "") << "one's own saved games of a level of that name would go on in the map's";
 }
 
 // What the level's bodies start with is computed once, which takes its time.
