@@ -317,9 +317,9 @@ void c_Session::StartLogos() {
 bool c_Session::StartScene(bool as_game) {
   const std::string path = GamePath(options.target);
   if (!HasFile(path)) return false;
-  if (as_game ? GAM_PlayLevel(path.c_str()) : ED_SCN_Open(path.c_str())) return true;
-  stopping = SignalsCaught();
-  if (stopping) return true;  // nobody wants it any more
+  const bool started = as_game ? GAM_PlayLevel(path.c_str()) : ED_SCN_Open(path.c_str());
+  stopping = SignalsCaught();  // nobody wants it any more
+  if (started || stopping) return true;
   Fail(EXIT_LEVEL, "cannot open " + path);
   return false;
 }

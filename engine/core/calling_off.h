@@ -4,9 +4,7 @@
 
 #include <functional>
 
-#include "base/types.h"
-
-enum e_COM_WayOut : u8 { COM_STAYS, COM_BY_CLOSING, COM_BY_ESCAPE };  // each with those before it
+enum e_COM_WayOut { COM_STAYS, COM_BY_CLOSING, COM_BY_ESCAPE };  // each with those before it
 
 // Of the host, who is asked some times in a second: true = stop. The end of the program always counts, and `way_out`.
 void COM_OnLongWork(std::function<bool(e_COM_WayOut way_out)> wants_stop);

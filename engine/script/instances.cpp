@@ -5,6 +5,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "engine/core/calling_off.h"
 #include "engine/core/log.h"
 #include "engine/files/paths.h"
 #include "engine/script/api.h"
@@ -210,7 +211,8 @@ int SCR_ExecScriptN(u32 h, void* record, u32 bytes, const s_SCR_Record* layout) 
   s->runs++;
   u32 answer = 0;
   const char* failure = SCR_Machine().Run(*s, layout, record, bytes, &answer);
-  s->error = failure && !IsStopped(*s) ? failure + (", " + Label(*s)) : "";  // SCR_TakeStopped tells of those
+  const bool is_fault = failure && !IsStopped(*s) && !COM_IsCalledOff();  // SCR_TakeStopped tells of the stopped ones
+  s->error = is_fault ? failure + (", " + Label(*s)) : "";
   if (s->deleted) {
     all.last_run = h;
     all.last_error = s->error;

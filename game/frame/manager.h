@@ -184,7 +184,6 @@ class c_GM_Manager : public c_GM_GameFlow,
   void RestartTestGame();
   void SupplyPlayer() const;
   void StartLevel();
-  void OpenLevel(std::string file);  // a copy: its owner may go with the game before
   void EndTick(float dt);
   void FailedTick(float before);
   void SwitchToEndCamera();

@@ -99,12 +99,8 @@ void c_GM_Manager::StartLevel() {
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
   const s_GM_CampaignLevel& level = campaign.levels[position];
   if (GM_run.kind == GM_RUN_CAMPAIGN) progress_lost |= !campaign.WriteProgress(level.number, GM_rules.difficulty);
-  OpenLevel(level.file);
-}
-
-void c_GM_Manager::OpenLevel(const std::string file) {
-  if (ED_SCN_Init(file.c_str(), true, 0) || GNT_main.GetNetError()) return;
-  COM_message("%s: the level does not start", file);
+  if (ED_SCN_Init(std::string(level.file).c_str(), true, 0) || GNT_main.GetNetError()) return;
+  COM_message("%s: the level does not start", level.file);
   EndSingle();
 }
 
@@ -152,7 +148,7 @@ void c_GM_Manager::RestartMission() {
   state = GM_SP_PLAYING;
   BeginMission();
   GM_level.RestoreGlobals();
-  OpenLevel(GAM_loaded_file);
+  if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), true, 0) && !GNT_main.GetNetError()) EndSingle();
 }
 
 // Restarts from the scene as it stands in the editor, which its file may not know.

@@ -41,8 +41,8 @@ class c_Window {
  public:
   virtual ~c_Window() = default;
   virtual bool TakeEvent(s_WindowEvent* out) = 0;  // false: no more
-  // For the time in which nobody takes events: it was closed, or Esc was pressed, which then is no event any more.
-  virtual bool WasLeft(bool by_escape) = 0;  // false: Esc waits for who takes events
+  // For the time in which nobody takes events: it was closed or, `by_escape`, Esc was pressed, which is no event then.
+  virtual bool WasLeft(bool by_escape) = 0;
   virtual void Show(const s_WindowPicture&) = 0;  // fills its place; null: the last one; waits for the display
   // The desktop's windows: a menu bar, a toolbar and a panel around the picture, dialogs over it. Without them only a
   // dialog that waits for an answer is seen. Once they were shown, questions wait for the user.

@@ -31,7 +31,7 @@ TEST_F(Packer, CompilesTheScriptsOfAMapAndNamesWhatNobodyReads) {
       "[MpMap]\nsco = levels\\range\\range.sco\nname = hill\nusermapid = 17\n"
       "[hill]\nscript = ini\\mp\\modes\\hill\nlimitpl = 16, 0\n");
   Put(map + "/g/vehicles/jeep.c",
-      "#include \"..\\cars\\vehicle.h\"\nint OnEvent(s_GAM_ObjScriptEvent *e) { return 1; }\n");
+      "#include \"../cars/vehicle.h\"\nint OnEvent(s_GAM_ObjScriptEvent *e) { return 1; }\n");
   Put(mode + ".c", "#include \"mode.h\"\nint OnEvent(s_GM_MP_ModeEvent *e) { return 1 }\n");
   EXPECT_NE(Run("pack", pack).find("hill.c(2,"), std::string::npos);
   EXPECT_TRUE(failed);

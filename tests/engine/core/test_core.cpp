@@ -8,6 +8,7 @@
 
 #include "engine/core/angles.h"
 #include "engine/core/breadcrumbs.h"
+#include "engine/core/calling_off.h"
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
 #include "engine/core/log.h"
@@ -230,6 +231,26 @@ TEST(GameLink, EventsComeInTheirOrder) {
   }
   EXPECT_FALSE(COM_GM_Event_GetAndRemove(engine_sound_ended, &event));
   EXPECT_TRUE(COM_GM_Event_GetAndRemove(door_sound_ended, &event));
+}
+
+TEST(Leaving, CountsWhileThereIsSomethingToLeave) {
+  COM_OnLongWork([](e_COM_WayOut way_out) { return way_out == COM_BY_ESCAPE; });
+  EXPECT_FALSE(COM_IsCalledOff());
+  {
+    const c_COM_Leavable level(COM_BY_ESCAPE);
+    EXPECT_TRUE(COM_IsCalledOff());
+  }
+  EXPECT_FALSE(COM_IsCalledOff()) << "what he goes back to is loaded too";
+  {
+    const c_COM_Leavable map_with_others(COM_BY_CLOSING), level(COM_BY_ESCAPE);
+    EXPECT_FALSE(COM_IsCalledOff());
+  }
+  {
+    const c_COM_Leavable level(COM_BY_ESCAPE);
+    COM_StayFromNowOn();  // its scripts begin
+    EXPECT_FALSE(COM_IsCalledOff());
+  }
+  COM_OnLongWork({});
 }
 
 }  // namespace

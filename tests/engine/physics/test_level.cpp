@@ -141,7 +141,7 @@ TEST_F(Level, OtherCachesAreMadeAnewOnlyForOtherFaces) {
   }
   EXPECT_NE(Read("levels\\test\\data\\wat.oct"), "(none)");
 
-  COM_OnLongWork([](bool) { return true; });
+  COM_OnLongWork([](e_COM_WayOut) { return true; });
   COL_WriteCache(CACHE, {4});
   COM_OnLongWork({});
   std::vector<u8> bytes;
