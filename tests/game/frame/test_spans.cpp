@@ -252,6 +252,7 @@ TEST_F(Spans, WhatAMapBringsEndsWithIt) {
   TST_Command("mrot.changemap hill dm");
   EXPECT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
   EXPECT_EQ(GAM_loaded_file, "") << "one's own saved games of a level of that name would go on in the map's";
+  Begin(MISSION);
 }
 
 // What the level's bodies start with is computed once, which takes its time.
