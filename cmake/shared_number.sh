@@ -5,8 +5,10 @@
 cd "$(dirname "$0")/.." || exit 1
 export LC_ALL=C
 number=$({
-  cat engine/net/wire.* game/core/bit_stream.* game/core/messages/messages.def data/ini/mp/modes/*.c \
-    data/dev/compiler/mode.h data/dev/compiler/teams.h
+  cat engine/net/wire.* game/core/bit_stream.* game/core/messages/messages.def
+  # In the order of their names, wherever they lie.
+  find data/ini/mp/modes/*.c data/dev/compiler/mode.h data/dev/compiler/teams.h -printf '%f %p\n' | sort |
+    cut -d ' ' -f 2 | xargs cat
   # shellcheck disable=SC2046
   awk -f cmake/shared_text.awk game/core/messages/messages.def $(find game -name '*.h' -o -name '*.cpp' | sort)
   sed -nE 's/^(\[.*\]|param[0-9]+ = \w+).*/\1/p' data/ini/mp/settings/mp_server.ini data/ini/mp/modes/*.ini \

@@ -25,6 +25,7 @@
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/file_dialogs.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
+#include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/panel/insertable.h"
 #include "game/editor/save_as.h"
 #include "game/editor/selection/align.h"
@@ -143,13 +144,7 @@ void SaveSceneAs(u32 = 0) {
 // False: the designer stays with the open scene.
 bool AskToSave() {
   ED_TESTGAME_RestoreScene();  // he may have closed the window while a level took its place
-  if (!ED_SCN_ChangedFromSave()) return true;
-  const int answer = MessageBox(window, "The scene was changed. Save it?", "Editor", MB_YESNOCANCEL);
-  if (answer == IDYES) {
-    ED_AIARRAY_EndDrawing();
-    SaveScene();
-  }
-  return answer == IDNO || !ED_SCN_ChangedFromSave();
+  return ED_MayLeaveScene("The scene was changed. Save it?");
 }
 bool MayCloseScene() { return MayEdit() && AskToSave(); }
 

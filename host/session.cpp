@@ -448,6 +448,7 @@ void c_Session::KeepScene() {
   if (!options.save.empty()) {
     const std::string path = GamePath(options.save);
     LeaveTestGame();
+    ED_AIARRAY_EndDrawing();
     if (!ED_SCN_SaveAs(path) || !BF_FileExist(path.c_str()))
       Fail(EXIT_ACTION, "the scene was not saved: " + TXT_AsUtf8(path));
     return;

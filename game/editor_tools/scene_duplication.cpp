@@ -99,7 +99,7 @@ void CopyData(const std::string& from, const std::string& to) {
 void GAM_DuplicateScene() {
   s_Choice choice;
   if (ED_RunDialog("#218", ED_DUPSCN_DlgProc, &choice) != IDOK ||
-      !ED_MayLeaveScene("Save changes before begin scene duplication process?"))
+      !ED_MayLeaveScene("Save changes before begin scene duplication process?", "Serious question!"))
     return;
   const std::string source = choice.Scene(choice.source), target = choice.Scene(choice.name);
   if (!FS_FileExists(source.c_str()) || !ED_SCN_Open(source.c_str()))

@@ -36,7 +36,9 @@ TEST_F(Packer, CompilesTheScriptsOfAMapAndNamesWhatNobodyReads) {
   EXPECT_NE(Run("pack", pack).find("hill.c(2,"), std::string::npos);
   EXPECT_TRUE(failed);
   Put(mode + ".c", "#include \"mode.h\"\nint OnEvent(s_GM_MP_ModeEvent *e) { return 1; }\n");
-  EXPECT_EQ(Run("scrc", map), "g\\vehicles\\jeep.scr\nini\\mp\\modes\\hill.scr\n") << "only those of the folder";
+  std::filesystem::create_directory_symlink(map, root + "/link");
+  EXPECT_EQ(Run("scrc", root + "/link"), "g\\vehicles\\jeep.scr\nini\\mp\\modes\\hill.scr\n")
+      << "only those of the folder";
   const std::string program = Get(mode + ".scr");
   Put(mode + ".scr", "compiled long ago");
   const std::string said = Run("pack", pack);

@@ -136,7 +136,8 @@ void FindData(s_Options* options) {
     while (script.compare(0, folder.string().size(), folder.string()) != 0) folder = folder.parent_path();
   const fs::path game = FindAround(fs::read_symlink("/proc/self/exe"), "data/dev/compiler");
   options->from = game.empty() || !options->to.empty() ? folder.string() : (game / "data").string();
-  if (options->to.empty()) options->to = options->below = folder.string();
+  std::error_code error;
+  if (options->to.empty()) options->to = options->below = fs::weakly_canonical(folder, error).string();
   CountFrom(folder, &scripts);
 }
 

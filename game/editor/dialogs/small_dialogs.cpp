@@ -124,9 +124,9 @@ bool ED_AskValue(float* value) {
   return true;
 }
 
-bool ED_MayLeaveScene(const char* question) {
+bool ED_MayLeaveScene(const char* question, const char* title) {
   if (!ED_SCN_ChangedFromSave()) return true;
-  const int answer = MessageBox(ED_MainWindow(), question, "Serious question!", MB_YESNOCANCEL | MB_ICONQUESTION);
+  const int answer = MessageBox(ED_MainWindow(), question, title, MB_YESNOCANCEL | MB_ICONQUESTION);
   if (answer != IDYES) return answer == IDNO;
   ED_AIARRAY_EndDrawing();
   SendMessage(ED_MainWindow(), WM_COMMAND, HOST_SAVE_SCENE, 0);

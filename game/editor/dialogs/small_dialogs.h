@@ -14,7 +14,8 @@ std::string ED_GetItemText(s_WND* dlg, int id);
 // False = cancelled; the out value then stays.
 bool ED_AskName(const char* caption, std::string* name, s_WND* owner);  // 1 to 62 characters
 bool ED_AskValue(float* value);
-bool ED_MayLeaveScene(const char* question);  // asks whether to save what was changed
+// Asks whether to save what was changed. False: the designer stays with the scene, or it could not be saved.
+bool ED_MayLeaveScene(const char* question, const char* title = "Editor");
 u32 ED_AskFaunaTypes(s_WND* owner);  // e_GAM_Fauna
 enum e_ED_LightChoice : int { LIGHT_CANCELLED = 0, LIGHT_OMNI = 1, LIGHT_SPOT = 2 };
 e_ED_LightChoice ED_AskLightForm();
