@@ -300,7 +300,7 @@ bool c_ScreenWindow::WasLeft(bool by_escape) {
   bool escaped = false;
   const auto keeps = [](void* out, SDL_Event* event) -> int {
     const bool is_escape = event->type == SDL_KEYDOWN && event->key.keysym.scancode == SDL_SCANCODE_ESCAPE;
-    *static_cast<bool*>(out) |= is_escape;
+    *static_cast<bool*>(out) |= is_escape && !event->key.repeat;  // who still holds it has skipped a film before
     return !is_escape;
   };
   SDL_PumpEvents();
