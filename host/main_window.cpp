@@ -126,7 +126,7 @@ std::string NameToBeginWith() {
 void SaveSceneAs(u32 = 0) {
   if (!MayEdit()) return;
   const std::string chosen = ED_ChooseSaveFile(
-      {.title = "Save scene", .filter = "Scenes\0*.sco\0", .dir = "levels", .def_ext = "sco"}, NameToBeginWith());
+      {.title = "Save scene", .filter = "Scenes\0*.sco;*.scn\0", .dir = "levels", .def_ext = "sco"}, NameToBeginWith());
   if (chosen.empty()) return;
   const char* const ending = ED_SCN_GetFormat(chosen.c_str()) == SCENE_UNKNOWN ? ".sco" : "";  // of "hill v1.2"
   const std::string file = InOwnFolder(InGameFolder(chosen + ending));

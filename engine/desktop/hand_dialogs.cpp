@@ -189,8 +189,10 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
     chooser.folder = FirstFolder(folder.c_str());
     return ShowFolder(dlg, chooser);
   }
-  if (const char* const ending = chooser.what->def_ext; ending && *ending && name.find('.') == std::string::npos)
-    name += "." + std::string(ending);
+  const bool has_ending =
+      name.find('.') != std::string::npos && (chooser.open || Fits(name, Masks(chooser.what->filter)));
+  if (const char* const ending = chooser.what->def_ext; ending && *ending && !has_ending)
+    name += "." + std::string(ending);  // "before.bridge" would be missing where it is opened
   const std::string path = PathOf(chooser, name);
   std::string clean;
   if (name.starts_with('/') || name.starts_with('\\') || !FS_Normalize(path.c_str(), FS_READ, &clean))

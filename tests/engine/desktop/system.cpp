@@ -85,11 +85,13 @@ TEST_F(Folder, APlaceThatIsTypedCountsFromTheTopUnlessItIsBelowTheShownFolder) {
   std::filesystem::create_directories(root / "Levels/sub/deep");
   s_OPENFILE what;
   what.dir = "levels\\sub";
+  what.filter = "Scenes\0*.sco\0";
   what.def_ext = "sco";
   what.flags = OFN_FILEMUSTEXIST;  // which is meant for files to be read
   for (const auto& [typed, meant] : {std::pair{"levels/new", "levels/new.sco"},
                                      {"deep\\new", "levels\\sub\\deep\\new.sco"},
-                                     {"new", "levels\\sub\\new.sco"}}) {
+                                     {"new", "levels\\sub\\new.sco"},
+                                     {"new.v2", "levels\\sub\\new.v2.sco"}}) {
     desk::OnDialog("file chooser", [typed](s_WND* dlg) {
       desk::Type(dlg, 1002, typed);
       desk::Click(dlg, IDOK);
