@@ -33,7 +33,7 @@ void Init(void) {
   SC_MP_RespawnGroup_Create(&group);
 }
 
-// Clients call this: the cloth has the owner's colour.
+// The cloth has the owner's colour.
 void ShowFlag(void) {
   unsigned long flag = SC_NOD_Get(0, "flag0");
   int owner = g_state.value[OWNER];
@@ -45,6 +45,7 @@ void ShowFlag(void) {
 // The server calls this.
 void SetOwner(int owner) {
   g_state.value[OWNER] = owner;
+  ShowFlag();  // to whoever hosts; clients hear of the state
   SC_MP_Map_ChangeObjectiveStatus(FLAG_TAKEN, owner != 0);
   SC_MP_RespawnGroup_SetSide(FORD, owner ? owner - 1 : NO_SIDE);
   if (owner) Tell(EVERYBODY, TEXT_TAKEN, owner - 1, NOBODY);
