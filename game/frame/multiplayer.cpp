@@ -440,5 +440,6 @@ void c_GM_Manager::OnSidesLocked() { GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT
 
 void c_GM_Manager::OnLocalPlayerCreated() {
   constexpr u32 NOTHING_CHOSEN = 5;
-  if (mode == GM_MODE_SERVER || mode == GM_MODE_CLIENT) OpenLimbo(NOTHING_CHOSEN);
+  // In place of one that an early Esc has opened: that one would have him watch.
+  if (mode == GM_MODE_SERVER || mode == GM_MODE_CLIENT) GM_menus.OpenLimbo(NOTHING_CHOSEN, 0);
 }

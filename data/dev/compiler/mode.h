@@ -91,6 +91,16 @@ void EnterAt(unsigned long player, unsigned long camp) {
 
 void Enter(unsigned long player) { EnterAt(player, SC_MP_RespawnGroup_GetFromPlayer(player)); }
 
+int OnEvent(s_GM_MP_ModeEvent* e);
+
+// Clients hear of the state themselves.
+void ShowEndToHost(void) {
+  s_GM_MP_ModeEvent event;
+  event.code = MODE_STATE_CHANGED;
+  event.w1 = STATE_BLOCK;
+  OnEvent(&event);
+}
+
 // The server calls this. When the time is over or somebody has `won`, the results show; then the next map comes.
 void TickClock(float dt, int won) {
   int minutes = Setting("mode.timelimit");
@@ -104,6 +114,7 @@ void TickClock(float dt, int won) {
   g_state.seconds = (int)g_clock;
   g_state.ended = won || (minutes && g_state.seconds >= minutes * 60);
   SC_MP_Synch_SendChanges(STATE_BLOCK, 0);
+  if (g_state.ended) ShowEndToHost();
 }
 
 void TellTime(s_GM_MP_ModeEvent* e) {
