@@ -91,16 +91,6 @@ void EnterAt(unsigned long player, unsigned long camp) {
 
 void Enter(unsigned long player) { EnterAt(player, SC_MP_RespawnGroup_GetFromPlayer(player)); }
 
-int OnEvent(s_GM_MP_ModeEvent* e);
-
-// Clients hear of the state themselves.
-void ShowEndToHost(void) {
-  s_GM_MP_ModeEvent event;
-  event.code = MODE_STATE_CHANGED;
-  event.w1 = STATE_BLOCK;
-  OnEvent(&event);
-}
-
 // The server calls this. When the time is over or somebody has `won`, the results show; then the next map comes.
 void TickClock(float dt, int won) {
   int minutes = Setting("mode.timelimit");
@@ -114,7 +104,7 @@ void TickClock(float dt, int won) {
   g_state.seconds = (int)g_clock;
   g_state.ended = won || (minutes && g_state.seconds >= minutes * 60);
   SC_MP_Synch_SendChanges(STATE_BLOCK, 0);
-  if (g_state.ended) ShowEndToHost();
+  if (g_state.ended) SC_MP_ModeScriptLocalMsg(0, 0, 0, 0);  // for whoever hosts
 }
 
 void TellTime(s_GM_MP_ModeEvent* e) {
@@ -170,6 +160,7 @@ void OnCommonEvent(s_GM_MP_ModeEvent* e) {
     case MODE_MESSAGE:
       if (e->w2 == sizeof(struct s_News)) ShowNews((struct s_News*)e->w3);
       break;
+    case MODE_LOCAL_MESSAGE:  // for whoever hosts
     case MODE_STATE_CHANGED:
       if (g_state.ended) ShowLarge(SC_Wtxt(TEXT_OVER));
       break;

@@ -36,6 +36,7 @@ void OnTeamEvent(s_GM_MP_ModeEvent *e) {
     case MODE_REVIVED:
       SC_MP_P_ChangePoint(e->w1, 1);
       break;
+    case MODE_LOCAL_MESSAGE:  // for whoever hosts
     case MODE_STATE_CHANGED:
       if (g_state.ended) ShowWinner();
       return;

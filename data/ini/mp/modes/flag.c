@@ -45,7 +45,7 @@ void ShowFlag(void) {
 // The server calls this.
 void SetOwner(int owner) {
   g_state.value[OWNER] = owner;
-  ShowFlag();  // to whoever hosts; clients hear of the state
+  ShowFlag();  // for whoever hosts
   SC_MP_Map_ChangeObjectiveStatus(FLAG_TAKEN, owner != 0);
   SC_MP_RespawnGroup_SetSide(FORD, owner ? owner - 1 : NO_SIDE);
   if (owner) Tell(EVERYBODY, TEXT_TAKEN, owner - 1, NOBODY);
