@@ -410,11 +410,11 @@ void c_Session::SleepRest(u64 frame_began) {
 void c_Session::CheckOutcome() {
   PrintNews();  // of the last frame, which may say why it was the last
   const bool stopped = SignalsCaught() || stopping;
-  if (!shown_at && !stopped)
+  // Where no length was given, the user may end the run, also from the menu after he has left what was loading.
+  const bool has_length = options.frames || options.seconds > 0;
+  if (!shown_at && !stopped && (has_length || !screen))
     Fail(EXIT_LEVEL, options.target.empty() ? "nothing was drawn" : options.target + " did not show");
   if (options.task == e_TASK::server && !stopped && !IsOver()) Fail(EXIT_LEVEL, "the server ended by itself");
-  // Where no length was given, the user may end the run.
-  const bool has_length = options.frames || options.seconds > 0;
   if (!stopping && !IsOver() && has_length) Fail(EXIT_ACTION, "ended before its time");
   SavePictures(true);
   if (shots_done < options.shots.size()) Fail(EXIT_ACTION, "the run ended before the frame of a picture");
