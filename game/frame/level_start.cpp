@@ -252,10 +252,9 @@ std::string GetLevelPicture(const char* path) {
   return mission ? mission->picture : "";
 }
 
-// Where others play too, the menu would ask first, and a server's window wants to be closed twice.
+// Where others play too, the menu would ask first.
 e_COM_WayOut GetWayOut() {
-  const bool among_others = GNT_main.server && GNT_main.server->map_is_changing;
-  if (GNT_game.dedicated) return among_others ? COM_STAYS : COM_BY_CLOSING;
+  const bool among_others = GNT_game.dedicated || (GNT_main.server && GNT_main.server->map_is_changing);
   return among_others ? COM_BY_CLOSING : COM_BY_ESCAPE;
 }
 
