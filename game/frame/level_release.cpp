@@ -64,7 +64,6 @@ void StopSounds() {
 }
 
 void CloseScreens() {
-  OSI_Release();  // what scripts have written there
   GM_menus.CloseLimbo();
   GM_movie.Stop();
   COM_SndExt_ClearEarWheeze();
@@ -139,5 +138,7 @@ void GAM_ReleaseAfterLevel(bool keep_network) {
   ReleasePhysics();
   ReleaseLandscape();
   ReleaseCollisionsAndCharacters();
+  StopSounds();  // once more: scripts have heard of their end since
+  OSI_Release();
   GM_EndSpan(e_GM_Span::level);
 }

@@ -236,6 +236,7 @@ void c_GM_Manager::MpSrv_NextMap(bool keep_index) {
   GNT_main.stats->EndGame();
   GNT_main.server->map_is_changing = true;
   GAM_ReleaseAfterLevel(true);
+  map_request = {};  // its script, which has heard of its end, has no say in what follows
   GNT_SendToClients(GNT_Others(), SRV_RELEASEFORNEXTMAP);
   GAM_SwitchLevelBF(nullptr);
   GAM_BuildMpLists();  // one that was packed anew may have other modes

@@ -75,6 +75,7 @@ void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient*
   heal.seconds = 0;
   has_died = has_left = false;
   next_life.reset();
+  has_just_entered = true;
   autobalance_delay = 0;
   invulnerable = GetInvulnerableTime();
   replication = std::make_unique<s_GNT_Replication>(this);
@@ -123,7 +124,7 @@ void s_GNT_SrvPlayer::BeginNextLife(s_GNT_SrvClient* owner) {
 }
 
 void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner) {
-  if (IsDying()) return void(next_life = {point});
+  if (has_just_entered || IsDying()) return void(next_life = {point});
   if (PutsOffEntry(*owner)) return;
   ApplyPendingChange(owner);
   c_GM_player* const character = GetCharacter(id);
@@ -137,7 +138,7 @@ void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* o
 }
 
 void s_GNT_SrvPlayer::RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_SrvClient* owner) {
-  if (IsDying()) return void(next_life = {{}, vehicle->entity, seat});
+  if (has_just_entered || IsDying()) return void(next_life = {{}, vehicle->entity, seat});
   if (PutsOffEntry(*owner)) return;
   ApplyPendingChange(owner);
   if (!GetCharacter(id)) return;

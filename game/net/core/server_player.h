@@ -48,6 +48,7 @@ struct s_GNT_SrvPlayer {
     u32 vehicle = 0, seat = 0;  // its entity; 0: on foot
   };
   std::optional<s_Entry> next_life;  // given to him at the news of his death, before everybody has heard of that
+  bool has_just_entered = false;     // one life a frame: other machines have to keep up with them
   bool waits = false;                // to enter
   bool has_died = false;             // since he has entered, or he has left the fight
   bool has_left = false;             // the mode doesn't count him among the dead: he may press fire to enter

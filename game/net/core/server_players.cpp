@@ -235,6 +235,7 @@ void c_GNT_srvmain::AskForRespawns() {
 
 void c_GNT_srvmain::BeginNextLives() {
   ForEachPlayer([](s_GNT_SrvClient* client, s_GNT_SrvPlayer* p) {
+    p->has_just_entered = false;
     if (p->next_life) p->BeginNextLife(client);
   });
 }

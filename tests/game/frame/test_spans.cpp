@@ -239,11 +239,16 @@ TEST_F(Spans, WhatAMapBringsEndsWithIt) {
   };
   ASSERT_TRUE(Start());
   std::vector<u8> script;
-  ASSERT_FALSE(SCR_CompileText("rifle.c", "int OnEvent(void *info) { return 1; }", &script));
-  TST_InstallUserMap("", "", {{"g\\weapons\\rifle\\rifle_weap.scr", script}, {"snd2\\genspeech\\va\\001z.len", {'9'}}});
+  ASSERT_FALSE(
+      SCR_CompileText("rifle.c", "int OnEvent(void *info) { SC_FadeSoundPlayer(0, 0, 0); return 1; }", &script));
+  TST_InstallUserMap("", "",
+                     {{"g\\weapons\\rifle\\rifle_weap.scr", script},
+                      {"g\\objects\\crate.scr", script},
+                      {"snd2\\genspeech\\va\\001z.len", {'9'}}});
   for (const e_Game game : {SERVER, MISSION, SERVER}) {
     game == SERVER ? Host("17") : Begin(game);
     EXPECT_EQ(see(), game == SERVER ? "1 script, 1 line" : "0 script, 0 line");
+    EXPECT_EQ(PLT_SND_PlayerGain(SND_WORLD), game == SERVER ? 0 : 1) << "scripts also hear of the map's end";
     Leave(game);
     EXPECT_FALSE(BF_FileExist("more.txt")) << "the menu reads the map's files";
   }
