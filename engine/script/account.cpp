@@ -49,13 +49,17 @@ static std::string PlaceOf(const s_SCR_Loaded& loaded) {
   return line ? FMT_Text("%s(%d)", program.Name(program.sources[line->file].name), line->line) : "a script";
 }
 
+void c_SCR_Account::Stop(s_SCR_Loaded* program) {
+  program->share.stopped_in = level;
+  program->share.stopped_at = PlaceOf(*program);
+  stopped.push_back(program->share.stopped_at);
+}
+
 // The others go on with what it had used. Where one after the other takes all, it is the level that can't be played.
 void c_SCR_Account::StopGreediest() {
   const auto greediest =
       *std::ranges::max_element(programs, {}, [](const auto& program) { return program->share.steps; });
-  greediest->share.stopped_in = level;
-  greediest->share.stopped_at = PlaceOf(*greediest);
-  stopped.push_back(greediest->share.stopped_at);
+  Stop(greediest.get());
   let_off += greediest->share.steps;
   used -= std::exchange(greediest->share.steps, 0);
   if (let_off > most) all_stopped_at = greediest->share.stopped_at;

@@ -23,6 +23,7 @@ class c_SCR_Account {
   void BeginLevel();
   void BeginFrame();
   void Charge(const std::shared_ptr<s_SCR_Loaded>& program, i64 steps);
+  void Stop(s_SCR_Loaded* program);
   bool IsStopped(const s_SCR_Share& share) const { return !all_stopped_at.empty() || share.stopped_in == level; }
   const std::string& StoppedAt(const s_SCR_Share& share) const {
     return share.stopped_in == level ? share.stopped_at : all_stopped_at;

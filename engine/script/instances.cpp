@@ -238,6 +238,9 @@ u32 SCR_Current() { return SCR_Machine().current ? SCR_Machine().current->handle
 
 void SCR_BeginFrame() { SCR_Machine().account.BeginFrame(); }
 void SCR_BeginLevel() { SCR_Machine().account.BeginLevel(); }
+void SCR_Stop(u32 h) {
+  if (const s_SCR_Instance* const s = SCR_Find(h)) SCR_Machine().account.Stop(s->loaded.get());
+}
 std::string SCR_StoppedAt(u32 h) {
   const s_SCR_Instance* const s = SCR_Find(h);
   return s ? SCR_Machine().account.StoppedAt(s->loaded->share) : "";

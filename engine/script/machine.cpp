@@ -7,6 +7,7 @@
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/calling_off.h"
 #include "engine/script/place.h"
+#include "engine/script/script.h"
 
 c_SCR_Machine& SCR_Machine() {
   static c_SCR_Machine* machine = new c_SCR_Machine;  // outlives whatever still drops handles at the end
@@ -39,7 +40,7 @@ const char* c_SCR_Machine::NextSlice(const s_SCR_Instance& s, const s_SCR_Op* pc
   rest += std::exchange(steps, 0);  // below 0, unless a long call has ended the slice
   settled = 0;
   if (COM_IsCalledOff()) return "called off";
-  if (rest <= 0) return "ran too long";
+  if (rest <= 0) return SCR_RAN_TOO_LONG;
   if (account.IsStopped(s.loaded->share)) return "stopped";
   BeginSlice(took > USUAL ? std::max(SLICE * static_cast<i64>(USUAL) / static_cast<i64>(took), SHORTEST_SLICE) : SLICE);
   return nullptr;

@@ -46,11 +46,14 @@ void SCR_SetBudget(u32 steps);  // backward jumps and calls allowed in one outer
 
 // ---- what all scripts together may work ----
 
+constexpr const char* SCR_RAN_TOO_LONG = "ran too long";  // how the error of such a run begins
+
 // Whose program takes most of it and leaves the others nothing is stopped until the next level: then its runs do
 // nothing and answer 0.
 
 void SCR_BeginFrame();
 void SCR_BeginLevel();             // much more until the next frame: all that the level has begins now
+void SCR_Stop(u32 h);              // at once, because of one run that was SCR_RAN_TOO_LONG
 std::string SCR_StoppedAt(u32 h);  // "FILE(LINE)" where its program was at work; empty: it was not stopped
 std::string SCR_TakeStopped();     // the same of the next one since this was asked last
 std::string SCR_AllStoppedAt();    // one program after the other had taken all, so all are stopped; empty: they run

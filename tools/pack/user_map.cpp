@@ -38,7 +38,6 @@ static std::string CompileScripts(std::vector<s_BF_PackEntry>* entries) {
   for (const s_BF_PackEntry& entry : *entries) {
     const std::string name = Small(entry.name);
     if (name.ends_with(".c")) sources.push_back(name);
-    if (!name.ends_with(".c") && !name.ends_with(".h")) continue;
     COM_CreateDirForFile(name.c_str());
     if (!fwriteall_safe(name.c_str(), entry.data.data(), entry.data.size())) return "there is no room in /tmp";
   }

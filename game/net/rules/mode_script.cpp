@@ -68,7 +68,11 @@ void c_GM_MP_ModeScript::DoTick(float dt) {
   Run(&record, "DoTick CLN");
 }
 
-void c_GM_MP_ModeScript::_Call_Init() { Raise(MP_EV_INIT, "_Call_Init", GNT_game.IsMpServer()); }
+// Nobody could enter a mode that has not begun.
+void c_GM_MP_ModeScript::_Call_Init() {
+  Raise(MP_EV_INIT, "_Call_Init", GNT_game.IsMpServer());
+  if (std::string_view(SCR_GetExecError(script)).starts_with(SCR_RAN_TOO_LONG)) SCR_Stop(script);
+}
 void c_GM_MP_ModeScript::_Call_Release() { Raise(MP_EV_RELEASE, "_Call_Release", GNT_game.IsMpServer()); }
 
 void c_GM_MP_ModeScript::RaiseMessage(u32 event, const char* label, u32 player, const void* data, u32 length) {

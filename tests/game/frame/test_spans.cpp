@@ -253,7 +253,7 @@ TEST_F(Spans, WhatAMapBringsEndsWithIt) {
     EXPECT_FALSE(BF_FileExist("more.txt")) << "the menu reads the map's files";
   }
   Host("17");
-  Put("ini/mp/modes/dm.c", "int OnEvent(void *event) { while (1); }");
+  Put("ini/mp/modes/dm.c", "int OnEvent(int *event) { while (*event == 1); return 1; }");
   TST_Command("mrot.changemap hill dm");
   EXPECT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
   EXPECT_EQ(GAM_loaded_file, "") << "one's own saved games of a level of that name would go on in the map's";
