@@ -278,6 +278,10 @@ const s_TexLevels& c_TextureTable::ScreenLevel(s_SoftTexture* t) {
   return *t->screen;
 }
 
+bool TEX_IsPicture(const std::string& file) {
+  return std::ranges::any_of(EXTENSIONS, [&](const char* extension) { return file.ends_with(extension); });
+}
+
 void c_TextureTable::AddFolder(t_Index* index, const std::string& path) {
   if (path.empty()) return;
   s_BF_FindFile find;
@@ -285,7 +289,7 @@ void c_TextureTable::AddFolder(t_Index* index, const std::string& path) {
   for (const char* file = BF_FindFirstFile((path + "\\*.*").c_str(), true, &find); file;
        file = BF_FindNextFile(&find)) {
     const std::string name = Clean(file);
-    if (std::ranges::none_of(EXTENSIONS, [&](const char* extension) { return name.ends_with(extension); })) continue;
+    if (!TEX_IsPicture(name)) continue;
     if (FS_IsForeign(file))
       foreign.push_back(name);
     else

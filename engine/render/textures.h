@@ -30,6 +30,8 @@ struct s_SoftTexture {
   c_FS_ForeignRoom room{};  // taken by a user map's picture, whose pixels are read once more where they are wanted
 };
 
+bool TEX_IsPicture(const std::string& file);  // by its extension, in small letters
+
 class c_TextureTable {
  public:
   // A second load of a name shares the entry; 0 when there is no such picture. What is not seen yet is read later.

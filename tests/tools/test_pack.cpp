@@ -1,6 +1,7 @@
 // What the packer gives away of a designer's folder.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 
@@ -32,6 +33,11 @@ TEST_F(Packer, CompilesTheScriptsOfAMapAndNamesWhatNobodyReads) {
       "[hill]\nscript = ini\\mp\\modes\\hill\nlimitpl = 16, 0\n");
   Put(map + "/g/vehicles/jeep.c",
       "#include \"../cars/vehicle.h\"\nint OnEvent(s_GAM_ObjScriptEvent *e) { return 1; }\n");
+  constexpr std::pair<const char*, bool> NEVER_READ[] = {{"g/textures/bark.dds", true},
+                                                         {"g/textures/bark.bes", false},
+                                                         {"g/textures/new.dds", false},
+                                                         {"snd2/genspeech/vb/001aa.ogg", true}};
+  for (const auto& [file, lost] : NEVER_READ) Put(map + "/" + file, "the map's");
   Put(mode + ".c", "#include \"mode.h\"\nint OnEvent(s_GM_MP_ModeEvent *e) { return 1 }\n");
   EXPECT_NE(Run("pack", pack).find("hill.c(2,"), std::string::npos);
   EXPECT_TRUE(failed);
@@ -41,12 +47,15 @@ TEST_F(Packer, CompilesTheScriptsOfAMapAndNamesWhatNobodyReads) {
       << "only those of the folder";
   const std::string program = Get(mode + ".scr");
   Put(mode + ".scr", "compiled long ago");
-  const std::string said = Run("pack", pack);
+  std::string said = Run("pack", pack);
+  std::ranges::replace(said, '\\', '/');
   EXPECT_FALSE(failed);
-  EXPECT_TRUE(
-      said.starts_with("not packed, each player's game has to have it: levels\\range\\range.sco\n"
-                       "never read, since the game has its own: g\\vehicles\\jeep.c\n7 files,"))
-      << said;
+  EXPECT_TRUE(said.starts_with("not packed, each player's game has to have it: levels/range/range.sco\n")) << said;
+  const std::string why = "\nnever read, since the game has its own: ";
+  EXPECT_NE(said.find(why + "g/vehicles/jeep.c\n"), said.npos) << said;
+  for (const auto& [file, lost] : NEVER_READ) EXPECT_EQ(said.find(why + file + "\n") != said.npos, lost) << file;
+  EXPECT_NE(said.find("\n11 files,"), said.npos) << said;
+  EXPECT_EQ(std::ranges::count(said, '\n'), 5) << said;
   ASSERT_EQ(BF_LoadBF("hill.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
   EXPECT_EQ(Read("ini\\mp\\modes\\hill.scr").size(), program.size());
 }

@@ -11,7 +11,9 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "engine/render/textures.h"
 #include "engine/script/api.h"
+#include "engine/sound/sound_tables.h"
 #include "game/core/module.h"
 #include "game/net/rules/maps.h"
 #include "game/script/api.h"
@@ -70,6 +72,17 @@ static std::string GetRefusal() {
   return line;
 }
 
+// The game's own picture or recording wins under any extension.
+static std::string FindWhatIsRead(const std::string& file) {
+  constexpr std::string_view SPEECH = "snd2\\genspeech\\";
+  u32 text = 0;
+  if (FS_Find(file.c_str()) == FS_SHIPPED) return file;
+  if (TEX_IsPicture(file)) return c_TextureTable().FindFile(file.c_str());
+  if (file.starts_with(SPEECH))
+    return TAB_FindGenSpeech(file.substr(SPEECH.size(), file.rfind('.') - SPEECH.size()).c_str());
+  return sscanf(file.c_str(), "snd2\\speech\\%u.", &text) == 1 ? TAB_FindVoiceOver(text) : file;
+}
+
 // The archive must be mounted as a server would.
 static std::string CheckFiles(const s_GM_MP_Map& map, const std::vector<s_BF_PackEntry>& entries) {
   if (map.modes.empty()) return "usermap.ini names no game mode";
@@ -87,7 +100,8 @@ static std::string CheckFiles(const s_GM_MP_Map& map, const std::vector<s_BF_Pac
     std::vector<u8> own;
     const std::string file = Small(entry.name);
     const bool is_program = file.ends_with(".scr") && packed.contains(file.substr(0, file.size() - 3) + "c");
-    if (!is_program && FS_Find(file.c_str()) == FS_SHIPPED && FS_ReadAll(file.c_str(), &own) && own != entry.data)
+    const std::string read = FindWhatIsRead(file);
+    if (!is_program && FS_Find(read.c_str()) == FS_SHIPPED && FS_ReadAll(read.c_str(), &own) && own != entry.data)
       printf("never read, since the game has its own: %s\n", file.c_str());
   }
   return "";
