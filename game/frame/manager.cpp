@@ -77,7 +77,7 @@ void c_GM_Manager::EndGame() {
   GNT_main.Release();  // also a network game that has no level
   GAM_SwitchLevelBF(nullptr);
   GM_EndSpan(e_GM_Span::game);
-  SCR_BeginLevel();  // scripts that were stopped say nothing of the next game
+  SCR_BeginLevel();                 // scripts that were stopped say nothing of the next game
   COM_SndExt_PlayerFade_All(0, 1);  // the menu is heard, also after a mission that was lost or did not start
 }
 
