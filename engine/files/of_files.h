@@ -1,5 +1,5 @@
-// What is read from files and kept lives as long as the files that are mounted: others may lie in the same places. It is
-// kept in a value that begins anew then, and is used like the type inside:
+// What is read from files and kept lives as long as the files that are mounted: others may lie in the same places. It
+// is kept in a value that begins anew then, and is used like the type inside:
 //
 //   FS_OfFiles<std::unordered_map<std::string, u32>> lengths;
 #pragma once

@@ -27,7 +27,7 @@ struct s_SCR_Loaded {
   u32 row_count = 0;
   std::shared_ptr<const t_SCR_Bindings> bindings;
   s_SCR_Share share;
-  bool is_foreign = false;  // a user map's
+  bool is_foreign = false;        // a user map's
   std::vector<s_SCR_View> views;  // of records that the game has in another form by now
 
   const s_SCR_View* ViewOf(const s_SCR_Record& record) const {

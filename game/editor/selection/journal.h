@@ -73,7 +73,7 @@ class c_ED_scene {
   s_ED_Step under_way;  // has no changes yet
   // What the files of computed light held after each change, the first time before any. No scene file has it.
   std::vector<std::map<std::string, std::vector<u8>>> light_states;
-  u32 light_state = 0;  // the present one
+  u32 light_state = 0;                   // the present one
   std::vector<std::string> former_data;  // folders of the levels from which the scene was saved as another one
 
   // Adds to the step under way. Returns the new flags, 0 for a type that is not kept. Selecting changes no scene.
