@@ -41,7 +41,6 @@
 #include "game/frame/developer/testers.h"
 #include "game/frame/menu_slots.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/scenes.h"
 #include "host/entity_windows.h"
 
 namespace {
@@ -128,8 +127,7 @@ void SaveSceneAs(u32 = 0) {
   const std::string chosen = ED_ChooseSaveFile(
       {.title = "Save scene", .filter = "Scenes\0*.sco;*.scn\0", .dir = "levels", .def_ext = "sco"}, NameToBeginWith());
   if (chosen.empty()) return;
-  const char* const ending = ED_SCN_GetFormat(chosen.c_str()) == SCENE_UNKNOWN ? ".sco" : "";  // of "hill v1.2"
-  const std::string file = InOwnFolder(InGameFolder(chosen + ending));
+  const std::string file = InOwnFolder(InGameFolder(chosen));
   if (!FS_CheckForeign(file.c_str(), "levels"))
     return ED_ErrorBox(window,
                        FMT_Text("%s is no place for a scene.\nPossible is a name alone, such as hill, or a place "

@@ -13,3 +13,6 @@ bool TakeColour(u32* colour);
 int AskByHand(const std::string& caption, const std::string& text, const std::vector<int>& offered);
 std::vector<std::string> ChooseFilesByHand(const s_OPENFILE& what, const std::string& title, bool open);
 bool ChooseColourByHand(u32* colour);
+
+// A name that lacks the ending of the chooser's files gets it.
+std::string WithEnding(const std::string& name, const s_OPENFILE& what, bool open);

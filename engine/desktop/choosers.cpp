@@ -35,15 +35,14 @@ struct s_Chosen {
 };
 
 // Finds the whole path below the virtual root, as a person would pick it.
-bool Locate(const std::string& path, const char* def_ext, s_Chosen* out) {
+bool Locate(const std::string& path, const s_OPENFILE& what, bool open, s_Chosen* out) {
   const bool whole = path.size() > 1 && path[1] == ':';
   std::string clean;
   if (path.starts_with('/') || path.starts_with('\\')) return false;  // a place outside the game's files
   if (!FS_Normalize((whole ? path : "c:\\game\\" + path).c_str(), FS_READ, &clean)) return false;
   const size_t slash = clean.rfind('\\');
   out->folder = slash == std::string::npos ? "c:\\game" : "c:\\game\\" + clean.substr(0, slash);
-  out->name = slash == std::string::npos ? clean : clean.substr(slash + 1);
-  if (def_ext && *def_ext && out->name.find('.') == std::string::npos) out->name += std::string(".") + def_ext;
+  out->name = WithEnding(slash == std::string::npos ? clean : clean.substr(slash + 1), what, open);
   return !out->name.empty();
 }
 
@@ -100,7 +99,7 @@ bool ChooseFiles(s_OPENFILE* what, bool open) {
   std::vector<s_Chosen> chosen;
   for (const std::string& path : paths) {
     s_Chosen c;
-    if (!Locate(path, what->def_ext, &c)) {
+    if (!Locate(path, *what, open, &c)) {
       desk::Log(path + " is not among the game's files");
       return false;
     }

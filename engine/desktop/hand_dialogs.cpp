@@ -189,10 +189,7 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
     chooser.folder = FirstFolder(folder.c_str());
     return ShowFolder(dlg, chooser);
   }
-  const bool has_ending =
-      name.find('.') != std::string::npos && (chooser.open || Fits(name, Masks(chooser.what->filter)));
-  if (const char* const ending = chooser.what->def_ext; ending && *ending && !has_ending)
-    name += "." + std::string(ending);  // "before.bridge" would be missing where it is opened
+  name = WithEnding(name, *chooser.what, chooser.open);
   const std::string path = PathOf(chooser, name);
   std::string clean;
   if (name.starts_with('/') || name.starts_with('\\') || !FS_Normalize(path.c_str(), FS_READ, &clean))
@@ -273,6 +270,13 @@ int AskByHand(const std::string& caption, const std::string& text, const std::ve
   const int answer =
       static_cast<int>(DialogBoxParam(nullptr, "question", nullptr, QuestionProc, reinterpret_cast<iptr>(&question)));
   return std::ranges::count(offered, answer) ? answer : offered.back();
+}
+
+std::string WithEnding(const std::string& name, const s_OPENFILE& what, bool open) {
+  if (!what.def_ext || !*what.def_ext) return name;
+  // Saved as "before.bridge" alone, it would be missing where it is opened.
+  const bool has_ending = name.find('.') != std::string::npos && (open || Fits(name, Masks(what.filter)));
+  return has_ending ? name : name + "." + what.def_ext;
 }
 
 std::vector<std::string> ChooseFilesByHand(const s_OPENFILE& what, const std::string& title, bool open) {
