@@ -20,10 +20,10 @@ namespace {
 
 constexpr size_t CONNECTIONS_MOST = 512, OF_ADDRESS_MOST = 64;  // of each kind
 constexpr int DATAGRAMS_OF_TURN = 100;
-constexpr int TURN_MS = 1000;
-constexpr u64 LIST_TIME = 10 * NET_SECOND;    // a list connection ends by itself after this
-constexpr u64 SILENT_TIME = 20 * NET_SECOND;  // one to the others, when nobody has signed in there
-constexpr u64 BETWEEN_SAVES = NET_SECOND;     // however much happens
+constexpr int TURN_MS = 500;
+constexpr u64 LIST_TIME = 10 * NET_SECOND;     // a list connection ends by itself after this
+constexpr u64 SILENT_TIME = 20 * NET_SECOND;   // one to the others, when nobody has signed in there
+constexpr u64 BETWEEN_SAVES = NET_SECOND / 2;  // however many points come
 
 u64 Time() { return clk::Real() / 1000; }  // microseconds
 
@@ -172,12 +172,13 @@ void c_GSL_Service::s_State::Turn() {
   ServeLists();
   Accept(stats_socket, &stats, GS_SVC_STATS);
   Accept(presence_socket, &presence, GS_SVC_PRESENCE);
-  ServeSessions(&stats, GS_SVC_STATS);
   ServeSessions(&presence, GS_SVC_PRESENCE);
   if (saved + BETWEEN_SAVES < Time()) {
     accounts.Save();
     saved = Time();
   }
+  if (accounts.IsStuck()) stats.clear();  // game servers go on counting, and tell it later
+  ServeSessions(&stats, GS_SVC_STATS);
 }
 
 // Answers leave from the socket that was asked: askers check the sender.
@@ -211,6 +212,7 @@ void c_GSL_Service::s_State::Accept(int listener, std::vector<std::unique_ptr<s_
     // Players answer 32 digits to game servers: no such answer may sign anybody in here.
     session->nonce = GSU_RandomText() + (service == GS_SVC_PRESENCE ? " presence" : "");
     session->of_this_machine = IsOfThisMachine(s, from);
+    session->knows_key = ip >> 24 == 127;
     if (!muted[service]) session->channel.Send({"nonce", session->nonce});
   }
 }
@@ -232,6 +234,7 @@ void c_GSL_Service::s_State::ServeSessions(std::vector<std::unique_ptr<s_GSL_Ses
     s->channel.Think();
     if (!s->greeted && s->heard + SILENT_TIME < Time()) s->channel.Close();
   }
+  if (service == GS_SVC_PRESENCE) accounts.Confirm(*sessions);
   std::erase_if(*sessions, [](const auto& s) { return !s->channel.IsOpen(); });
 }
 
@@ -320,8 +323,10 @@ bool c_GSL_Service::Stop() {
   return state->accounts.Save();
 }
 
-bool c_GSL_Service::KeepAccounts(const std::string& host_path, std::string* error) {
+bool c_GSL_Service::KeepAccounts(const std::string& host_path, std::string* error,
+                                 std::function<void(const std::string&)> tell) {
   const std::lock_guard hold(state->lock);
+  state->accounts.tell = std::move(tell);
   return state->accounts.Keep(host_path, error);
 }
 

@@ -1,6 +1,7 @@
 // A small online service of our own: availability, master, list, statistics and presence on one address.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -20,7 +21,9 @@ class c_GSL_Service {
   bool Stop();  // false: accounts and points can't be written, and those that are new are lost
 
   // Call it before the start. Without a file accounts and points last as long as the service. False: `error` says why.
-  bool KeepAccounts(const std::string& host_path, std::string* error);
+  // `tell` hears later, from another thread, when the file can't be written and when it can again.
+  bool KeepAccounts(const std::string& host_path, std::string* error,
+                    std::function<void(const std::string&)> tell = {});
   void TakeAccountsOfAll();  // from other machines too
 
   // Returns the profile's id. Profiles of one e-mail share the password of the first.

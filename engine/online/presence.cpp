@@ -118,6 +118,8 @@ void SendRequest(s_GSPR_Conn* conn, s_Request* r) {
       conn->channel.Send({"login", number, r->email, r->nick, GSU_MD5Text(r->password + conn->nonce)});
       break;
     case e_Request::new_user:
+      // With another key the password would be covered so that nobody could sign in with it.
+      conn->channel.Send({"hello", GS_GAME_NAME, "0", GSU_MD5Text(GSU_ServiceKey() + conn->nonce)});
       if (conn->channel.IsThisMachine())
         conn->channel.Send({"new", number, r->email, r->nick, r->password});
       else

@@ -1,47 +1,16 @@
 #include "engine/online/service_accounts.h"
 
-#include <fcntl.h>
-#include <unistd.h>
-
 #include <algorithm>
-#include <cstdio>
-#include <fstream>
-#include <sstream>
+#include <utility>
 
-#include "base/format.h"
 #include "engine/online/presence.h"
 #include "engine/online/service_hosts.h"
 
 namespace {
 
-constexpr size_t PROFILES_MOST = 100000, GAMES_MOST = 200, ROWS_MOST = 4096, KEYS_MOST = 1024, TEXT_MOST = 256;
-constexpr u32 VALUES_MOST = 20000;       // of a game and all its players
-constexpr i64 POINTS_MOST = 0x7FFFFFFF;  // what a game can read
+constexpr size_t GAMES_MOST = 200, ROWS_MOST = 4096, KEYS_MOST = 1024, TEXT_MOST = 256;
+constexpr u32 VALUES_MOST = 20000;  // of a game and all its players
 constexpr int GAMES_OF_CONNECTION = 64;
-
-bool IsEmail(const std::string& text) {
-  const size_t at = text.find('@');
-  return at != std::string::npos && at > 0 && at + 1 < text.size() && text.find('@', at + 1) == std::string::npos &&
-         std::all_of(text.begin(), text.end(), [](char c) { return (u8)c > ' ' && c != '\\'; });
-}
-
-const char* Explain(i32 code) {
-  switch (code) {
-    case GSPR_BAD_NICK:
-      return "This account has no such nick";
-    case GSPR_BAD_EMAIL:
-      return "This e-mail is not known";
-    case GSPR_BAD_PASSWORD:
-    case GSPR_NEW_BAD_PASSWORD:
-      return "The password is wrong";
-    case GSPR_NEW_NICK_EXISTS:
-      return "This profile exists already";
-    case GSPR_NO_SERVICE:
-      return "Too many wrong passwords, or no new accounts from there: try again in a minute";
-    default:
-      return "The service can't do this now";
-  }
-}
 
 void Set(std::map<std::string, std::string>* values, const std::string& key, const std::string& value, u32* count) {
   if (key.size() > TEXT_MOST || value.size() > TEXT_MOST) return;
@@ -54,106 +23,67 @@ void Set(std::map<std::string, std::string>* values, const std::string& key, con
   }
 }
 
+bool KnowsKey(const s_GSL_Session& session, const t_GSU_Frame& f) {
+  return f.size() == 4 && f[1] == GS_GAME_NAME && f[3] == GSU_MD5Text(GSU_ServiceKey() + session.nonce);
+}
+
 }  // namespace
 
-c_GSL_Accounts::s_Profile* c_GSL_Accounts::Find(i32 id) {
-  return id >= 1 && id <= (i32)profiles.size() ? &profiles[id - 1] : nullptr;
+struct s_GSL_Refusal {
+  i32 code;
+  const char* text;
+};
+
+namespace {
+
+constexpr s_GSL_Refusal BAD_NICK{GSPR_BAD_NICK, "This account has no such nick"},
+    BAD_EMAIL{GSPR_BAD_EMAIL, "This e-mail is not known"}, BAD_PASSWORD{GSPR_BAD_PASSWORD, "The password is wrong"},
+    NEW_BAD_PASSWORD{GSPR_NEW_BAD_PASSWORD, "The password is wrong"},
+    NEW_NICK_EXISTS{GSPR_NEW_NICK_EXISTS, "This profile exists already"},
+    WRONG_KEY{GSPR_NO_SERVICE, "The service has another key than your cfg/online.ini"},
+    CLOSED{GSPR_NO_SERVICE, "The service takes new accounts only on its own machine"},
+    TOO_MANY_GUESSES{GSPR_NO_SERVICE, "Too many wrong passwords: try again in a minute"},
+    TOO_MANY_ACCOUNTS{GSPR_NO_SERVICE, "Too many new accounts from your address: try again in a minute"},
+    FULL{GSPR_NO_SERVICE, "The service has no room for more accounts"},
+    NOT_KEPT{GSPR_NO_SERVICE, "The service can't keep new accounts at the moment: try again later"};
+
+void Answer(s_GSL_Session* session, const std::string& number, const s_GSL_Refusal* refusal, i32 id) {
+  if (refusal) return session->channel.Send({"err", number, std::to_string(refusal->code), refusal->text});
+  session->channel.Send({"ok", number, std::to_string(id)});
 }
 
-const c_GSL_Accounts::s_Profile* c_GSL_Accounts::Find(const std::string& email, const std::string& nick) const {
-  const auto found = std::find_if(profiles.begin(), profiles.end(),
-                                  [&](const s_Profile& p) { return p.email == email && p.nick == nick; });
-  return found == profiles.end() ? nullptr : &*found;
-}
+}  // namespace
 
 i32 c_GSL_Accounts::AddProfile(const std::string& email, const std::string& password, const std::string& nick,
                                i32 rank_points) {
-  passwords.emplace(email, password);
-  profiles.push_back({(i32)profiles.size() + 1, email, nick, rank_points});
   changed = true;
-  return profiles.back().id;
+  return book.Add(email, password, nick, rank_points);
 }
 
 // --- what lasts
 
-namespace {
-
-// Characters that could end a line or a word are written as their numbers.
-std::string Escape(const std::string& text) {
-  std::string out;
-  for (const char c : text) {
-    if ((u8)c > ' ' && c != '%' && c != 127)
-      out += c;
-    else
-      out += FMT_Text("%%%02X", (u8)c);
-  }
-  return out.empty() ? "%" : out;
-}
-
-std::string Unescape(const std::string& text) {
-  std::string out;
-  for (size_t i = 0; i < text.size(); i++) {
-    if (text[i] != '%') {
-      out += text[i];
-    } else if (i + 2 < text.size()) {
-      out += (char)std::strtoul(text.substr(i + 1, 2).c_str(), nullptr, 16);
-      i += 2;
-    }
-  }
-  return out;
-}
-
-}  // namespace
-
-bool c_GSL_Accounts::ReadLine(const std::string& line) {
-  std::istringstream words(line);
-  std::string email, nick, password, rest;
-  i64 points = 0;
-  if (!(words >> email >> nick >> password >> points) || words >> rest || points < 0) return false;
-  email = Unescape(email);
-  nick = Unescape(nick);
-  if (!IsEmail(email) || Find(email, nick) || profiles.size() >= PROFILES_MOST) return false;
-  AddProfile(email, Unescape(password), nick, 0);
-  profiles.back().rank_points = std::min(points, POINTS_MOST);
-  return true;
-}
-
+// At once: else its owner would learn too late that the file can't be written.
 bool c_GSL_Accounts::Keep(const std::string& host_path, std::string* error) {
-  path = host_path;
-  std::ifstream in(path);
-  if (!in) {
-    changed = true;  // the file is made at once: else its owner would learn too late that it can't be
-    if (access(path.c_str(), F_OK) == 0) {
-      *error = path + " can't be read";
-      return false;
-    }
-    if (Save()) return true;
-    *error = path + " can't be written";
-    return false;
+  return file.Take(host_path, error) && Write(error);
+}
+
+bool c_GSL_Accounts::Write(std::string* why) {
+  const auto take_over = [this](const std::string& text) { return book.TakeOver(text); };
+  for (;;) {
+    if (file.HasNews() && !file.Read(take_over, why)) return false;
+    if (file.Write(book.Write(), why)) return true;
+    if (!file.HasNews()) return false;
   }
-  std::string line;
-  for (int number = 1; std::getline(in, line); number++)
-    if (!line.empty() && line[0] != '#' && !ReadLine(line)) {
-      *error = FMT_Text("%s(%d): this is no account", path, number);
-      return false;
-    }
-  changed = false;
-  return true;
 }
 
 bool c_GSL_Accounts::Save() {
-  if (path.empty() || !changed) return true;
-  std::string text = "# e-mail, nick, password, points: for nobody else to read\n";
-  for (const s_Profile& p : profiles)
-    text += Escape(p.email) + " " + Escape(p.nick) + " " + Escape(passwords[p.email]) + " " +
-            std::to_string(p.rank_points) + "\n";
-  const std::string fresh = path + ".new";
-  const int descriptor = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
-  FILE* const file = descriptor < 0 ? nullptr : fdopen(descriptor, "wb");
-  if (!file) return false;
-  const bool whole = fwrite(text.data(), 1, text.size(), file) == text.size() && !fflush(file) && !fsync(descriptor);
-  changed = fclose(file) || !whole || rename(fresh.c_str(), path.c_str());
-  if (changed) unlink(fresh.c_str());
+  if (!file.IsTaken() || (!changed && !is_stuck && file.IsAsLeft())) return true;
+  std::string why;
+  const bool is_written = Write(&why);
+  if (is_written) changed = false;
+  if (std::exchange(is_stuck, !is_written) == is_written && tell)
+    tell(is_written ? "new accounts and points are taken again"
+                    : why + ". New accounts and points are refused until that is mended");
   return !changed;
 }
 
@@ -198,63 +128,84 @@ void c_GSL_Guesses::OnGuess(const std::string& email, u32 ip, bool right, u64 no
 // --- presence
 
 // A new account for a known e-mail needs its password, so asking for one can be a guess.
-i32 c_GSL_Accounts::TakeNewUser(const s_GSL_Session& session, const std::string& email, const std::string& password,
-                                const std::string& nick) {
+const s_GSL_Refusal* c_GSL_Accounts::TakeNewUser(s_GSL_Session* session, const t_GSU_Frame& f) {
   constexpr double MOST_MADE = 5;
-  const std::string address = std::to_string(session.ip);
-  if (!session.of_this_machine && (!is_open || !made.MayTry(address, MOST_MADE, now))) return GSPR_NO_SERVICE;
-  if (!of_players.MayGuess(email, session.ip, now)) return GSPR_NO_SERVICE;
-  const i32 code = NewUser(email, password, nick);
-  if (code == GSPR_NEW_BAD_PASSWORD) of_players.OnGuess(email, session.ip, false, now);
-  if (!code) made.Count(address, now);
-  return code;
+  const std::string address = std::to_string(session->ip), &email = f[2];
+  std::string password = f[4];
+  if (f[0] == "newcovered") {  // any byte, also the one that ends texts
+    for (size_t i = 5; i < f.size(); i++) password += '\0' + f[i];
+    password = GSU_Cover(password, session->nonce);
+  }
+  if (!session->of_this_machine && !is_open) return &CLOSED;
+  if (!session->knows_key) return &WRONG_KEY;
+  if (!session->of_this_machine && !made.MayTry(address, MOST_MADE, now)) return &TOO_MANY_ACCOUNTS;
+  if (!of_players.MayGuess(email, session->ip, now)) return &TOO_MANY_GUESSES;
+  i32 id = 0;
+  const s_GSL_Refusal* const refusal = NewUser(email, password, f[3], &id);
+  if (refusal == &NEW_BAD_PASSWORD) of_players.OnGuess(email, session->ip, false, now);
+  if (refusal) return refusal;
+  made.Count(address, now);
+  session->unconfirmed.push_back({f[1], id});
+  return nullptr;
 }
 
-i32 c_GSL_Accounts::NewUser(const std::string& email, const std::string& password, const std::string& nick) {
-  if (!IsEmail(email)) return GSPR_BAD_EMAIL;
-  const auto known = passwords.find(email);
-  if (known != passwords.end() && known->second != password) return GSPR_NEW_BAD_PASSWORD;
-  if (nick.empty() || Find(email, nick)) return GSPR_NEW_NICK_EXISTS;
-  if (profiles.size() >= PROFILES_MOST) return GSPR_NO_SERVICE;
-  AddProfile(email, password, nick, 0);
-  return 0;
+const s_GSL_Refusal* c_GSL_Accounts::NewUser(const std::string& email, const std::string& password,
+                                             const std::string& nick, i32* id) {
+  if (!GSL_IsEmail(email)) return &BAD_EMAIL;
+  const c_GSL_Book::s_Account* const known = book.FindAccount(email);
+  if (known && known->password != password) return &NEW_BAD_PASSWORD;
+  if (nick.empty() || book.Find(email, nick)) return &NEW_NICK_EXISTS;
+  if (book.IsFull()) return &FULL;
+  *id = book.Add(email, password, nick, 0);
+  return nullptr;
 }
 
-i32 c_GSL_Accounts::Login(const std::string& email, const std::string& nick, const std::string& digest,
-                          const std::string& nonce, i32* id) const {
-  const auto password = passwords.find(email);
-  if (password == passwords.end()) return GSPR_BAD_EMAIL;
-  if (digest != GSU_MD5Text(password->second + nonce)) return GSPR_BAD_PASSWORD;
-  const s_Profile* profile = Find(email, nick);
-  if (!profile) return GSPR_BAD_NICK;
+// What was confirmed is on the disk, whatever becomes of the service.
+void c_GSL_Accounts::Confirm(const std::vector<std::unique_ptr<s_GSL_Session>>& sessions) {
+  if (std::ranges::all_of(sessions, [](const auto& s) { return s->unconfirmed.empty(); })) return;
+  const bool had_changed = std::exchange(changed, true), is_saved = Save();
+  if (!is_saved) changed = had_changed;
+  for (const auto& s : sessions)
+    for (const auto& [number, id] : std::exchange(s->unconfirmed, {})) {
+      if (!is_saved) book.Remove(id);
+      Answer(s.get(), number, is_saved ? nullptr : &NOT_KEPT, id);
+    }
+}
+
+const s_GSL_Refusal* c_GSL_Accounts::TakeLogin(s_GSL_Session* session, const t_GSU_Frame& f, i32* id) {
+  if (!of_players.MayGuess(f[2], session->ip, now)) return &TOO_MANY_GUESSES;
+  const s_GSL_Refusal* const refusal = Login(f[2], f[3], f[4], session->nonce, id);
+  of_players.OnGuess(f[2], session->ip, !refusal, now);
+  session->greeted |= !refusal;
+  return refusal;
+}
+
+const s_GSL_Refusal* c_GSL_Accounts::Login(const std::string& email, const std::string& nick, const std::string& digest,
+                                           const std::string& nonce, i32* id) const {
+  const c_GSL_Book::s_Account* const account = book.FindAccount(email);
+  if (!account) return &BAD_EMAIL;
+  if (digest != GSU_MD5Text(account->password + nonce)) return &BAD_PASSWORD;
+  const s_Profile* const profile = book.Find(email, nick);
+  if (!profile) return &BAD_NICK;
   *id = profile->id;
-  return 0;
+  return nullptr;
 }
 
 void c_GSL_Accounts::TakePresence(s_GSL_Session* session, const t_GSU_Frame& f) {
   if (f.size() < 3) return;
-  const std::string& number = f[1];
-  i32 code = 0, id = 0;
-  if (f[0] == "login" && f.size() == 5) {
-    code = of_players.MayGuess(f[2], session->ip, now) ? Login(f[2], f[3], f[4], session->nonce, &id) : GSPR_NO_SERVICE;
-    if (code != GSPR_NO_SERVICE) of_players.OnGuess(f[2], session->ip, !code, now);
-    session->greeted |= !code;
-  } else if ((f[0] == "new" || f[0] == "newcovered") && f.size() == 5) {
-    const std::string password = f[0] == "new" ? f[4] : GSU_Cover(f[4], session->nonce);
-    code = TakeNewUser(*session, f[2], password, f[3]);
+  if (f[0] == "hello") {
+    session->knows_key = KnowsKey(*session, f);
+  } else if (f[0] == "login" && f.size() == 5) {
+    i32 id = 0;
+    const s_GSL_Refusal* const refusal = TakeLogin(session, f, &id);
+    Answer(session, f[1], refusal, id);
+  } else if ((f[0] == "new" && f.size() == 5) || (f[0] == "newcovered" && f.size() >= 5)) {
+    if (const s_GSL_Refusal* const refusal = TakeNewUser(session, f)) Answer(session, f[1], refusal, 0);
   } else if (f[0] == "find") {
-    for (const s_Profile& p : profiles) {
-      if (p.email == f[2]) session->channel.Send({"match", number, std::to_string(p.id), p.nick, p.email});
-    }
-    session->channel.Send({"done", number});
-    return;
-  } else {
-    return;
-  }
-  if (code) {
-    session->channel.Send({"err", number, std::to_string(code), Explain(code)});
-  } else {
-    session->channel.Send({"ok", number, std::to_string(id)});
+    if (const c_GSL_Book::s_Account* const account = book.FindAccount(f[2]))
+      for (const i32 id : account->profiles)
+        session->channel.Send({"match", f[1], std::to_string(id), book.Find(id)->nick, f[2]});
+    session->channel.Send({"done", f[1]});
   }
 }
 
@@ -290,15 +241,14 @@ void c_GSL_Accounts::MakeRoomForGame() {
 
 bool c_GSL_Accounts::TakeStatistics(s_GSL_Session* session, const t_GSU_Frame& f) {
   if (!session->greeted) {
-    session->greeted = f.size() == 4 && f[0] == "hello" && f[1] == GS_GAME_NAME &&
-                       f[3] == GSU_MD5Text(GSU_ServiceKey() + session->nonce);
+    session->greeted = f[0] == "hello" && KnowsKey(*session, f);
     if (session->greeted) session->channel.Send({"ok"});
     return session->greeted;
   }
   if (f[0] == "auth" && f.size() == 5) TakeAuth(session, f);
   if (f[0] == "snap" && f.size() >= 3) TakeSnapshot(session, f);
   if (f[0] == "get" && f.size() == 4) {
-    const s_Profile* p = Find((i32)GSU_Number(f[2]));
+    const s_Profile* const p = book.Find((i32)GSU_Number(f[2]));
     const bool known = p && f[3] == "rankpoints" && session->proven.contains(p->id);
     session->channel.Send({"data", f[1], known ? "\\rankpoints\\" + std::to_string(p->rank_points) : ""});
   }
@@ -306,10 +256,10 @@ bool c_GSL_Accounts::TakeStatistics(s_GSL_Session* session, const t_GSU_Frame& f
 }
 
 void c_GSL_Accounts::TakeAuth(s_GSL_Session* session, const t_GSU_Frame& f) {
-  const s_Profile* profile = Find((i32)GSU_Number(f[3]));
+  const s_Profile* const profile = book.Find((i32)GSU_Number(f[3]));
   s_Game* game = FindGame(*session, f[1]);
   if (!game || !profile || !of_servers.MayGuess(profile->email, session->ip, now)) return;
-  const bool right = f[4] == GSU_MD5Text(passwords[profile->email] + f[1]);
+  const bool right = f[4] == GSU_MD5Text(book.FindAccount(profile->email)->password + f[1]);
   of_servers.OnGuess(profile->email, session->ip, right, now);
   if (!right) return;
   const i64 row = GSU_Number(f[2]);
@@ -341,9 +291,9 @@ void c_GSL_Accounts::Finish(s_Game* game) {
   game->final = true;
   final_games++;
   for (auto& [number, row] : game->rows) {
-    s_Profile* const p = Find(row.profile);
-    changed |= p != nullptr;
-    if (p) p->rank_points += std::clamp<i64>(GSU_Number(row.values["rankpoints"]), 0, POINTS_MOST - p->rank_points);
+    if (!book.Find(row.profile)) continue;
+    book.Earn(row.profile, GSU_Number(row.values["rankpoints"]));
+    changed = true;
   }
 }
 

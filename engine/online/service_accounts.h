@@ -2,11 +2,15 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include <vector>
 
+#include "engine/online/accounts_book.h"
+#include "engine/online/accounts_file.h"
 #include "engine/online/channel.h"
 
 // One connection to the statistics or the presence service.
@@ -16,8 +20,11 @@ struct s_GSL_Session {
   u32 ip = 0;
   u64 heard = 0;  // when it last said something
   bool of_this_machine = true;
-  bool greeted = false;       // a game server that knows the key, or a player who has signed in
-  std::set<i32> proven = {};  // profiles that signed in there
+  bool greeted = false;  // a game server that knows the key, or a player who has signed in
+  // The password of a new account is covered with the key, unless it stays on this machine.
+  bool knows_key = true;
+  std::set<i32> proven = {};                               // profiles that signed in there
+  std::vector<std::pair<std::string, i32>> unconfirmed{};  // requests for new accounts, and what they have made
 };
 
 // How often one may do what could be done to harm: some times at once, then one each ten seconds.
@@ -48,14 +55,19 @@ class c_GSL_Guesses {
   std::set<std::pair<std::string, u32>> trusted;  // who has been right there: nobody else locks him out
 };
 
+struct s_GSL_Refusal;
+
 class c_GSL_Accounts {
  public:
-  u64 now = 0;           // microseconds
-  bool is_open = false;  // takes new accounts from other machines too
+  u64 now = 0;                                     // microseconds
+  bool is_open = false;                            // takes new accounts from other machines too
+  std::function<void(const std::string&)> tell{};  // who runs the service hears of what he has to mend
 
-  // Accounts and points last longer than the service in that file of the machine. False: it exists and can't be read.
+  // Accounts and points last longer than the service in that file of the machine. False: `error` says why they can't.
   bool Keep(const std::string& host_path, std::string* error);
-  bool Save();  // when something has changed; false: it could not be written
+  bool Save();                               // when something has changed; false: it could not be written
+  bool IsStuck() const { return is_stuck; }  // the last one could not
+  void Confirm(const std::vector<std::unique_ptr<s_GSL_Session>>& sessions);  // new accounts, once they are written
 
   i32 AddProfile(const std::string& email, const std::string& password, const std::string& nick, i32 rank_points);
   void TakePresence(s_GSL_Session* session, const t_GSU_Frame& frame);
@@ -65,11 +77,7 @@ class c_GSL_Accounts {
   u32 final_games = 0;
 
  private:
-  struct s_Profile {
-    i32 id;
-    std::string email, nick;
-    i64 rank_points;
-  };
+  using s_Profile = c_GSL_Book::s_Profile;
   struct s_Row {
     std::map<std::string, std::string> values;
     i32 profile = 0;  // proven
@@ -84,26 +92,24 @@ class c_GSL_Accounts {
     bool final = false;
   };
 
-  s_Profile* Find(i32 id);
-  const s_Profile* Find(const std::string& email, const std::string& nick) const;
-  i32 TakeNewUser(const s_GSL_Session& session, const std::string& email, const std::string& password,
-                  const std::string& nick);
-  i32 NewUser(const std::string& email, const std::string& password, const std::string& nick);
-  i32 Login(const std::string& email, const std::string& nick, const std::string& digest, const std::string& nonce,
-            i32* id) const;
-  bool ReadLine(const std::string& line);
+  // Null: done.
+  const s_GSL_Refusal* TakeNewUser(s_GSL_Session* session, const t_GSU_Frame& frame);
+  const s_GSL_Refusal* NewUser(const std::string& email, const std::string& password, const std::string& nick, i32* id);
+  const s_GSL_Refusal* TakeLogin(s_GSL_Session* session, const t_GSU_Frame& frame, i32* id);
+  const s_GSL_Refusal* Login(const std::string& email, const std::string& nick, const std::string& digest,
+                             const std::string& nonce, i32* id) const;
+  bool Write(std::string* why);
   void MakeRoomForGame();
   s_Game* FindGame(const s_GSL_Session& session, const std::string& challenge);
   void TakeAuth(s_GSL_Session* session, const t_GSU_Frame& frame);
   void TakeSnapshot(s_GSL_Session* session, const t_GSU_Frame& frame);
   void Finish(s_Game* game);
 
-  std::string path;  // empty: in memory only
-  bool changed = false;
+  c_GSL_Book book;
+  c_GSL_AccountsFile file;
+  bool changed = false, is_stuck = false;
   c_GSL_Patience made;
   // All players of a game server answer through its one address: some who are wrong there cost the others nothing.
   c_GSL_Guesses of_players{10}, of_servers{100};
-  std::map<std::string, std::string> passwords;  // by e-mail: what players answer is made of them
-  std::vector<s_Profile> profiles;
   std::deque<s_Game> games;
 };

@@ -3,3 +3,4 @@
 #pragma once
 
 bool GSU_ReadServiceFile(const char* path);  // false: the file names none
+bool GSU_FitsServiceFile(const char* key);   // players can name it there

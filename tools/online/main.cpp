@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/online/local_service.h"
+#include "engine/online/services_file.h"
 
 namespace {
 
@@ -50,9 +51,12 @@ int main(int count, char** words) {
     else
       address = word;
   }
+  const char* const key = std::getenv("ONLINE_KEY");
+  if (key && !GSU_FitsServiceFile(key))
+    return Fail("ONLINE_KEY can't stand in cfg/online.ini: it has one line and at most 255 characters");
+  GSU_SetServiceKey(key);
   std::string error;
-  if (!accounts.empty() && !service.KeepAccounts(accounts, &error)) return Fail(error);
-  GSU_SetServiceKey(std::getenv("ONLINE_KEY"));
+  if (!accounts.empty() && !service.KeepAccounts(accounts, &error, Fail)) return Fail(error);
   if (!service.Start(address.c_str()))
     return Fail("can't listen at " + address + " (UDP " + std::to_string(GS_MASTER_PORT) + ", TCP " +
                 std::to_string(GS_LIST_PORT) + ", " + std::to_string(GS_STATS_PORT) + ", " +
@@ -61,5 +65,5 @@ int main(int count, char** words) {
   std::fflush(stdout);
   int signal = 0;
   sigwait(&ends, &signal);
-  return service.Stop() ? 0 : Fail(accounts + " can't be written: its last accounts and points are lost");
+  return service.Stop() ? 0 : Fail(accounts + " can't be written: the last points are lost");
 }

@@ -1,16 +1,24 @@
 #include <gtest/gtest.h>
+#include <sys/socket.h>
 
+#include <algorithm>
+#include <atomic>
 #include <filesystem>
 #include <fstream>
+#include <functional>
+#include <sstream>
 
 #include "base/clock.h"
+#include "engine/files/paths.h"
 #include "engine/net/winsock.h"
+#include "engine/online/accounts_book.h"
 #include "engine/online/channel.h"
 #include "engine/online/ciphers.h"
 #include "engine/online/local_service.h"
 #include "engine/online/presence.h"
 #include "engine/online/service_accounts.h"
 #include "engine/online/service_master.h"
+#include "engine/online/services_file.h"
 #include "engine/online/statistics.h"
 #include "tests/new_folder.h"
 #include "tests/wait_for.h"
@@ -284,6 +292,86 @@ TEST_F(Online, ACallbackMayReleaseItsConnection) {
   EXPECT_EQ(conn, nullptr);
 }
 
+t_GSU_Frame Receive(
+    c_GSU_Channel* channel, const std::function<void()>& work = [] {}) {
+  t_GSU_Frame frame;
+  EXPECT_TRUE(TST_WaitFor([&] {
+    work();
+    channel->Think();
+    return channel->Next(&frame);
+  }));
+  return frame;
+}
+
+// From other machines, where passwords come covered.
+TEST_F(Online, AWrongKeyCostsNobodyHisAddress) {
+  std::string password;
+  for (const char* const key : {"guess", GS_SECRET_KEY}) {
+    c_GSU_Channel game;
+    ASSERT_TRUE(game.Connect(HOST, GS_PRESENCE_PORT));
+    const std::string nonce = Receive(&game)[1];
+    password = GSU_Cover(std::string(5, '\0'), nonce);  // which makes every byte of the covered one zero
+    std::replace(password.begin(), password.end(), '\0', 'x');
+    game.Send({"hello", GS_GAME_NAME, "0", MD5(key + nonce)});
+    game.Send({"newcovered", "1", "a@b.c", "Ann", GSU_Cover(password, nonce)});
+    EXPECT_EQ(Receive(&game)[0], key == std::string("guess") ? "err" : "ok");
+  }
+  EXPECT_EQ(s_Player().Login("a@b.c", "Ann", password.c_str()), 0);
+}
+
+TEST_F(Online, WhoMakesAnAccountProvesTheKey) {
+  ws::s_Address place = Address(GS_PRESENCE_PORT);
+  place.ip = ws::inet_addr("127.0.1.78");
+  const int door = ws::socket(ws::INET, ws::STREAM, ws::TCP);
+  constexpr int ON = 1;
+  setsockopt(door, SOL_SOCKET, SO_REUSEADDR, &ON, sizeof ON);
+  ASSERT_EQ(ws::bind(door, &place, sizeof place), 0);
+  ASSERT_EQ(listen(door, 1), 0);
+  GSU_SetServiceHost("127.0.1.78");
+  s_Player player;
+  GSPR_NewUser(
+      &player.conn, "Ann", "a@b.c", "pw", [](GSPR_CONN*, const s_GSPR_NewUserAnswer*, void*) {}, nullptr);
+  GSPR_Process(&player.conn);
+  c_GSU_Channel game;
+  game.Adopt(accept(door, nullptr, nullptr));
+  game.Send({"nonce", "n"});
+  EXPECT_EQ(Receive(&game, [&] { GSPR_Process(&player.conn); }),
+            (t_GSU_Frame{"hello", GS_GAME_NAME, "0", MD5(GS_SECRET_KEY + std::string("n"))}));
+  ws::closesocket(door);
+}
+
+TEST_F(Online, WhatItCannotWriteItDoesNotConfirm) {
+  const std::string folder = TST_NewFolder(), file = folder + "/accounts.txt";
+  std::string error;
+  std::atomic<int> told = 0;
+  service.Stop();
+  ASSERT_TRUE(service.KeepAccounts(file, &error, [&](const std::string&) { told++; })) << error;
+  ASSERT_TRUE(service.Start(HOST));
+  s_Player player;
+  const auto is_written = [&](const char* email) {
+    std::stringstream text;
+    text << std::ifstream(file).rdbuf();
+    return text.str().find(email) != std::string::npos;
+  };
+  EXPECT_EQ(player.NewUser("a@b.c", "Ann", "pw"), 0);
+  EXPECT_TRUE(is_written("a@b.c")) << "at once: the service may be killed";
+
+  std::filesystem::create_directory(file + ".new");  // as good as a full disk
+  for (int i = 0; i < 3; i++) EXPECT_EQ(player.NewUser("b@b.c", "Ben", "pw"), GSPR_NO_SERVICE);
+  EXPECT_EQ(told, 1);
+  EXPECT_EQ(player.Search("b@b.c"), "");
+  s_GSST_Conn* server = Connect(HOST);
+  EXPECT_EQ(GSST_ConnectResult(server), GSST_FAILED) << "points would be lost";
+  GSST_Close(server);
+
+  std::filesystem::remove(file + ".new");
+  EXPECT_EQ(player.NewUser("b@b.c", "Ben", "pw"), 0);
+  EXPECT_TRUE(is_written("b@b.c"));
+  EXPECT_EQ(told, 2);
+  service.Stop();
+  std::filesystem::remove_all(folder);
+}
+
 // --- master
 
 class c_Datagrams {
@@ -463,12 +551,67 @@ TEST(Service, AccountsOutlastIt) {
   EXPECT_EQ(again.AddProfile("c@d", "key", "Ben", 0), 2);
   EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600));
 
-  std::ofstream(file, std::ios::app) << "half a li";
-  c_GSL_Accounts broken;
-  EXPECT_FALSE(broken.Keep(file, &error));
-  EXPECT_EQ(error, file + "(3): this is no account");
+  c_GSL_Accounts other;
+  EXPECT_FALSE(other.Keep(file, &error));
+  EXPECT_EQ(error, file + " belongs to another service that is running");
+  const std::string copy = folder + "/copy.txt";
+  std::filesystem::copy_file(file, copy);
+  std::ofstream(copy, std::ios::app) << "half a li";
+  EXPECT_FALSE(other.Keep(copy, &error));
+  EXPECT_EQ(error, copy + "(4): this is no account");
   std::filesystem::remove_all(folder);
   EXPECT_FALSE(again.Save()) << "its owner hears of it";
+}
+
+TEST(Service, ItsOwnerMayEditTheAccountsWhileItRuns) {
+  c_GSL_Book book;
+  ASSERT_EQ(book.TakeOver("# e-mail, nick, password, points\na@b Ann key 5\nb@b Ben key 6\nc@b Eva key 7\n"), 0);
+  std::string text = book.Write();
+  EXPECT_EQ(book.Add("d@b", "key", "Joe", 0), 4);
+  book.Earn(1, 10);
+  const auto replace = [&](const std::string& old, const std::string& by) {
+    text.replace(text.find(old), old.size(), by);
+  };
+  replace("b@b Ben key 6 2\n", "");
+  replace("c@b Eva key 7", "c@b Eva other 3");
+  text += "e@b Kim key 0\nf@b Max key 0 4\n";
+  ASSERT_EQ(book.TakeOver(text), 0);
+  EXPECT_EQ(book.Find(2), nullptr);
+  EXPECT_EQ(book.Find(3)->rank_points, 3);
+  EXPECT_EQ(book.FindAccount("c@b")->password, "other");
+  EXPECT_EQ(book.Find("e@b", "Kim")->id, 5);
+  EXPECT_EQ(book.Find("f@b", "Max")->id, 6);
+  // What he has not seen.
+  EXPECT_EQ(book.Find(1)->rank_points, 15);
+  EXPECT_EQ(book.Find(4)->nick, "Joe");
+
+  EXPECT_EQ(book.TakeOver(text + "half a li"), 7);
+  EXPECT_EQ(book.TakeOver(""), 0);  // an editor on a full disk
+  EXPECT_NE(book.Find(1), nullptr);
+}
+
+TEST(Service, EveryKeyThatItTakesReachesThePlayers) {
+  const std::string folder = TST_NewFolder();
+  ASSERT_TRUE(FS_Init(folder.c_str(), folder.c_str()));
+  const struct {
+    std::string key;
+    const char* written;
+  } cases[] = {{"river", "river"},
+               {"0b7e8c9d0b7e8c9d0b7e8c9d0b7e8c9d0b7e8c9d0b7e8c9d0b7e8c9d0b7e8c9d",
+                "0b7e8c9d0b7e8c9d0b7e8c9d0b7e8c9d0b7e8c9d0b7e8c9d0b7e8c9d0b7e8c9d"},
+               {"red,green", "red,green"},
+               {"red,green", "red\\,green"}};
+  for (const auto& c : cases) {
+    EXPECT_TRUE(GSU_FitsServiceFile(c.key.c_str()));
+    std::ofstream(folder + "/online.ini") << "[Online]\nhost = 127.0.0.1\nkey = " << c.written << "\n";
+    EXPECT_TRUE(GSU_ReadServiceFile("online.ini"));
+    EXPECT_EQ(GSU_ServiceKey(), c.key);
+  }
+  for (const std::string& key : {std::string(300, 'a'), std::string("two\nlines")})
+    EXPECT_FALSE(GSU_FitsServiceFile(key.c_str()));
+  GSU_SetServiceKey(nullptr);
+  GSU_SetServiceHost(nullptr);
+  std::filesystem::remove_all(folder);
 }
 
 // A server answers challenges whoever has caused them, but messages only to its own instance.
