@@ -220,6 +220,7 @@ void c_GSL_Service::s_State::Accept(int listener, std::vector<std::unique_ptr<s_
 void c_GSL_Service::s_State::ServeSessions(std::vector<std::unique_ptr<s_GSL_Session>>* sessions,
                                            e_GS_Service service) {
   for (const auto& s : *sessions) {
+    // Once in a turn: what came with the end of a connection, such as the points of a map, is taken before it goes.
     s->channel.Think();
     t_GSU_Frame frame;
     while (s->channel.Next(&frame)) {
@@ -231,7 +232,6 @@ void c_GSL_Service::s_State::ServeSessions(std::vector<std::unique_ptr<s_GSL_Ses
         s->channel.Close();
       }
     }
-    s->channel.Think();
     if (!s->greeted && s->heard + SILENT_TIME < Time()) s->channel.Close();
   }
   if (service == GS_SVC_PRESENCE) accounts.Confirm(*sessions);

@@ -175,6 +175,24 @@ TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
   GSST_Close(conn);
 }
 
+// Also while it still works on what came before, for which each server here leaves it another time.
+TEST_F(Online, WhatAServerTellsLastCountsToo) {
+  constexpr u32 SERVERS = 60;
+  for (u32 i = 0; i < SERVERS; i++) {
+    s_GSST_Conn* const conn = Connect(HOST);
+    s_GSST_Game* game = nullptr;
+    for (u32 map = 0; map < 60; map++) game = GSST_NewGame(conn);
+    for (i32 player = 1; player <= 5; player++) {
+      GSST_AddPlayer(game, player, "Ann");
+      GSST_PlayerText(game, "auth", GSST_SET, "", player);
+    }
+    for (const u64 start = clk::Real(); clk::Real() < start + i * 2 * clk::MILLISECOND / 1000;) {}
+    GSST_SendSnapshot(game, true);
+    GSST_Close(conn);
+  }
+  EXPECT_TRUE(TST_WaitFor([&] { return service.CountFinalGames() == SERVERS; })) << service.CountFinalGames();
+}
+
 TEST(Patience, RestsWhileNobodyLooksForTheAnswer) {
   constexpr u64 ANSWER_TIME = 5 * clk::SECOND, LEVEL_LOADS = 60 * clk::SECOND;
   c_GSU_Patience patience(ANSWER_TIME);
