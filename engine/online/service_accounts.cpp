@@ -40,7 +40,7 @@ constexpr s_GSL_Refusal BAD_NICK{GSPR_BAD_NICK, "This account has no such nick"}
     BAD_EMAIL{GSPR_BAD_EMAIL, "This e-mail is not known"}, BAD_PASSWORD{GSPR_BAD_PASSWORD, "The password is wrong"},
     NEW_BAD_PASSWORD{GSPR_NEW_BAD_PASSWORD, "The password is wrong"},
     NEW_NICK_EXISTS{GSPR_NEW_NICK_EXISTS, "This profile exists already"},
-    WRONG_KEY{GSPR_NO_SERVICE, "The service has another key than your cfg/online.ini"},
+    WRONG_KEY{GSPR_NO_SERVICE, "The \"key\" in your cfg/online.ini is not that of the service"},
     CLOSED{GSPR_NO_SERVICE, "The service takes new accounts only on its own machine"},
     TOO_MANY_GUESSES{GSPR_NO_SERVICE, "Too many wrong passwords: try again in a minute"},
     TOO_MANY_ACCOUNTS{GSPR_NO_SERVICE, "Too many new accounts from your address: try again in a minute"},

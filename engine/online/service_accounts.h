@@ -21,7 +21,7 @@ struct s_GSL_Session {
   u64 heard = 0;  // when it last said something
   bool of_this_machine = true;
   bool greeted = false;  // a game server that knows the key, or a player who has signed in
-  // The password of a new account is covered with the key, unless it stays on this machine.
+  // Who has another key covers the password of a new account so that it would be lost. On this machine none is covered.
   bool knows_key = true;
   std::set<i32> proven = {};                               // profiles that signed in there
   std::vector<std::pair<std::string, i32>> unconfirmed{};  // requests for new accounts, and what they have made
