@@ -302,8 +302,7 @@ static constexpr s_TXT_Row ROWS[] = {
      u"type a name and press Create."},
     {1479, "",
      u"Take along what was played without a profile: saved games, progress, keys and options?\n\nOtherwise it stays "
-     u"where "
-     u"it is, and another new profile can take it along."},
+     u"where it is, and another new profile can take it along."},
     {1480, "", u"What was played without a profile is still there: a new profile can take it along."},
 
     {1800, "", u"Medic!"},
