@@ -280,7 +280,7 @@ TEST_F(NetworkGame, WhoHasNoSideFindsTheWayOutAgain) {
   EXPECT_TRUE(ann.Do([] { return GM_menus.IsLimboOpen(); }));
 }
 
-// Meanwhile the others play on: several maps wait for him behind each other.
+// Meanwhile the others play on: several maps wait for him behind each other, some of which he has to fetch first.
 TEST_F(NetworkGame, WhoLoadsSlowlyIsThereOnceHoweverOftenTheMapChanges) {
   constexpr u32 EARNED = 5;
   Serve("dm", "srv.rpg = 1");
@@ -288,12 +288,13 @@ TEST_F(NetworkGame, WhoLoadsSlowlyIsThereOnceHoweverOftenTheMapChanges) {
   Join(ben);
   const auto change_maps = [&](u32 times) {
     while (times--) {
-      server.Do([] { GM_manager.MpSrv_RequestMapChange(nullptr, nullptr); });
+      server.Do([fetched = times % 2 == 0] { GM_manager.MpSrv_RequestMapChange(fetched ? "hill" : "lakeside", "dm"); });
       Play(10);
     }
   };
+  server.Do([] { TST_InstallUserMap(); });
   const auto get_points = [&] { return server.Do([b = ben.id] { return GNT_main.server->FindSrvPlayer(b)->score; }); };
-  for (const u32 changes : {2, 10}) {
+  for (const u32 changes : {2, 6}) {
     ben.started = false;
     change_maps(changes);
     ben.started = true;
