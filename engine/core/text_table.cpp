@@ -244,7 +244,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1344, "", u"The account was saved."},
     {1345, "d", u"Enter a valid e-mail address of at most %d characters."},
     {1346, "dd", u"The password needs %d to %d characters."},
-    {1347, "dd", u"The nick needs %d to %d characters."},
+    {1347, "dd", u"A nick has %d to %d letters, digits or signs, no blanks or accents, and no digit first."},
     {1348, "s", u"Enter the password again to create a new profile for %s."},
     {1349, "", u"Enter the password again to create the account."},
     {1350, "s", u"You are signed in as %s."},

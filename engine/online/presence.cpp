@@ -54,11 +54,11 @@ void Fail(GSPR_CONN* handle, const s_Request& r, i32 code, const char* text) {
   if (r.kind == e_Request::login) {
     ReportError(handle, code, text);
   } else if (r.kind == e_Request::new_user) {
-    const s_GSPR_NewUserAnswer answer{code};
+    const s_GSPR_NewUserAnswer answer{code, text};
     r.on_new_user(handle, &answer, r.user);
   } else {
     const s_GSPR_SearchAnswer answer{code == GSPR_NO_SERVICE ? (i32)GSPR_SEARCH_FAILED : code, 0, GSPR_SEARCH_DONE,
-                                     nullptr};
+                                     nullptr, text};
     r.on_search(handle, &answer, r.user);
   }
 }

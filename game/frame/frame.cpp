@@ -29,6 +29,7 @@
 #include "game/core/script/failures.h"
 #include "game/core/settings/known_settings.h"
 #include "game/core/view_modes.h"
+#include "game/discovery/online/availability.h"
 #include "game/discovery/server_info.h"
 #include "game/editor/frame_calls.h"
 #include "game/frame/manager.h"
@@ -212,6 +213,7 @@ bool GAM_DoTick(bool active, int*) {
   ReadScreenSize();
   if (GAM_state == GAM_STATE_EDITOR) ED_BeginFrame();
   GAM_CNS_Process();
+  GSAV_Think();  // so that no page has to wait for it
   TellLostFiles();
   GAM_QuickSaveKeys(GAM_time.dt);
   GAM_DebugKeys();
