@@ -330,7 +330,6 @@ do_NATV:
   frame_top = frame;
   calling = pc - 1;
   s.top = sp;
-  if (__builtin_expect(!began, 0)) began = looked_coarsely = SCR_CoarseTime();
   failure = static_cast<u8>(w) == OP_NAT ? Native(s, CONSTANT, 1) : Native(s, static_cast<u16>(w >> 16), CONSTANT);
   left = steps;
   usable = clean;

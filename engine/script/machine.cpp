@@ -230,6 +230,7 @@ const char* c_SCR_Machine::Native(s_SCR_Instance& s, u32 import, u32 tags) {
   }
   // A run that starts in there begins behind our arguments.
   register_top = r + std::max(imported.arguments + call.nvar, SCR_VECTOR_WORDS);
+  if (!began) began = looked_coarsely = SCR_CoarseTime();
   const size_t kept = temporary.size();
   row->call(call);
   if (temporary.size() > kept) temporary.resize(kept);

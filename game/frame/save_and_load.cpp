@@ -98,7 +98,7 @@ static s_GAM_SAV_Header MakeHeader(const u32 words[3]) {
 }
 
 bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
-  if (GAM_loaded_file.empty()) return false;
+  if (GAM_loaded_file.empty() || GNT_game.IsMultiplayer()) return false;
   Flush();
   CatchUp();
   const std::string name = file_name ? file_name : FirstFreeName();
