@@ -169,13 +169,22 @@ int SC_P_Create(const s_SC_P_Create* info) {
 void SC_P_Release(c_GNT_player* player) {
   if (player && MayRemove(*player)) GNT_main.client->RemovePlayer(player, false);
 }
+
+// Among several players the server decides who is in play, and all hear of it.
+static s_GNT_SrvPlayer* OnServer(const c_GNT_player& player, s_GNT_SrvClient** client = nullptr) {
+  return GNT_game.IsMpServer() ? GNT_main.server->FindSrvPlayer(player.id, client) : nullptr;
+}
 void SC_P_Respawn(c_GNT_player* player, const s_SC_P_RespawnPos* pos) {
   if (!player || !pos || !IsPlace(*pos)) return;
   SCR_Spend(SC_HEAVY);
-  player->Respawn(PointOf(*pos), false);
+  s_GNT_SrvClient* client = nullptr;
+  if (s_GNT_SrvPlayer* const shared = OnServer(*player, &client)) return shared->Respawn(PointOf(*pos), client);
+  if (!GNT_game.IsMultiplayer()) player->Respawn(PointOf(*pos), false);
 }
 void SC_P_Derespawn(c_GNT_player* player) {
-  if (player) player->Derespawn();
+  if (!player) return;
+  if (s_GNT_SrvPlayer* const shared = OnServer(*player)) return shared->Derespawn();
+  if (!GNT_game.IsMultiplayer()) player->Derespawn();
 }
 
 int SC_P_SetPos(c_GNT_player* player, const c_Vector3* pos, const u32* stance, const float* heading) {

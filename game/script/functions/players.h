@@ -28,9 +28,9 @@ c_GNT_player* SC_GetNearestPlayerEx(const s_sphere* sphere, u32 flags, float* di
 int SC_P_Create(const s_SC_P_Create* info);
 // Removes him for good; among several players only whom the server's scripts have made.
 void SC_P_Release(c_GNT_player* player);
-// Puts him into play at this place, alive.
+// Puts him into play at this place, alive; not from a client of a server.
 void SC_P_Respawn(c_GNT_player* player, const s_SC_P_RespawnPos* pos);
-// Takes him out of play until he respawns.
+// Takes him out of play until he respawns; not from a client of a server.
 void SC_P_Derespawn(c_GNT_player* player);
 
 // Hurts him, whatever protects him; not in multiplayer games.

@@ -269,9 +269,22 @@ TEST_F(NetworkGame, ScriptsOfMissionsLeavePeopleAlone) {
   const size_t all = server.Do(count_all);
   for (s_Player* player : {&ann, &ben}) Await(*player, "the soldiers", [=] { return count_all() == all; });
   Play(2 * RATE);
+  for (const u32 in_play : {4, 3, 4}) {
+    server.Do([=] {
+      const s_SC_P_RespawnPos start{{-30, 8, 0}};
+      c_GNT_player* const soldier = GNT_players->FindPlayerBySideGroup(0, SOLDIERS, 1);
+      in_play == 4 ? SC_P_Respawn(soldier, &start) : SC_P_Derespawn(soldier);
+    });
+    Play(5);
+    for (s_Player* each : {&server, &ann, &ben})
+      EXPECT_EQ(each->Do([] { return GNT_players->CountPlayers().in_play; }), in_play);
+  }
   for (s_Player* machine : {&ann, &ben, &server}) {
-    machine->Do([] {
-      for (c_GNT_player* const p : std::vector(GNT_players->players)) SC_P_Release(p);
+    machine->Do([=] {
+      for (c_GNT_player* const p : std::vector(GNT_players->players)) {
+        if (!GNT_game.IsServer()) SC_P_Derespawn(p);
+        SC_P_Release(p);
+      }
     });
     Play(RATE);
     for (s_Player* each : {&server, &ann, &ben}) {
