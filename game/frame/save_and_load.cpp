@@ -19,6 +19,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/screen_picture.h"
+#include "engine/script/script.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "game/ai/agent.h"
@@ -97,13 +98,13 @@ static s_GAM_SAV_Header MakeHeader(const u32 words[3]) {
 }
 
 bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
-  if (GAM_loaded_file.empty()) return false;
+  if (GAM_loaded_file.empty() || GNT_game.IsMultiplayer()) return false;
   Flush();
   CatchUp();
   const std::string name = file_name ? file_name : FirstFreeName();
   COM_CreateDirForFile(name.c_str());
   FS_SetWritable(name.c_str());
-  FILE* file = fopen_safe(name.c_str(), "wb");
+  FILE* file = SCR_WasCalledOff() ? nullptr : fopen_safe(name.c_str(), "wb");  // nobody could go on from half an event
   bool good = file != nullptr;
   if (good) {
     const s_GAM_SAV_Header header = MakeHeader(words);

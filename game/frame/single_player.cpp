@@ -21,6 +21,7 @@
 #include "game/core/module.h"
 #include "game/core/movie.h"
 #include "game/core/play_rules.h"
+#include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/view_modes.h"
 #include "game/editor/test_game.h"
@@ -236,7 +237,8 @@ void c_GM_Manager::SetMissionEnd(const s_SC_MissionEnd* record) {
 }
 
 void c_GM_Manager::RequestMissionSave(const s_GM_MissionSave& save) {
-  if (GM_run.kind != GM_RUN_MISSION && GM_rules.difficulty < GM_REALISTIC) mission_save = save;
+  if (GNT_game.IsMultiplayer() || GM_run.kind == GM_RUN_MISSION || GM_rules.difficulty >= GM_REALISTIC) return;
+  mission_save = save;
 }
 
 void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {

@@ -192,9 +192,10 @@ since when it is loaded.
 
 An event may work for about half a second and make some thousand things; then it ends with "ran too long". Searches,
 files and models count as what they are, alike on every machine. All scripts together have the time of two such events,
-and then a fifth of it in each frame: whoever goes on taking most of it is stopped until the next level. A level or mode
-whose own script is stopped is over: the game names the line, and a server goes on with its next map. A level holds
-2000 models that scripts have inserted, 2000 items, 500 people and 200 vehicles; the log names the line that wants more.
+and then a fifth of it in each frame: whoever goes on taking most of it, with the short events that he raises, is stopped
+until the next level. A level or mode whose own script is stopped is over: the game names the line, and a server goes on
+with its next map. A level holds 2000 models that scripts have inserted, 2000 items, 500 people and 200 vehicles; the log
+names the line that wants more.
 
 Where the functions want a number or a name, these files of `data/` have it: `ini/weapons.txt` weapons and ammunition,
 `ini/items.txt` items, `snd2/core.txt` sounds, `ini/txt/texts.txt` texts, `ini/teff.ini` particles; of a person,

@@ -1,6 +1,7 @@
 #include <fstream>
-#include "engine/script/script.h"
 
+#include "engine/core/calling_off.h"
+#include "engine/script/script.h"
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
 #include "game/frame/manager.h"
@@ -192,5 +193,18 @@ TEST_F(SaveGames, TakeTheNextFreeNameAndLeaveTheOldFileWhenTheyFail) {
   FILE* in_the_way = fopen_safe(SAVE, "wb");
   EXPECT_FALSE(GAM_SAV_Save(SAVE, nullptr));
   fcancel_safe(in_the_way);
+  EXPECT_EQ(Read(SAVE), old);
+
+  std::vector<u8> code;
+  ASSERT_EQ(SCR_CompileText("endless.c", "int OnEvent(int *e) { while (1); }", &code), nullptr);
+  const u32 endless = SCR_LoadMem(code.data(), static_cast<u32>(code.size()), "endless.c");
+  int event = 0;
+  SCR_SetBudget(~0u);
+  COM_OnLongWork([](bool) { return true; });
+  SCR_ExecScript(endless, &event);
+  COM_OnLongWork({});
+  SCR_SetBudget(0);
+  SCR_DeleteScript(endless);
+  EXPECT_FALSE(GAM_SAV_Save(SAVE, nullptr)) << "the half of an event";
   EXPECT_EQ(Read(SAVE), old);
 }
