@@ -1,5 +1,6 @@
 #include "game/menus/options/options_page.h"
 
+#include "engine/sound/heard.h"
 #include "game/core/game_flow.h"
 #include "game/core/settings/profile_store.h"
 #include "game/core/settings/settings.h"
@@ -87,6 +88,8 @@ class c_OPT_Audio : public c_OPT_Panel {
         changed = true;
       });
     }
+    if (!PLT_SND_why_silent.empty())
+      AddLabel({0, AREA.h - 60, AREA.w, 60}, GMENU_Format(TXT_NO_SOUND, PLT_SND_why_silent).c_str());
   }
 
   void Store() override {

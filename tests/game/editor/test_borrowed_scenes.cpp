@@ -17,6 +17,7 @@
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
+#include "game/scene/ai_array_nodes.h"
 #include "tests/drive/machine.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/game/editor/designer.h"
@@ -63,6 +64,24 @@ TEST_F(BorrowedScenes, AreAsTheyWereSavedWhenTheirUnsavedStateIsGone) {
   Frames(2);
   EXPECT_EQ(GAM_loaded_file, YARD);
   EXPECT_TRUE(SceneIs(saved));
+}
+
+TEST_F(BorrowedScenes, ShowTheAreaThatKeepsThemFromStarting) {
+  s_NOD* area = nullptr;
+  for (u32 i = 1; i < ED_ent_list.count; i++)
+    if (ED_AIARRAY_GetPoly(ED_ent_list.GetNod(i))) area = ED_ent_list.GetNod(i);
+  ASSERT_TRUE(area);
+  std::vector<u32>& corners = ED_AIARRAY_GetPoly(area)->vertices;
+  std::swap(corners[0], corners[1]);
+  Press("F8");
+  Frames(3);
+  EXPECT_TRUE(WasTold("yard.sco does not start: AI polygon \"floor\""));
+  EXPECT_EQ(GAM_state, GAM_STATE_EDITOR);
+  EXPECT_EQ(Selected(), t_Names{"floor"});
+
+  std::swap(corners[0], corners[1]);
+  Press("F8");
+  EXPECT_TRUE(Until(Plays));
 }
 
 TEST_F(BorrowedScenes, AreWhatIsSavedWhenTheWindowIsClosedWhileAnotherLevelLoads) {

@@ -7,6 +7,7 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/menus/master_menu.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/server_settings.h"
 #include "game/players/who_plays.h"
@@ -162,6 +163,13 @@ TEST_F(Module, AServerStartsFromSettingsInMemory) {
   EXPECT_TRUE(Until([] { return !GAM_IsLevelLoading() && GNT_players->GetLocalNetPlayer(); }));
   EXPECT_PRED2(Holds, TST_Command("list.srvset"), "srv.name = a, b");
   EXPECT_TRUE(FindFiles("__mpsrv_*").empty());
+
+  Put("levels/ford/ford.sco", "no scene");
+  GM_manager.MpSrv_RequestMapChange(nullptr, nullptr);
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+  const c_GUI_BasicObject* const box = GMENU_GetMasterMenu()->Find("box_text");
+  ASSERT_TRUE(box);
+  EXPECT_PRED2(Holds, GUI_Narrow(box->GetText()), "ford is left out: levels\\ford\\ford.sco does not start: its file");
 }
 
 TEST(CommandLine, FindsDedicatedAndAddon) {
