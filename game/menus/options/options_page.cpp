@@ -89,7 +89,7 @@ class c_OPT_Audio : public c_OPT_Panel {
       });
     }
     if (!PLT_SND_why_silent.empty())
-      AddLabel({0, AREA.h - 60, AREA.w, 60}, GMENU_Format(TXT_NO_SOUND, PLT_SND_why_silent).c_str());
+      AddLabel({9, 5 * GMENU_ROW, AREA.w - 18, 3 * GMENU_ROW}, GMENU_Format(TXT_NO_SOUND, PLT_SND_why_silent).c_str());
   }
 
   void Store() override {

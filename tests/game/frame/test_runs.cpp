@@ -17,6 +17,7 @@
 #include "game/frame/menu_slots.h"
 #include "game/frame/quick_save.h"
 #include "game/frame/save_and_load.h"
+#include "game/gui/text.h"
 #include "game/level/save_format.h"
 #include "game/menus/master_menu.h"
 #include "game/menus/single/campaigns.h"

@@ -7,6 +7,7 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/gui/text.h"
 #include "game/menus/master_menu.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/server_settings.h"
@@ -145,6 +146,20 @@ TEST_F(Module, AServerFileMeansTheMapThatBearsItsNameToday) {
     EXPECT_EQ(loads ? static_cast<int>(settings.rotation[0].user_map_id) : NONE, c.found)
         << c.map << (c.has_unpacked ? ", unpacked " : ", ") << c.has_packed;
   }
+}
+
+TEST_F(Module, ShowsNobodysHealthOnceAMapIsOver) {
+  ASSERT_TRUE(StartLevel());
+  Seconds(1);
+  const auto shows_health = [this] {
+    return std::ranges::any_of(Screen().Log(), [](const s_DrawRec& drawn) {
+      return drawn.texture == "g\\hud\\hud_01" && drawn.left < 20 && drawn.top > 450;
+    });
+  };
+  ASSERT_TRUE(shows_health());
+  GNT_main.client->results.on = true;  // nobody has won
+  Frames(2);
+  EXPECT_FALSE(shows_health());
 }
 
 TEST_F(Module, AServerStartsFromSettingsInMemory) {
