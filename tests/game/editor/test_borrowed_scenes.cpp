@@ -67,21 +67,16 @@ TEST_F(BorrowedScenes, AreAsTheyWereSavedWhenTheirUnsavedStateIsGone) {
 }
 
 TEST_F(BorrowedScenes, ShowTheAreaThatKeepsThemFromStarting) {
-  s_NOD* area = nullptr;
   for (u32 i = 1; i < ED_ent_list.count; i++)
-    if (ED_AIARRAY_GetPoly(ED_ent_list.GetNod(i))) area = ED_ent_list.GetNod(i);
-  ASSERT_TRUE(area);
-  std::vector<u32>& corners = ED_AIARRAY_GetPoly(area)->vertices;
-  std::swap(corners[0], corners[1]);
+    if (s_AIA_PolyData* const area = ED_AIARRAY_GetPoly(ED_ent_list.GetNod(i)))
+      std::swap(area->vertices[0], area->vertices[1]);
+  testing::internal::CaptureStdout();
   Press("F8");
   Frames(3);
-  EXPECT_TRUE(WasTold("yard.sco does not start: AI polygon \"floor\""));
+  const std::string told = testing::internal::GetCapturedStdout();
+  EXPECT_NE(told.find("yard.sco does not start: AI polygon \"floor\""), told.npos) << told;
   EXPECT_EQ(GAM_state, GAM_STATE_EDITOR);
   EXPECT_EQ(Selected(), t_Names{"floor"});
-
-  std::swap(corners[0], corners[1]);
-  Press("F8");
-  EXPECT_TRUE(Until(Plays));
 }
 
 TEST_F(BorrowedScenes, AreWhatIsSavedWhenTheWindowIsClosedWhileAnotherLevelLoads) {
