@@ -24,7 +24,7 @@ struct s_SND_Ear {
 };
 
 // Why nobody hears anything, for whoever looks for it; empty: somebody may.
-inline std::string PLT_SND_why_silent;
+extern std::string PLT_SND_why_silent;
 
 void PLT_SND_Hear(std::vector<s_SND_Heard>* out);
 s_SND_Ear PLT_SND_GetEar();
