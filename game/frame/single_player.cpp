@@ -100,9 +100,7 @@ void c_GM_Manager::StartLevel() {
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
   const s_GM_CampaignLevel& level = campaign.levels[position];
   if (GM_run.kind == GM_RUN_CAMPAIGN) progress_lost |= !campaign.WriteProgress(level.number, GM_rules.difficulty);
-  if (ED_SCN_Init(std::string(level.file).c_str(), true, 0) || GNT_main.GetNetError()) return;
-  COM_message("%s: the level does not start", level.file);
-  EndSingle();
+  ED_SCN_Init(std::string(level.file).c_str(), true, 0);  // the next tick ends one that does not start
 }
 
 void c_GM_Manager::EndTick(float dt) {
@@ -149,7 +147,7 @@ void c_GM_Manager::RestartMission() {
   state = GM_SP_PLAYING;
   BeginMission();
   GM_level.RestoreGlobals();
-  if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), true, 0) && !GNT_main.GetNetError()) EndSingle();
+  ED_SCN_Init(std::string(GAM_loaded_file).c_str(), true, 0);
 }
 
 // Restarts from the scene as it stands in the editor, which its file may not know.
