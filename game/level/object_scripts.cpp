@@ -136,7 +136,10 @@ void GAM_OBJSCR_Bind(s_NOD* nod, bool from_save) {
 void GAM_OBJSCR_BindScene(bool from_save) { GAM_OBJSCR_Bind(ED_ent_list.root_nod, from_save); }
 
 void GAM_OBJSCR_BeginNew(s_NOD* nod) {
-  if (nod->obj_script && !nod->obj_script->begun) GM_level.ObjScr_Init(nod);
+  if (nod->obj_script && !nod->obj_script->begun) {
+    LG(LOG_INFO, "Saved game: the level has changed, %s is new", nod->dev_name);
+    GM_level.ObjScr_Init(nod);
+  }
   for (size_t i = 0; i < nod->children.size(); i++) GAM_OBJSCR_BeginNew(nod->children[i]);
 }
 
