@@ -190,8 +190,11 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
     return ShowFolder(dlg, chooser);
   }
   name = WithEnding(name, *chooser.what, chooser.open);
-  const std::string path = PathOf(chooser, name);
-  std::string clean;
+  std::string path = PathOf(chooser, name), clean;
+  if (chooser.open && chooser.what->other_dir && !BF_FileExist(path.c_str())) {
+    const std::string other = std::string(TOP) + "\\" + chooser.what->other_dir + "\\" + name;
+    if (BF_FileExist(other.c_str())) path = other;
+  }
   if (name.starts_with('/') || name.starts_with('\\') || !FS_Normalize(path.c_str(), FS_READ, &clean))
     return Refuse(chooser, name +
                                " is not among the game's files.\nPossible is a name alone, for a file in the folder "

@@ -39,7 +39,7 @@ constexpr const char* EXAMPLES[][3] = {
     {"An area", "beside `level.c`; the scene says `area NAME SX SY SZ script SCRIPT`", "scripts/goal.c"},
     {"A weapon", "beside its model, as `NAME_script_3pv.c`", "g/weapons/rifle/rifle_script_3pv.c"},
     {"A game mode",
-     "in `ini/mp/modes/`; the file of each map that has it says `[NAME]` and `script = ini\\mp\\modes\\NAME`",
+     "in `ini/mp/modes/`; each map that has it needs a group in its file, as `ini/mp/maps/ford.ini` shows",
      "ini/mp/modes/dm.c"},
 };
 
