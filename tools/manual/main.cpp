@@ -27,7 +27,7 @@ constexpr const char* FAMILIES[] = {"mission", "players", "player_control", "pla
                                     "objects", "physics", "weapons",        "sounds",         "world", "display",
                                     "general", "math",    "multiplayer",    "globals"};
 
-// Each kind of script with the shortest one of the sample.
+// Each kind of script with a short one of the sample that works wherever it is copied to.
 constexpr const char* EXAMPLES[][3] = {
     {"A level", "`data/NAME/scripts/level.c` in the level's folder; this one has nothing to do in a mission",
      "levels/lakeside/data/lakeside/scripts/level.c"},
