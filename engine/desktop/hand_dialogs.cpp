@@ -189,9 +189,13 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
     chooser.folder = FirstFolder(folder.c_str());
     return ShowFolder(dlg, chooser);
   }
-  std::string path = PathOf(chooser, name);
+  std::string path = PathOf(chooser, name), clean;
   path += MissingEnding(path, *chooser.what, chooser.open);
-  std::string clean;
+  if (chooser.open && chooser.what->other_dir && !BF_FileExist(path.c_str())) {
+    std::string other = std::string(TOP) + "\\" + chooser.what->other_dir + "\\" + name;
+    other += MissingEnding(other, *chooser.what, true);
+    if (BF_FileExist(other.c_str())) path = other;
+  }
   if (name.starts_with('/') || name.starts_with('\\') || !FS_Normalize(path.c_str(), FS_READ, &clean))
     return Refuse(chooser, name +
                                " is not among the game's files.\nPossible is a name alone, for a file in the folder "

@@ -10,6 +10,7 @@
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
+#include "engine/files/paths.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/materials.h"
 #include "engine/render/particles.h"
@@ -254,6 +255,13 @@ std::string GetLevelPicture(const char* path) {
   return mission ? mission->picture : "";
 }
 
+// The scene may be the game's own, chosen in place of the player's copy: the rest of its folder then is, too. Menus
+// look at both, so each start chooses anew.
+void ChooseFiles(const std::string& scene) {
+  FS_ReadShippedFirst(nullptr);
+  if (!GM_run.ends_in_editor && GM_run.kind != GM_RUN_LEVEL) GMENU_ReadChosenCopy(scene);
+}
+
 // Where others play too, the menu would ask first.
 e_COM_WayOut GetWayOut() {
   const bool among_others = GNT_game.dedicated || (GNT_main.server && GNT_main.server->map_is_changing);
@@ -322,7 +330,7 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save) {
   if (!ED_TESTGAME_SetAside())
     return EndLoading(path, single, {"the changes of the scene that is being edited can't be written"});
   if (single) GAM_SwitchLevelBF(nullptr);  // that of a map played before would take the place of one's own level
-  if (single && !GM_run.ends_in_editor && GM_run.kind != GM_RUN_LEVEL) GMENU_ReadChosenCopy(path);
+  if (single) ChooseFiles(path);
   GAM_ShowLoadedLevel(path);
   if (!single) GM_ai_pace.BeginAnew();  // each map has its own
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
@@ -382,6 +390,7 @@ bool GAM_RestartForSave() {
   Silence();
   GAM_LeaveGame();
   if (GM_run.ends_in_editor) ED_TESTGAME_KeepScene();
+  ChooseFiles(GAM_SAV_GetCurrentLevel());
   COM_LDR_Begin(0.02f);
   GAM_ShowLoadedLevel(GAM_loaded_file);
   COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());

@@ -39,6 +39,7 @@
 #include "game/frame/quick_save.h"
 #include "game/frame/save_contents.h"
 #include "game/level/level_script.h"
+#include "game/level/object_scripts.h"
 #include "game/level/save_format.h"
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
@@ -206,6 +207,7 @@ static bool Load(const char* file_name) {
     }
   LG(LOG_INFO, "GameSave reading done  [ %d blocks, %d ]", blocks.size(), bytes.size());
   GM_manager.OnLoaded(header);
+  GAM_OBJSCR_BeginNew(ED_ent_list.root_nod);
   GM_ai_dyn_obstacles.UpdateAll();
   loading = true;
   Settle();

@@ -30,7 +30,8 @@ int SC_P_Create(const s_SC_P_Create* info);
 void SC_P_Release(c_GNT_player* player);
 // Puts him into play at this place, alive; not from a client of a server.
 void SC_P_Respawn(c_GNT_player* player, const s_SC_P_RespawnPos* pos);
-// Takes him out of play until he respawns; not from a client of a server.
+// Takes a soldier out of play until he respawns, not from a client of a server; people leave it by
+// SC_MP_DerespawnAllPlayers.
 void SC_P_Derespawn(c_GNT_player* player);
 
 // Hurts him, whatever protects him; not in multiplayer games.

@@ -102,6 +102,12 @@ TEST_F(Folder, APlaceThatIsTypedCountsFromTheTopUnlessItIsBelowTheShownFolder) {
     ASSERT_EQ(chosen.size(), 1u) << typed;
     EXPECT_EQ(chosen[0], std::string("c:\\game\\") + meant);
   }
+  what.other_dir = "levels";
+  desk::OnDialog("file chooser", [](s_WND* dlg) {
+    desk::Type(dlg, 1002, "a");
+    desk::Click(dlg, IDOK);
+  });
+  EXPECT_EQ(ChooseFilesByHand(what, "", true), std::vector<std::string>{"c:\\game\\levels\\a.sco"});
 }
 
 TEST_F(Folder, ChooserRunsItsOwnControlsInTheChosenFolder) {

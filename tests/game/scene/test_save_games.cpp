@@ -1,3 +1,4 @@
+#include <cstring>
 #include <fstream>
 
 #include "engine/core/calling_off.h"
@@ -11,6 +12,7 @@
 #include "game/level/save_format.h"
 #include "game/menus/master_menu.h"
 #include "game/players/who_plays.h"
+#include "game/scene/node_kinds.h"
 #include "tests/game/scene/yard.h"
 
 class SaveGames : public c_Yard {
@@ -115,6 +117,23 @@ TEST_F(SaveGames, GoOnWithScriptsThatHaveChangedUnlessTheStoryIsLost) {
   EXPECT_TRUE(Until([this] { return Screen().HasText("to restart"); }, 5));
   Do("key F");
   EXPECT_TRUE(Until([] { return GM_manager.end_type == GM_END_NONE && GAM_script_globals[LEVEL_TICKS] == 1; }, 5));
+}
+
+TEST_F(SaveGames, BeginObjectsThatAreNewInTheLevelAndTellOfNewPeople) {
+  Events();
+  Entity("bed")->text = "CurLev:crate";
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  EXPECT_TRUE(Events().ends_with("level 7, crate 3, watch 4, crate 1, "));
+  ASSERT_TRUE(GAM_SAV_Save(SAVE, nullptr));
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  EXPECT_TRUE(Events().ends_with("crate 3, crate 3, watch 4, ")) << "only once";
+  Seconds(1);
+  EXPECT_FALSE(GM_menus.IsMainOpen());
+
+  strcpy(static_cast<s_GAM_PlayerNod*>(Entity("player")->data)->script, "guard");
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }, 3));
+  EXPECT_TRUE(GMENU_GetMasterMenu()->Find("box_text"));
 }
 
 TEST_F(SaveGames, ThatAreDamagedAreRefusedWhileTheGameGoesOn) {
