@@ -1,6 +1,7 @@
 #include "game/scene/entity_list.h"
 
 #include <cstring>
+#include <utility>
 
 #include "base/codepage.h"
 #include "base/hash.h"
@@ -281,10 +282,9 @@ bool c_ED_entity::Create(u32 index, u32 kind, const char* path, u32 parameter) {
 void c_ED_entity::Release() {
   bounds = nullptr;
   bes.clear();
-  if (!nod) return;
-  ED_SpecialObj_FreeData(nod);
-  BES_ReleaseNOD(nod);
-  nod = nullptr;
+  s_NOD* const gone = std::exchange(nod, nullptr);  // whoever hears that it goes finds no entity to end once more
+  ED_SpecialObj_FreeData(gone);
+  BES_ReleaseNOD(gone);
 }
 
 void ED_SCN_CreateBackground() {

@@ -5,8 +5,10 @@
 #include "game/ai/agent.h"
 #include "game/characters/moving/headings.h"
 #include "game/characters/player.h"
+#include "game/characters/record/one_life.h"
 #include "game/core/forget.h"
 #include "game/core/messages/sending.h"
+#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/level/save_format.h"
@@ -58,7 +60,9 @@ void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, bool as_client) {
                      s_MSG_VehicleUse{to->entity, u16(owner->GetNetID()), u8(to_seat), VEH_USE_ENTER});
     return;
   }
+  const c_GM_pl_life life(owner);
   owner->Settle();
+  if (!life.GoesOn() || GM_IsRetired(to)) return;  // the script of his weapon has heard that his hands are free
   owner->collision.EndCollisions();
   Sit(to, to_seat);
   if (owner->ai) owner->ai->errand.EndEntering();
@@ -208,7 +212,9 @@ void s_GM_pl_link::LinkMwp(c_GM_mwp* to, bool as_client) {
     GNT_SendToServer(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{to->id, u16(owner->GetNetID()), 1});
     return;
   }
+  const c_GM_pl_life life(owner);
   owner->Settle();
+  if (!life.GoesOn() || GM_IsRetired(to)) return;
   type = PL_LINK_GUN;
   gun = to;
   timer = GUN_DELAY;
