@@ -59,6 +59,10 @@ void Explode(const c_Vector3& at, float damage) {
   SC_Explosion_Make(&blast);
 }
 
+void Hang(s_NOD* on) {
+  for (const int alone : {0, 1}) SC_Scene_InsertBES(on, "g\\objects\\shade.bes", alone, "hung");
+}
+
 struct s_Deed {
   const char* name;
   void (*run)();
@@ -170,6 +174,18 @@ const s_Deed removals[] = {
        SC_P_Create(&who);
      }},
     {"all, for a saved game", [] { pressed = LOADS; }},
+    {"what a model hangs on",
+     [] {
+       const c_GM_player* const somebody = GM_CharacterOf(Anybody());
+       if (const c_weap* const weapon = somebody ? somebody->GetCurWeapon() : nullptr) Hang(weapon->model);
+       if (GM_items.Count()) Hang(GM_items.Get(crt_rand() % GM_items.Count())->nod);
+     }},
+    {"a stage that was inserted",
+     [] {
+       s_NOD* const object = AnyObject();
+       Hang(object);
+       if (object) SC_NOD_SetDSTR(object, object->dev_name, "hung");
+     }},
 };
 
 // ---- what makes events come ----
@@ -461,10 +477,6 @@ TEST_F(Removal, OfWhoeverIsAtWorkLeavesHimWholeUntilTheFrameEnds) {
   }
 }
 
-void Hang(s_NOD* on) {
-  for (const int alone : {0, 1}) EXPECT_TRUE(SC_Scene_InsertBES(on, "g\\objects\\shade.bes", alone, "hung"));
-}
-
 TEST_F(Removal, OfAThingTakesAlongWhatHangsOnIt) {
   bool hung_last = false;
   Write("witness", "int OnEvent(s_GAM_ObjScriptEvent *e) { return 1; }\n");
@@ -483,6 +495,7 @@ TEST_F(Removal, OfAThingTakesAlongWhatHangsOnIt) {
     ASSERT_TRUE(item);
     Hang(item->nod);
     Hang(Held(RIFLE).model);
+    EXPECT_EQ(GAM_inserted_objects.All().size(), 4u);
     SC_Item_Release(item);
   };
   const auto is_empty = [] { return GAM_inserted_objects.All().empty() && ED_ent_list.visitors.empty(); };
