@@ -30,6 +30,13 @@ float GetSeatAnimLength(const c_GM_player& player, const s_GM_veh_seat& seat, u3
   return GAM_ANIM_PlayLength(seat.GetLinkAnim(state, player.anims.GetWeaponAnimClass(), &player.anims));
 }
 
+// Hands that leave a ladder take the weapon, whose script may then remove the character, or the vehicle or gun ahead.
+bool SettleFor(c_GM_player* player, const void* target) {
+  const c_GM_pl_life life(player);
+  player->Settle();
+  return life.GoesOn() && player->GetPhase() == e_GM_pl_phase::alive && !GM_IsRetired(target);
+}
+
 }  // namespace
 
 s_GM_veh_seat* s_GM_pl_link::GetSeat() const {
@@ -60,9 +67,7 @@ void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, bool as_client) {
                      s_MSG_VehicleUse{to->entity, u16(owner->GetNetID()), u8(to_seat), VEH_USE_ENTER});
     return;
   }
-  const c_GM_pl_life life(owner);
-  owner->Settle();
-  if (!life.GoesOn() || GM_IsRetired(to)) return;  // the script of his weapon has heard that his hands are free
+  if (!SettleFor(owner, to)) return;
   owner->collision.EndCollisions();
   Sit(to, to_seat);
   if (owner->ai) owner->ai->errand.EndEntering();
@@ -212,9 +217,7 @@ void s_GM_pl_link::LinkMwp(c_GM_mwp* to, bool as_client) {
     GNT_SendToServer(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{to->id, u16(owner->GetNetID()), 1});
     return;
   }
-  const c_GM_pl_life life(owner);
-  owner->Settle();
-  if (!life.GoesOn() || GM_IsRetired(to)) return;
+  if (!SettleFor(owner, to)) return;
   type = PL_LINK_GUN;
   gun = to;
   timer = GUN_DELAY;

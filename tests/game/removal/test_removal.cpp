@@ -441,6 +441,10 @@ const s_Case cases[] = {
      {OWN_VIEW, 4},
      [] { Climber().link.EnterVehicle(GM_vehicles.Get(0), 0, false); },
      ReleaseMe},
+    {"from a ladder into a seat: dead",
+     {OWN_VIEW, 4},
+     [] { Climber().link.EnterVehicle(GM_vehicles.Get(0), 0, false); },
+     [] { Hurt(Me(), 1000); }},
     {"from a ladder to a gun: the gun",
      {OWN_VIEW, 4},
      [] { Climber().link.LinkMwp(GM_mwps.Get(0), false); },
@@ -474,6 +478,8 @@ TEST_F(Removal, OfWhoeverIsAtWorkLeavesHimWholeUntilTheFrameEnds) {
     EXPECT_TRUE(Until([&] { return answered; }, 2));
     current = nullptr;
     Frames(20);
+    const c_GM_player* const driver = GM_vehicles.Count() ? GM_vehicles.Get(0)->seats[0].occupant : nullptr;
+    EXPECT_TRUE(!driver || driver->GetPhase() == e_GM_pl_phase::alive) << "nobody else could take his seat";
   }
 }
 
