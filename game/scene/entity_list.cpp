@@ -1,7 +1,6 @@
 #include "game/scene/entity_list.h"
 
 #include <cstring>
-#include <utility>
 
 #include "base/codepage.h"
 #include "base/hash.h"
@@ -20,6 +19,7 @@
 #include "engine/scene/search.h"
 #include "engine/sound/sounds.h"
 #include "game/core/level_folder.h"
+#include "game/core/retire.h"
 #include "game/scene/entity_commands.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/scene_queries.h"
@@ -117,7 +117,7 @@ void c_ED_ent_list::RemoveEntityKeepNode(u32 index) {
   ED_scene_watcher->OnNumberFreed(index);
   ent[index]->nod = nullptr;
   ent[index]->Release();
-  ent[index] = nullptr;
+  GM_Retire(&ent[index]);  // whoever hears that its node goes may be called by itself
 }
 
 u32 c_ED_ent_list::GetEntityID(const c_ED_entity* entity) const {
@@ -282,9 +282,10 @@ bool c_ED_entity::Create(u32 index, u32 kind, const char* path, u32 parameter) {
 void c_ED_entity::Release() {
   bounds = nullptr;
   bes.clear();
-  s_NOD* const gone = std::exchange(nod, nullptr);  // whoever hears that it goes finds no entity to end once more
-  ED_SpecialObj_FreeData(gone);
-  BES_ReleaseNOD(gone);
+  if (!nod) return;
+  ED_SpecialObj_FreeData(nod);
+  BES_ReleaseNOD(nod);
+  nod = nullptr;
 }
 
 void ED_SCN_CreateBackground() {
