@@ -98,6 +98,7 @@ void ReleaseForRestart() {
   GNT_tesmor.ResetAll();
   GAM_script_helpers.Release();
   GAM_OBJSCR_ReleaseScene();
+  GNT_tesmor.ResetAll();  // once more: scripts have heard of their end since
   GAM_inserted_objects.Clear();
   GAM_obj_events.Release();
   PTC_Release(false);
