@@ -497,6 +497,10 @@ TEST_F(Menus, ANewProfileTakesAlongWhatWasPlayedWithoutOneIfItsPlayerWants) {
   TST_Command("opt.gfx.effects 0.25");
   ASSERT_TRUE(campaign.WriteProgress(2, GM_HARD));
 
+  create("Ann", {});
+  Press(GUI_KEY_ESCAPE);
+  EXPECT_FALSE(GAM_PROFILES_CurrentProfile()->list.FindByName("Ann")) << "he has changed his mind";
+  Use({"back"});
   create("Ann", {"box_no"});
   EXPECT_EQ(state(), "Ann: 0, 1, 0.25") << "a new profile takes over all options";
   std::filesystem::create_directories(written + "/profiles/my-bob/in the way");
@@ -513,6 +517,7 @@ TEST_F(Menus, ANewProfileTakesAlongWhatWasPlayedWithoutOneIfItsPlayerWants) {
 
   Use({"profiles", "profile_delete", "box_yes", "back"});
   EXPECT_EQ(state(), "hidden: 0, 1, 0.25") << "who plays without a profile begins anew";
+  Use({"options", "opt_ok"});
   create("Eve", {});
   EXPECT_EQ(state(), "Eve: 0, 1, 0.25") << "nothing was there to be asked for";
 }
