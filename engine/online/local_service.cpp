@@ -173,7 +173,7 @@ void c_GSL_Service::s_State::Turn() {
   Accept(stats_socket, &stats, GS_SVC_STATS);
   Accept(presence_socket, &presence, GS_SVC_PRESENCE);
   ServeSessions(&presence, GS_SVC_PRESENCE);
-  if (saved + BETWEEN_SAVES < Time()) {
+  if (saved + BETWEEN_SAVES < Time() && !accounts.IsBeingEdited()) {
     accounts.Save();
     saved = Time();
   }

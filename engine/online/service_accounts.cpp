@@ -9,7 +9,8 @@
 namespace {
 
 constexpr size_t GAMES_MOST = 200, ROWS_MOST = 4096, KEYS_MOST = 1024, TEXT_MOST = 256;
-constexpr u32 VALUES_MOST = 20000;  // of a game and all its players
+constexpr u32 VALUES_MOST = 20000;     // of a game and all its players
+constexpr size_t REQUEST_MOST = 1024;  // a player's, with texts that are kept
 constexpr int GAMES_OF_CONNECTION = 64;
 
 void Set(std::map<std::string, std::string>* values, const std::string& key, const std::string& value, u32* count) {
@@ -162,7 +163,7 @@ const s_GSL_Refusal* c_GSL_Accounts::NewUser(const std::string& email, const std
 
 // What was confirmed is on the disk, whatever becomes of the service.
 void c_GSL_Accounts::Confirm(const std::vector<std::unique_ptr<s_GSL_Session>>& sessions) {
-  if (std::ranges::all_of(sessions, [](const auto& s) { return s->unconfirmed.empty(); })) return;
+  if (std::ranges::all_of(sessions, [](const auto& s) { return s->unconfirmed.empty(); }) || IsBeingEdited()) return;
   const bool had_changed = std::exchange(changed, true), is_saved = Save();
   if (!is_saved) changed = had_changed;
   for (const auto& s : sessions)
@@ -192,7 +193,9 @@ const s_GSL_Refusal* c_GSL_Accounts::Login(const std::string& email, const std::
 }
 
 void c_GSL_Accounts::TakePresence(s_GSL_Session* session, const t_GSU_Frame& f) {
-  if (f.size() < 3) return;
+  size_t size = 0;
+  for (const std::string& text : f) size += text.size() + 1;
+  if (f.size() < 3 || size > REQUEST_MOST) return;
   if (f[0] == "hello") {
     session->knows_key = KnowsKey(*session, f);
   } else if (f[0] == "login" && f.size() == 5) {
