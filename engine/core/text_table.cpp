@@ -209,6 +209,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1198, "s",
      u"To ask the others for a vote, press F12 and type one of these:\n%s\npl.list shows the players' IDs. F1 says "
      u"yes, F2 says no."},
+    {1200, "", u"Others see you under this name. In a network game a new one holds from the next game on."},
     {1300, "", u"Online account"},
     {1301, "", u"E-mail"},
     {1302, "", u"The e-mail address of your account."},
@@ -299,6 +300,10 @@ static constexpr s_TXT_Row ROWS[] = {
     {1478, "",
      u"You can play without a profile. One of your own keeps your options and saved games apart from those of others: "
      u"type a name and press Create."},
+    {1479, "",
+     u"Take along what was played without a profile: saved games, progress, keys and options?\n\nOtherwise it stays "
+     u"where it is, and another new profile can take it along."},
+    {1480, "", u"What was played without a profile is still there: a new profile can take it along."},
 
     {1800, "", u"Medic!"},
     {1808, "", u"Ammunition!"},

@@ -90,6 +90,12 @@ bool COM_CopyFolder(const char* from, const char* to, bool subfolders) {
   return good;
 }
 
+bool COM_Rename(const char* from, const char* to) {
+  char old_host[PATH_MAX], new_host[PATH_MAX];
+  return FS_Resolve(from, FS_WRITE, old_host, sizeof old_host) && FS_Resolve(to, FS_WRITE, new_host, sizeof new_host) &&
+         rename(old_host, new_host) == 0;
+}
+
 std::string FS_PutAside(const char* file) {
   const std::string path = file;
   const size_t name = path.find_last_of("\\/") + 1, dot = path.rfind('.');
@@ -97,8 +103,5 @@ std::string FS_PutAside(const char* file) {
   std::string aside;
   for (int number = 1; aside.empty() || FS_FileExists(aside.c_str()); number++)
     aside = path.substr(0, end) + ".old" + (number > 1 ? std::to_string(number) : "") + path.substr(end);
-  char from[PATH_MAX], to[PATH_MAX];
-  const bool moved = FS_Resolve(file, FS_WRITE, from, sizeof from) &&
-                     FS_Resolve(aside.c_str(), FS_WRITE, to, sizeof to) && rename(from, to) == 0;
-  return moved ? aside : "";
+  return COM_Rename(file, aside.c_str()) ? aside : "";
 }

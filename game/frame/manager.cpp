@@ -173,10 +173,13 @@ void c_GM_Manager::UpdateSettingAfterProfileChange() {
   const std::string& folder = GetProfileFolder();
   if (folder == applied_folder) return;
   SaveProfileSettings(applied_folder);
+  // A new profile takes over what held so far.
+  if (!applied_folder.empty() && !BF_FileExist((folder + "cfg\\gfx.ini").c_str()))
+    GAM_OPT_TakeOverStored(applied_folder);
   applied_folder = folder;
   if (!g_OPT_VideoSettings.settings.empty()) {
     GAM_OPT_LoadProfileValues(folder);
-    SaveProfileSettings(folder);  // a new profile takes over what held so far
+    SaveProfileSettings(folder);
     ApplyTextureOptions();
   }
   GAM_OPT_ApplyStoredControls();
@@ -238,7 +241,7 @@ bool c_GM_Manager::StartCampaign(const char* definition, u32 start, bool single_
   BeginRun(run, std::move(chosen));
   if (single_mission) return true;
   if (!start) campaign.DeleteProgress();
-  if (campaign.ReadRun().begun != run.begun) progress_lost |= !campaign.WriteRun({GM_rules.difficulty, run.begun});
+  if (campaign.ReadRun().begun != run.begun) progress_lost |= !campaign.BeginRun(GM_rules.difficulty, run.begun);
   return true;
 }
 

@@ -123,7 +123,7 @@ s_W_Time c_GM_Manager::GetMoment() {
     const s_GM_CampaignRun run = c_GM_Campaign::ReadRun(path);
     take(run.begun);
     take(run.won);
-    take(run.left);
+    for (const auto& left : run.left) take(left.time);
   }
   if (W_TIME_Compare(*W_GetLocalTime(&now), latest) > 0) return now;
   latest.ms++;  // beyond a second, too: it is only compared
@@ -188,7 +188,7 @@ void c_GM_Manager::OnLoaded(const s_GAM_SAV_Header& save) {
   }
   // The campaign goes on with that game, even if another run was begun since.
   if (is_campaign && campaign.ReadRun().begun != GM_run.begun)
-    progress_lost |= !campaign.WriteRun({GM_rules.difficulty, GM_run.begun});
+    progress_lost |= !campaign.BeginRun(GM_rules.difficulty, GM_run.begun);
 }
 
 // "Continue" leads into this mission, also if a later one was reached.
@@ -200,12 +200,13 @@ void c_GM_Manager::ContinueHere() {
 // Nobody is offered saves of a mission that had to begin anew: with it begins another run.
 void c_GM_Manager::LeaveSavesBehind() {
   GM_run.begun = GetMoment();
-  s_GM_CampaignRun run = {GM_rules.difficulty, GM_run.begun};
-  if (GM_run.kind != GM_RUN_CAMPAIGN) {
-    run = campaign.ReadRun();
-    run.left = GM_run.begun;
+  if (GM_run.kind == GM_RUN_CAMPAIGN) {
+    progress_lost |= !campaign.BeginRun(GM_rules.difficulty, GM_run.begun);
+  } else {
+    s_GM_CampaignRun run = campaign.ReadRun();
+    run.Leave(GAM_GetLevelPath(), GM_run.begun);
+    progress_lost |= !campaign.WriteRun(run);
   }
-  progress_lost |= !campaign.WriteRun(run);
   ContinueHere();
 }
 

@@ -260,7 +260,7 @@ void c_GM_Manager::KeepProgress() {
   const bool is_alone = GM_run.kind != GM_RUN_CAMPAIGN;
   if (is_alone || next == campaign.levels.size()) {
     s_GM_CampaignRun run = campaign.ReadRun();
-    (is_alone ? run.left : run.won) = GetMoment();
+    is_alone ? run.Leave(GAM_GetLevelPath(), GetMoment()) : void(run.won = GetMoment());
     progress_lost |= !campaign.WriteRun(run);
   }
   if (is_alone) return;

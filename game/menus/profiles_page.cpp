@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "engine/desktop/system.h"
+#include "game/core/game_flow.h"
 #include "game/core/settings/profile_store.h"
 #include "game/core/settings/profiles.h"
 #include "game/discovery/online/profile.h"
+#include "game/menus/options/applied.h"
 #include "game/menus/single/campaigns.h"
 
 namespace {
@@ -27,6 +29,8 @@ enum : u32 {
   TEXT_NICK = 1474,
   TEXT_FOLDER = 1475,
   TEXT_NO_PROFILES = 1478,
+  TEXT_ASK_TO_TAKE_ALONG = 1479,
+  TEXT_HIDDEN_IS_USED = 1480,
 };
 constexpr int RESULT_CHOSEN = 2, RESULT_LEFT = 3;
 
@@ -71,12 +75,14 @@ c_OPT_Profiles::c_OPT_Profiles(c_GMENU_Screen& owner)
     : c_GMENU_Page(owner, "profiles_page"), current(*GAM_PROFILES_CurrentProfile()) {
   Add<GMenuGui::c_Header>(nullptr, {24, 14, 272, 38}, TXT_PROFILES);
   Add<GMenuGui::c_Header>(nullptr, {312, 14, 304, 38}, TXT_PROFILE);
-  list = Add<c_GUI_ListBox>("profile_list", {24, 62, 272, 284}, {}, TEXT_LIST_HINT);
+  const i32 note_height = s_OPT_ProfileList::IsHiddenUsed() ? 48 : 0;
+  list = Add<c_GUI_ListBox>("profile_list", {24, 62, 272, 284 - note_height}, {}, TEXT_LIST_HINT);
+  if (note_height) AddLabel({24, 354 - note_height, 272, note_height}, TEXT_HIDDEN_IS_USED);
   AddLabel({24, 354, 272, GMENU_ROW}, TEXT_NEW_PROFILE);
   new_name = Add<c_GUI_EditBox>("profile_name", {24, 376, 188, 24}, {}, TEXT_NAME_HINT);
   new_name->SetMaxLength(PROFILE_NAME_LENGTH);
   create_button =
-      AddButton("profile_create", {216, 376, 80, 24}, TEXT_CREATE, TEXT_CREATE + 1, [this] { CreateProfile(); });
+      AddButton("profile_create", {216, 376, 80, 24}, TEXT_CREATE, TEXT_CREATE + 1, [this] { AskToCreate(); });
   Add<c_GUI_Background>(nullptr, {312, 62, 304, 120});
   picture = Add<c_GUI_Background>("profile_picture", {368, 62, 192, 120});
   info = Add<GMenuGui::c_TextView>("profile_info", {312, 190, 304, 210});
@@ -87,7 +93,7 @@ c_OPT_Profiles::c_OPT_Profiles(c_GMENU_Screen& owner)
   use_button = AddAction(
       0, "profile_use", TEXT_USE, [this] { UseProfile(); }, TEXT_USE + 1);
   GUI_OnKey(new_name, GUI_KEY_ENTER, [this] {
-    if (create_button->IsEnabled()) CreateProfile();
+    if (create_button->IsEnabled()) AskToCreate();
   });
   FillList();
   UpdateCreateButton();
@@ -142,7 +148,7 @@ std::string c_OPT_Profiles::GetTypedName() const {
 
 void c_OPT_Profiles::UpdateCreateButton() {
   const std::string stored = GetTypedName().substr(0, PROFILE_NAME_LENGTH);
-  create_button->Enable(!stored.empty() && !current.list.FindByName(stored.c_str()));
+  create_button->Enable(!stored.empty() && stored != PROFILE_HIDDEN && !current.list.FindByName(stored.c_str()));
 }
 
 void c_OPT_Profiles::ShowProfile() {
@@ -156,8 +162,21 @@ void c_OPT_Profiles::ShowProfile() {
   info->SetText(profile ? InfoText(*profile, summary).c_str() : list->GetCount() ? u"" : WTXT_Get(TEXT_NO_PROFILES));
 }
 
-void c_OPT_Profiles::CreateProfile() {
-  s_OPT_Profile* const profile = current.list.Create(GetTypedName().c_str());
+void c_OPT_Profiles::AskToCreate() {
+  if (!current.list.CanCreate(GetTypedName().c_str())) return Tell(TEXT_CANNOT_CREATE, TEXT_CANNOT_CREATE + 1);
+  GMENU_GetFileSystem()->Flush();
+  if (!s_OPT_ProfileList::IsHiddenUsed()) return CreateProfile(false);
+  Ask(
+      TEXT_CANNOT_CREATE, TEXT_ASK_TO_TAKE_ALONG, [this] { CreateProfile(true); }, [this] { CreateProfile(false); });
+}
+
+// What is played without a profile may have changed since it was written.
+void c_OPT_Profiles::CreateProfile(bool from_hidden) {
+  const std::string typed = GetTypedName();
+  const bool kept =
+      !from_hidden || (GMENU_GetFileSystem()->Flush() && GAM_OPT_SaveProfileValues(GM_flow->GetProfileFolder()));
+  s_OPT_Profile* profile = nullptr;
+  if (kept) profile = from_hidden ? current.list.CreateFromHidden(typed.c_str()) : current.list.Create(typed.c_str());
   if (!profile) return Tell(TEXT_CANNOT_CREATE, TEXT_CANNOT_CREATE + 1);
   list->SetSelected(AddRow(profile), true);
   UseProfile();

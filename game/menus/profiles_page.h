@@ -26,7 +26,8 @@ class c_OPT_Profiles : public c_GMENU_Page {
   std::string GetTypedName() const;
   void UpdateCreateButton();
   void ShowProfile();
-  void CreateProfile();
+  void AskToCreate();
+  void CreateProfile(bool from_hidden);
   void DeleteProfile();
   void UseProfile();
 

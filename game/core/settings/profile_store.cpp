@@ -1,5 +1,7 @@
 #include "game/core/settings/profile_store.h"
 
+#include <algorithm>
+
 #include "base/bytes.h"
 #include "engine/core/messages.h"
 #include "engine/files/folders.h"
@@ -93,6 +95,10 @@ std::optional<s_GMENU_SaveFile> c_GMENU_FileSystem::Read(const char* dir, const 
   const auto found = files.find(FullName(dir, name));
   if (found == files.end()) return {};
   return found->second;
+}
+
+bool c_GMENU_FileSystem::HoldsMoreThan(const char* dir) const {
+  return !std::ranges::all_of(files, [&](const auto& file) { return file.first.starts_with(FullName(dir, "")); });
 }
 
 // The first profile becomes current without a word to the store, so the store looks for itself.

@@ -64,7 +64,8 @@ void ReadProfile(const std::string& path, s_OPT_Profile* out) {
   W_CFG_Parse(&ini, reinterpret_cast<const char*>(bytes.data()), static_cast<u32>(bytes.size()));
   if (W_CFG_FindGroup(&ini, GROUP) || W_CFG_GetString(&ini, "Name", text, &size, 0))
     return LOG_BadFile(path.c_str(), "no profile with a name of at most 127 characters; its folder's name is taken");
-  out->name = text;
+  // A profile that took that folder along may have been killed before it got its own.
+  if ((out->folder == PROFILE_HIDDEN) == !strcmp(text, PROFILE_HIDDEN)) out->name = text;
   size = sizeof text;
   if (!W_CFG_GetString(&ini, "CreationDate", text, &size, 0)) ReadDate(text, &out->created);
 }
@@ -106,6 +107,7 @@ bool s_OPT_ProfileList::CanCreate(const char* name) const {
   const std::string folder = GAM_PROFILES_FolderName(name);
   const std::string stored = std::string(name).substr(0, PROFILE_NAME_LENGTH);
   if (!FS_IsSafeName(folder.c_str()) || stored.find('"') != std::string::npos) return false;
+  if (folder == PROFILE_HIDDEN && stored != PROFILE_HIDDEN) return false;
   return std::none_of(profiles.begin(), profiles.end(), [&](const s_OPT_Profile& p) {
     return p.name == stored || COM_TXT_strings_same(p.folder.c_str(), folder.c_str());
   });
@@ -117,6 +119,27 @@ s_OPT_Profile* s_OPT_ProfileList::Create(const char* name) {
   W_GetLocalTime(&profile.created);
   if (!GAM_PROFILES_WriteProfileIni(profile)) return nullptr;
   return &profiles.emplace_back(std::move(profile));
+}
+
+// The folder gets its new name last: until then it belongs to nobody, whatever its file says.
+s_OPT_Profile* s_OPT_ProfileList::CreateFromHidden(const char* name) {
+  if (!CanCreate(name)) return nullptr;
+  s_OPT_Profile profile{std::string(name).substr(0, PROFILE_NAME_LENGTH), PROFILE_HIDDEN, {}};
+  W_GetLocalTime(&profile.created);
+  const std::string old_folder = GetFolderPath(profile);
+  if (!GAM_PROFILES_WriteProfileIni(profile)) return nullptr;
+  profile.folder = GAM_PROFILES_FolderName(name);
+  if (!COM_Rename(old_folder.c_str(), GetFolderPath(profile).c_str())) return nullptr;
+  profiles.remove_if([](const s_OPT_Profile& p) { return p.folder == PROFILE_HIDDEN; });
+  return &profiles.emplace_back(std::move(profile));
+}
+
+bool s_OPT_ProfileList::IsHiddenUsed() {
+  const std::string folder = GetFolderPath({.name = PROFILE_HIDDEN, .folder = PROFILE_HIDDEN, .created = {}});
+  c_GMENU_FileSystem store;
+  store.SetDirectory(folder.c_str());
+  s_BF_FindFile find;
+  return store.HoldsMoreThan("options") || BF_FindFirstFile((folder + "\\saves\\*.*").c_str(), true, &find);
 }
 
 bool s_OPT_ProfileList::Delete(s_OPT_Profile* profile) {

@@ -7,7 +7,7 @@
 #include "game/core/system/time.h"
 
 constexpr u32 PROFILE_NAME_LENGTH = 24;
-constexpr const char* PROFILE_HIDDEN = "hidden";
+constexpr const char* PROFILE_HIDDEN = "hidden";  // also its folder, which no other profile gets
 
 struct s_OPT_Profile {
   std::string name, folder;
@@ -20,7 +20,10 @@ struct s_OPT_ProfileList {
   void Load();
   bool CanCreate(const char* name) const;   // a usable name that no profile has
   s_OPT_Profile* Create(const char* name);  // null: refused, or it cannot be written
-  bool Delete(s_OPT_Profile* profile);      // with its folder
+  // The new profile takes along all that was played without one, which begins anew when somebody does so again.
+  s_OPT_Profile* CreateFromHidden(const char* name);
+  static bool IsHiddenUsed();           // more than options lies there, which every new profile takes over
+  bool Delete(s_OPT_Profile* profile);  // with its folder
   s_OPT_Profile* FindByName(const char* name);
   s_OPT_Profile* FindByFolder(const std::string& folder);
   static std::string GetFolderPath(const s_OPT_Profile& profile);

@@ -44,6 +44,8 @@ bool GAM_OPT_GetControlSchemes(u32* ids, u32* count);  // false: `count` was too
 const char16_t* GAM_OPT_GetControlSchemeName(u32 id);
 void GAM_OPT_ApplyControls(const s_OPT_Item* items, u32 count);
 void GAM_OPT_ApplyStoredControls();
+// What the menus keep of the options, for a new profile; the folder of the one before ends with a backslash.
+void GAM_OPT_TakeOverStored(const std::string& profile_folder);
 
 bool GAM_OPT_ApplyAudio(const s_GUI_OPT_AUDIO_Settings& audio);  // false: the sound system refuses them
 

@@ -1,4 +1,6 @@
 // The options' tab for keys and mouse.
+#include <algorithm>
+
 #include "game/menus/options/applied.h"
 #include "game/menus/options/options_page.h"
 #include "game/menus/options/settings_form.h"
@@ -13,6 +15,7 @@ class c_OPT_ControlsPanel : public c_OPT_Panel {
     constexpr i32 FORM_HEIGHT = 130, LIST_TOP = FORM_HEIGHT + GMENU_GAP / 2;
     constexpr u16 COLUMNS[] = {55, 45};
     controls.Load();
+    own.Load(OPT_OWN_KEYS);
     form = Add<c_GMENU_Form>(nullptr, {0, 0, AREA.w, FORM_HEIGHT});
     AddSchemes();
     AddSwitch("controls_mouse_look", TXT_MOUSE_LOOK, OPT_ITEM_MOUSE_LOOK);
@@ -33,6 +36,7 @@ class c_OPT_ControlsPanel : public c_OPT_Panel {
 
   void Store() override {
     controls.Store();
+    if (own.scheme == OPT_SCHEME_CUSTOM) own.Store(OPT_OWN_KEYS);
     GAM_OPT_ApplyControls(controls.items.data(), OPT_CONTROLS_ITEMS);
   }
 
@@ -47,10 +51,10 @@ class c_OPT_ControlsPanel : public c_OPT_Panel {
 
   // The player's own keys come back after a look at the other schemes.
   void ChooseScheme(u32 scheme) {
-    if (controls.scheme == OPT_SCHEME_CUSTOM) custom = controls;
+    if (controls.scheme == OPT_SCHEME_CUSTOM) own = controls;
     controls.SetScheme(scheme);
     if (scheme == OPT_SCHEME_CUSTOM)
-      for (const s_OPT_Action& action : GAM_OPT_GetActions()) controls[action.item] = custom[action.item];
+      for (const s_OPT_Action& action : GAM_OPT_GetActions()) controls[action.item] = own[action.item];
     ShowBindings();
   }
 
@@ -82,7 +86,8 @@ class c_OPT_ControlsPanel : public c_OPT_Panel {
   void WaitForKey() {
     ShowRow(list->GetSelectedRow(), WTXT_Get(TXT_PRESS_KEY));
     screen.CaptureControl([this](const s_GMENU_BoundControl& pressed) {
-      if (pressed.device == INP_DEV_KEYBOARD && pressed.key == KEY_ESCAPE) return ShowBindings();
+      constexpr u32 NOT_FOR_ACTIONS[] = {KEY_ESCAPE, KEY_GRAVE, KEY_F12};  // the last two open the console
+      if (pressed.device == INP_DEV_KEYBOARD && std::ranges::count(NOT_FOR_ACTIONS, pressed.key)) return ShowBindings();
       Bind({static_cast<u8>(pressed.device), 0, static_cast<u8>(pressed.key), 0});
     });
   }
@@ -108,7 +113,7 @@ class c_OPT_ControlsPanel : public c_OPT_Panel {
   }
 
   c_GMENU_Screen& screen;
-  s_OPT_Controls controls, custom;
+  s_OPT_Controls controls, own;
   c_GMENU_Form* form;
   c_GUI_ComboBox* schemes;
   c_GUI_ListBox* list;  // one row is always selected

@@ -1,8 +1,10 @@
 #include "game/menus/options/options_page.h"
 
+#include <utility>
+
 #include "game/core/game_flow.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/settings/profile_store.h"
-#include "game/core/settings/settings.h"
 #include "game/menus/multiplayer/account_page.h"
 #include "game/menus/options/applied.h"
 #include "game/menus/options/settings_form.h"
@@ -38,14 +40,15 @@ class c_OPT_TablePanel : public c_OPT_Panel {
     for (u32 i = 0; i < table.GetCount(); i++) GAM_OPT_ApplyItemAtOnce(page, table, i);
   }
 
+ protected:
+  e_OPT_Page page;
+  s_OPT_Table table;
+  c_GMENU_SettingsForm* form;
+
  private:
   void UpdateStates() {
     for (u32 i = 0; i < table.GetCount(); i++) form->EnableSetting(i, GAM_OPT_GetItemState(page, table, i).enabled);
   }
-
-  e_OPT_Page page;
-  s_OPT_Table table;
-  c_GMENU_SettingsForm* form;
 };
 
 class c_OPT_Video : public c_OPT_TablePanel {
@@ -56,6 +59,20 @@ class c_OPT_Video : public c_OPT_TablePanel {
     c_OPT_TablePanel::Store();
     GM_flow->ApplyTextureOptions();
   }
+  // Alt+Enter has no part in what waits for OK.
+  void OnGuiMessage(u32 msg, GUI_PARAM, GUI_PARAM) override {
+    s_OPT_Setting* const setting = table.Find(FULL_SCREEN.text);
+    if (msg != GUI_MSG_TIMER || !setting) return;
+    const bool now = OPT_IsOn(FULL_SCREEN);
+    const t_OPT_Value value{.i = now};
+    if (std::exchange(was_full_screen, now) == now) return;
+    setting->SetValues(&value);
+    if (auto* const box = dynamic_cast<c_GUI_CheckBox*>(form->Find(FULL_SCREEN.text))) box->SetState(now);
+  }
+
+ private:
+  static constexpr s_OPT_NameOf<bool> FULL_SCREEN = "opt.gfx.fullscreen";
+  bool was_full_screen = OPT_IsOn(FULL_SCREEN);
 };
 
 class c_OPT_General : public c_OPT_TablePanel {
@@ -85,12 +102,16 @@ class c_OPT_Audio : public c_OPT_Panel {
       slider->On(GUI_APP_SLIDER, [=, this] {
         *row.value = static_cast<u32>(slider->GetValue());
         changed = true;
+        GAM_OPT_ApplyAudio(audio);
       });
     }
   }
 
   void Store() override {
     if (changed) GAM_REG_StoreAudioSettings(audio);
+  }
+  void Cancel() override {
+    if (changed && GUI_OPT_AUDIO_GetSettings(&audio)) GAM_OPT_ApplyAudio(audio);
   }
 
  private:
@@ -163,7 +184,7 @@ class c_OPT_Player : public c_OPT_Panel {
       : c_OPT_Panel(info, metrics), form(Add<c_GMENU_Form>(nullptr, AREA)) {
     constexpr u32 LONGEST_NAME = 23;
     constexpr u32 LABELS[] = {TXT_HEAD, TXT_HAT, TXT_HEAD_EQUIPMENT, TXT_VOICE};
-    player_name = new c_GUI_EditBox(form->AddRow("player_name", TXT_PLAYER_NAME));
+    player_name = new c_GUI_EditBox(form->AddRow("player_name", TXT_PLAYER_NAME, TXT_PLAYER_NAME_HINT));
     player_name->SetMaxLength(LONGEST_NAME);
     player_name->SetTextA(GAM_PROFILE_ReadPlayer().c_str());
     for (u32 side = 0; side < std::size(chosen); side++) {
@@ -243,7 +264,6 @@ c_OPT_Pages::c_OPT_Pages(c_GMENU_Screen& owner) : c_GMENU_Page(owner, "options_p
   });
 }
 
-void c_OPT_Pages::OnBack() {
+c_OPT_Pages::~c_OPT_Pages() {
   for (c_OPT_Panel* const panel : panels) panel->Cancel();
-  screen.Pop();
 }

@@ -7,7 +7,7 @@ class c_OPT_Panel : public c_GMENU_Panel {
   static constexpr s_GUI_Rect AREA{0, 0, 456, GMENU_CONTENT.h};
   using c_GMENU_Panel::c_GMENU_Panel;
   virtual void Store() = 0;
-  virtual void Cancel() {}  // takes back what it has applied at once
+  virtual void Cancel() {}  // takes back what it has applied at once and not stored
 };
 
 c_OPT_Panel* GMENU_MakeControlsPanel(const s_GUI_CreateInfo& info, c_GMENU_Screen& screen);
@@ -15,9 +15,7 @@ c_OPT_Panel* GMENU_MakeControlsPanel(const s_GUI_CreateInfo& info, c_GMENU_Scree
 class c_OPT_Pages : public c_GMENU_Page {
  public:
   explicit c_OPT_Pages(c_GMENU_Screen& screen);
-
- protected:
-  void OnBack() override;
+  ~c_OPT_Pages() override;  // also when the game closes the menu
 
  private:
   c_GMENU_Tabs tabs;

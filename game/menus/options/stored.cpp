@@ -116,8 +116,8 @@ bool s_OPT_Controls::IsTaken(const s_OPT_Action& action) {
 }
 
 // The scheme, then the value of each item that there was when this was stored.
-void s_OPT_Controls::Load() {
-  const std::vector<u32> words = GMENU_SaveDir_ReadWords(FOLDER, "controls");
+void s_OPT_Controls::Load(const char* file) {
+  const std::vector<u32> words = GMENU_SaveDir_ReadWords(FOLDER, file);
   if (words.empty()) return;
   const size_t stored = std::min(words.size() - 1, items.size());
   scheme = std::min<u32>(words[0], OPT_SCHEME_CUSTOM);
@@ -131,10 +131,17 @@ void s_OPT_Controls::Load() {
   }
 }
 
-void s_OPT_Controls::Store() const {
+void s_OPT_Controls::Store(const char* file) const {
   std::vector<u32> words = {scheme};
   for (const s_OPT_Item& item : items) words.push_back(static_cast<u32>(item.number));
-  GMENU_SaveDir_WriteWords(FOLDER, "controls", words);
+  GMENU_SaveDir_WriteWords(FOLDER, file, words);
+}
+
+void GAM_OPT_TakeOverStored(const std::string& profile_folder) {
+  c_GMENU_FileSystem before;
+  before.SetDirectory(profile_folder.c_str());
+  for (const char* const file : {"controls", OPT_OWN_KEYS, "inventory"})
+    if (const auto bytes = before.Read(FOLDER, file)) GMENU_GetFileSystem()->Write(FOLDER, file, *bytes);
 }
 
 bool GAM_OPT_GetControlsSettings(s_OPT_Item* items, u32* count) {

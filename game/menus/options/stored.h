@@ -26,6 +26,9 @@ struct s_OPT_Action {  // something that a key can be bound to
 };
 std::span<const s_OPT_Action> GAM_OPT_GetActions();
 
+// The player's own keys while one of the ready-made schemes holds.
+constexpr const char* OPT_OWN_KEYS = "own_keys";
+
 struct s_OPT_Controls {
   u32 scheme = OPT_SCHEME_DEFAULT;
   std::array<s_OPT_Item, OPT_CONTROLS_ITEMS> items;
@@ -34,8 +37,8 @@ struct s_OPT_Controls {
   s_OPT_Item& operator[](u32 id) { return items[id - 1]; }
   void SetScheme(u32 wanted);                   // the mouse's values stay
   void Bind(u32 id, s_INP_UniControl control);  // takes it from whatever had it
-  void Load();
-  void Store() const;
+  void Load(const char* file = "controls");
+  void Store(const char* file = "controls") const;
 
  private:
   bool IsTaken(const s_OPT_Action& action);  // its key has another action, too

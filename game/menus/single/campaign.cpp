@@ -26,17 +26,29 @@ constexpr size_t LONGEST_SAVE_NAME = 31;
 
 const char* ProgressFile(e_GM_Progress which) { return which == GM_PROGRESS_BEST ? "pm.dat" : "p.dat"; }
 
-bool WriteWords(const std::string& path, const std::vector<u32>& words) {
-  FS_SetWritable(path.c_str());
+bool WriteFile(const std::string& path, const s_ByteWriter& out) {
   COM_CreateDirForFile(path.c_str());
-  FILE* const file = fopen_safe(path.c_str(), "wb");
-  if (!file) return false;
-  fwrite_safe(words.data(), words.size() * sizeof(u32), file);
-  return fclose_safe(file);
+  return fwriteall_safe(path.c_str(), out.bytes.data(), out.bytes.size());
+}
+
+bool WriteNumbers(const std::string& path, u32 number, u32 difficulty) {
+  s_ByteWriter out;
+  out.U32(number);
+  out.U32(difficulty);
+  return WriteFile(path, out);
 }
 
 constexpr u32 s_W_Time::*TIME_WORDS[] = {&s_W_Time::year,   &s_W_Time::month,  &s_W_Time::day, &s_W_Time::hour,
                                          &s_W_Time::minute, &s_W_Time::second, &s_W_Time::ms};
+
+s_W_Time ReadTime(s_ByteReader* in) {
+  s_W_Time time;
+  for (const auto word : TIME_WORDS) time.*word = in->U32();
+  return time;
+}
+void WriteTime(s_ByteWriter* out, const s_W_Time& time) {
+  for (const auto word : TIME_WORDS) out->U32(time.*word);
+}
 
 bool IsOfCampaignRun(const s_GM_CampaignSave& save) {
   return save.run.kind == GM_RUN_CAMPAIGN || save.run.kind == GM_RUN_NONE;
@@ -70,6 +82,20 @@ bool ReadLevel(const s_COM_IFB* ini, int number, bool is_own, s_GM_CampaignLevel
 }
 
 }  // namespace
+
+void s_GM_CampaignRun::Leave(const std::string& level, const s_W_Time& time) {
+  const auto known = std::ranges::find(left, level, &s_Left::level);
+  if (known != left.end())
+    known->time = time;
+  else
+    left.push_back({level, time});
+}
+
+bool s_GM_CampaignRun::HasLeft(const s_GM_CampaignSave& save) const {
+  return std::ranges::any_of(left, [&](const s_Left& mission) {
+    return (mission.level.empty() || mission.level == save.level) && W_TIME_Compare(save.run.saved, mission.time) <= 0;
+  });
+}
 
 bool c_GM_Campaign::Load(const char* path) {
   const std::string kept = path;  // it may be `definition` itself
@@ -135,13 +161,13 @@ bool c_GM_Campaign::WriteProgress(u32 number, u32 difficulty) const {
   bool written = true;
   for (const e_GM_Progress which : {GM_PROGRESS_PRESENT, GM_PROGRESS_BEST})
     if (ReadProgress(which) < number)
-      written &= WriteWords(GetSaveFolder() + ProgressFile(which), {number, difficulty});
+      written &= WriteNumbers(GetSaveFolder() + ProgressFile(which), number, difficulty);
   return written;
 }
 
 bool c_GM_Campaign::ReturnTo(u32 number, u32 difficulty) const {
   return ReadProgress(GM_PROGRESS_PRESENT) == number ||
-         WriteWords(GetSaveFolder() + ProgressFile(GM_PROGRESS_PRESENT), {number, difficulty});
+         WriteNumbers(GetSaveFolder() + ProgressFile(GM_PROGRESS_PRESENT), number, difficulty);
 }
 
 bool c_GM_Campaign::HasProgress() const {
@@ -163,7 +189,7 @@ void c_GM_Campaign::DeleteProgress() const {
 }
 
 void c_GM_Campaign::UnlockAll() const {
-  WriteWords(GetSaveFolder() + ProgressFile(GM_PROGRESS_BEST), {ALL_LEVELS, GM_NORMAL});
+  WriteNumbers(GetSaveFolder() + ProgressFile(GM_PROGRESS_BEST), ALL_LEVELS, GM_NORMAL);
 }
 
 s_GM_CampaignRun c_GM_Campaign::ReadRun() const { return ReadRun((GetSaveFolder() + RUN_FILE).c_str()); }
@@ -174,18 +200,31 @@ s_GM_CampaignRun c_GM_Campaign::ReadRun(const char* path) {
   s_ByteReader in(bytes);
   s_GM_CampaignRun run;
   run.difficulty = std::min<u32>(in.U32(), GM_REALISTIC);
-  for (const auto word : TIME_WORDS) run.begun.*word = in.U32();
+  run.begun = ReadTime(&in);
   if (in.failed) return {};
-  for (s_W_Time* const time : {&run.won, &run.left})
-    for (const auto word : TIME_WORDS) time->*word = in.Left() ? in.U32() : 0;
+  if (in.Left()) run.won = ReadTime(&in);
+  if (in.Left()) run.left[0].time = ReadTime(&in);
+  while (in.Left()) {
+    const std::string level = in.TextZ();
+    if (const s_W_Time time = ReadTime(&in); !in.failed) run.Leave(level, time);
+  }
   return run;
 }
 
 bool c_GM_Campaign::WriteRun(const s_GM_CampaignRun& run) const {
-  std::vector<u32> words = {run.difficulty};
-  for (const s_W_Time& time : {run.begun, run.won, run.left})
-    for (const auto word : TIME_WORDS) words.push_back(time.*word);
-  return WriteWords(GetSaveFolder() + RUN_FILE, words);
+  s_ByteWriter out;
+  out.U32(run.difficulty);
+  WriteTime(&out, run.begun);
+  WriteTime(&out, run.won);
+  for (const auto& left : run.left) {
+    if (&left != &run.left[0]) out.TextZ(left.level);
+    WriteTime(&out, left.time);
+  }
+  return WriteFile(GetSaveFolder() + RUN_FILE, out);
+}
+
+bool c_GM_Campaign::BeginRun(u32 difficulty, const s_W_Time& begun) const {
+  return WriteRun({difficulty, begun, {}, ReadRun().left});
 }
 
 s_W_Time c_GM_Campaign::GetLastPlayed() const {

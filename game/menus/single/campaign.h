@@ -30,8 +30,16 @@ struct s_GM_CampaignSave {
 struct s_GM_CampaignRun {  // the player's present way through it
   u32 difficulty = 0;
   s_W_Time begun;
-  s_W_Time won{};   // no time before that
-  s_W_Time left{};  // a mission that is played alone was won or had to begin anew: its saves lead no further
+  s_W_Time won{};  // no time before that
+  // Missions played alone that were won or had to begin anew: what was saved of them before leads no further.
+  struct s_Left {
+    std::string level;
+    s_W_Time time{};
+  };
+  std::vector<s_Left> left{{""}};  // the first one counts for all, as an earlier version kept it
+
+  void Leave(const std::string& level, const s_W_Time& time);
+  bool HasLeft(const s_GM_CampaignSave& save) const;
 };
 
 enum e_GM_Progress {
@@ -49,10 +57,11 @@ class c_GM_Campaign {
   void Release();
 
   u32 ReadProgress(e_GM_Progress which, u32* difficulty = nullptr) const;  // 0 without a file
-  // These three answer false when the file can't be written.
+  // These four answer false when the file can't be written.
   bool WriteProgress(u32 number, u32 difficulty) const;  // never lowers what is stored
   bool ReturnTo(u32 number, u32 difficulty) const;  // an earlier mission is played on, and that is where one continues
   bool WriteRun(const s_GM_CampaignRun& run) const;
+  bool BeginRun(u32 difficulty, const s_W_Time& begun) const;  // its missions that were played alone stay left
   bool HasProgress() const;
   bool IsWon() const;
   bool IsUnderWay() const;  // begun and not won

@@ -89,10 +89,10 @@ s_GMENU_WayOn s_GMENU_Campaigns::FindWayOn() {
     if (campaign.IsUnderWay()) take({s_GMENU_WayOn::CAMPAIGN, &campaign}, campaign.GetLastPlayed());
     if (campaign.IsWon() && story_waits) take({s_GMENU_WayOn::NEW_CAMPAIGN, FindStory()}, campaign.GetLastPlayed());
     if (campaign.IsWon() && !story_waits) take({s_GMENU_WayOn::MISSIONS, &campaign}, campaign.GetLastPlayed());
-    const s_W_Time left = campaign.ReadRun().left;
+    const s_GM_CampaignRun run = campaign.ReadRun();
     const auto alone = std::ranges::find_if(campaign.saves, [&](const s_GM_CampaignSave& save) {
       const bool is_alone = save.run.kind == GM_RUN_MISSION || save.run.kind == GM_RUN_LEVEL;
-      return is_alone && W_TIME_Compare(save.run.saved, left) > 0;
+      return is_alone && !run.HasLeft(save);
     });
     if (alone != campaign.saves.end())
       take({s_GMENU_WayOn::SAVE, &campaign, static_cast<u32>(alone - campaign.saves.begin())}, alone->run.saved);

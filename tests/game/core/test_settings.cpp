@@ -217,6 +217,16 @@ TEST_F(Settings, BrokenFilesGiveDefaultsAndStay) {
   EXPECT_EQ(GAM_PROFILES_CurrentProfile()->folder, "profiles\\tom,-jr");
 }
 
+TEST_F(Settings, AKilledGameLosesNothingThatANewProfileWasToTakeAlong) {
+  Put("profiles/hidden/profile.ini", "[PROFILE]\nName = Ann\n");  // its folder has its old name still
+  Put("profiles/bob/profile.ini", "[PROFILE]\nName = hidden\n");  // its file's new text never reached the disk
+  ASSERT_TRUE(Start());
+  c_OPT_CurrentProfile* const current = GAM_PROFILES_CurrentProfile();
+  EXPECT_EQ(current->name + " in " + current->folder, "hidden in profiles\\hidden");
+  EXPECT_TRUE(current->list.FindByName("bob"));
+  EXPECT_TRUE(current->list.CanCreate("Ann"));
+}
+
 TEST_F(Settings, ProfilesNeverLeaveOrShareAFolder) {
   ASSERT_TRUE(Start());
   c_OPT_CurrentProfile* const current = GAM_PROFILES_CurrentProfile();

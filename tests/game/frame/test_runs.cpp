@@ -251,6 +251,32 @@ TEST_F(Runs, NobodyIsLedBackIntoAMissionThatHeHasWonAlone) {
   EXPECT_EQ(WayOn(), "nowhere");
 }
 
+TEST_F(Runs, AMissionThatWasSavedAloneWaitsWhileOthersAreWon) {
+  Put("ini/sp/campaign1.txt",
+      FMT_Text("[Campaign]\nname = one\n1 = 1, 2, %s, 1, p\n5 = 1, 2, %s, 1, p\n", TEST_LEVEL, RANGE));
+  const char* const run_file = "profiles/hidden/saves/one/run.dat";
+  for (const u32 position : {0, 1}) {
+    GM_menus.CloseMain();
+    ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", position, true) && Plays());
+    Save(7);
+  }
+  End(GM_END_AT_ONCE);
+  Frames(4);
+  s_GMENU_Campaigns campaigns;
+  campaigns.Load();
+  const s_GMENU_WayOn way = campaigns.FindWayOn();
+  ASSERT_EQ(way.kind, s_GMENU_WayOn::SAVE);
+  EXPECT_EQ(way.campaign->GetSave(way.save)->level, TEST_LEVEL);
+  ASSERT_TRUE(way.campaign->BeginRun(GM_HARD, way.campaign->GetSave(0)->run.saved));
+  EXPECT_TRUE(way.campaign->ReadRun().HasLeft(*way.campaign->GetSave(0))) << "whatever is begun next";
+
+  constexpr size_t LEFT = 4 * (1 + 7 + 7), WHOLE = LEFT + 4 * 7;  // as an earlier version kept one time for all
+  std::string earlier(WHOLE, 0);
+  earlier[LEFT + 1] = 100;
+  Put(run_file, earlier);
+  EXPECT_EQ(WayOn(), "nowhere");
+}
+
 TEST_F(Runs, AQuickSaveWaitsWhileAMissionMakesItsOwn) {
   GM_menus.CloseMain();
   ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, false) && Plays());

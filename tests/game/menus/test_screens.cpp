@@ -259,6 +259,37 @@ TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
   EXPECT_EQ(state(), "0 'Ann Lee' 1 0");
 }
 
+TEST_F(Menus, AltEnterHoldsWhateverTheOptionsPageSays) {
+  Use({"options", "opt.gfx.shotlight"});
+  TST_Command("opt.gfx.fullscreen 1");
+  Frames(2);
+  EXPECT_EQ(Find<c_GUI_CheckBox>("opt.gfx.fullscreen")->GetState(), c_GUI_CheckBox::ON);
+  Use({"opt_ok"});
+  EXPECT_TRUE(OPT_IsOn("opt.gfx.fullscreen") && !OPT_IsOn("opt.gfx.shotlight"));
+}
+
+TEST_F(Menus, VolumesAreHeardWhileTheyAreSet) {
+  const auto music = [] {
+    s_SNDS_OptionsParams options = {};
+    SNDS_GetOptionsParams(&options);
+    return options.music;
+  };
+  s_GUI_OPT_AUDIO_Settings stored;
+  stored.music_volume = 50;
+  GAM_REG_StoreAudioSettings(stored);
+  for (const bool closed_by_game : {false, true}) {
+    Use({"options", "opt_audio"});
+    GoTo("audio_music");
+    Press(GUI_KEY_HOME);
+    EXPECT_EQ(music(), 0u);
+    if (closed_by_game)
+      GM_menus.OpenMain(GMENU_MAIN_FRONT);
+    else
+      Press(GUI_KEY_ESCAPE);
+    EXPECT_EQ(music(), 50u) << closed_by_game;
+  }
+}
+
 TEST_F(Menus, LettersThatNamesLackAreTypedWithoutTheirAccents) {
   Use({"options", "opt_player"});
   Write("player_name", "");
@@ -340,6 +371,15 @@ TEST_F(Menus, AKeyIsBoundWithoutWorkingTheMenuAndLeavesItsOldAction) {
   Do("key Esc");
   Seconds(0.3f);
   ASSERT_TRUE(Find("controls_list")) << "Esc only ends the waiting";
+  for (const char* const of_console : {"key `", "key F12"}) {
+    Press(GUI_KEY_ENTER);
+    Frames(3);
+    Do(of_console);
+    Seconds(0.3f);
+    EXPECT_FALSE(Find("box_ok")) << of_console;
+    if (CNS_IsOpen()) Do(of_console);
+    Seconds(0.3f);
+  }
   Press(GUI_KEY_ENTER);
   Frames(3);
   Do("key Down");
@@ -349,6 +389,19 @@ TEST_F(Menus, AKeyIsBoundWithoutWorkingTheMenuAndLeavesItsOldAction) {
   Use({"box_ok", "opt_ok"});  // the first tells which action has lost its key
   EXPECT_EQ(GAM_controls.ctl[CTL_FORWARD].code, KEY_DOWN);
   EXPECT_EQ(GAM_controls.ctl[CTL_KEY_PITCH_PLUS].device, INP_DEV_NONE);
+}
+
+TEST_F(Menus, OnesOwnKeysComeBackAfterAnotherSchemeWasStored) {
+  s_OPT_Controls own;
+  own.Bind(GAM_OPT_GetActions()[0].item, {INP_DEV_KEYBOARD, 0, KEY_ENTER, 0});
+  own.Store();
+  for (const u32 key : {GUI_KEY_LEFT, GUI_KEY_RIGHT}) {
+    Use({"options", "opt_controls"});
+    GoTo("controls_scheme");
+    Press(key);
+    Use({"opt_ok"});
+    EXPECT_EQ(GAM_controls.ctl[CTL_FORWARD].code == KEY_ENTER, key == GUI_KEY_RIGHT);
+  }
 }
 
 // The profile was stored before the last action came to the game.
@@ -394,6 +447,7 @@ TEST_F(Menus, ProfilesKeepTheirStoresApart) {
   Use({"box_ok"});
   Write("profile_name", " Ann ");
   Press(GUI_KEY_ENTER);
+  Use({"box_no"});  // leaves there what was played without a profile
   EXPECT_EQ(GM_manager.GetProfileFolder(), "profiles\\ann\\") << "a new profile is in use at once";
   EXPECT_EQ(GAM_PROFILE_ReadPlayer(), "Ann") << "others see her under the name that she gave";
   EXPECT_EQ(GMENU_SaveDir_ReadText("player\\online_profile", "nick"), "");
@@ -410,7 +464,48 @@ TEST_F(Menus, ProfilesKeepTheirStoresApart) {
   EXPECT_FALSE(std::filesystem::exists(written + "/profiles/ann"));
   Write("profile_name", "Bob");
   Press(GUI_KEY_ENTER);
+  Use({"box_no"});
   EXPECT_TRUE(GM_menus.IsMainOpen());
+}
+
+TEST_F(Menus, ANewProfileTakesAlongWhatWasPlayedWithoutOneIfItsPlayerWants) {
+  c_GM_Campaign campaign;
+  ASSERT_TRUE(campaign.Load(GMENU_CAMPAIGN_FILES[0]));
+  const auto state = [&] {
+    return FMT_Text("%s: %d, %d, %.2f", GAM_PROFILES_CurrentProfile()->name, campaign.ReadProgress(GM_PROGRESS_PRESENT),
+                    GAM_controls.ctl[CTL_FORWARD].code == KEY_ENTER, OPT_GetFloat("opt.gfx.effects"));
+  };
+  const auto create = [this](const char* name, std::initializer_list<const char*> answers) {
+    Use({"profiles"});
+    Write("profile_name", name);
+    Press(GUI_KEY_ENTER);
+    Use(answers);
+  };
+  s_OPT_Controls own;
+  own.Bind(GAM_OPT_GetActions()[0].item, {INP_DEV_KEYBOARD, 0, KEY_ENTER, 0});
+  own.Store();
+  GAM_OPT_ApplyStoredControls();
+  TST_Command("opt.gfx.effects 0.25");
+  ASSERT_TRUE(campaign.WriteProgress(2, GM_HARD));
+
+  create("Ann", {"box_no"});
+  EXPECT_EQ(state(), "Ann: 0, 1, 0.25") << "a new profile takes over all options";
+  std::filesystem::create_directories(written + "/profiles/my-bob/in the way");
+  create("My Bob", {"box_yes", "box_ok", "back"});
+  EXPECT_EQ(state(), "Ann: 0, 1, 0.25");
+  std::filesystem::remove_all(written + "/profiles/my-bob");
+  TST_Command("opt.gfx.effects 0.5");
+  create("My Bob", {"box_yes"});
+  EXPECT_EQ(state(), "My Bob: 2, 1, 0.25");
+  EXPECT_TRUE(Find("sp_continue")->IsEnabled());
+  Stop();
+  SetUp();
+  EXPECT_EQ(state(), "My Bob: 2, 1, 0.25");
+
+  Use({"profiles", "profile_delete", "box_yes", "back"});
+  EXPECT_EQ(state(), "hidden: 0, 1, 0.25") << "who plays without a profile begins anew";
+  create("Eve", {});
+  EXPECT_EQ(state(), "Eve: 0, 1, 0.25") << "nothing was there to be asked for";
 }
 
 TEST_F(Menus, TwoProgramsShareTheStore) {
