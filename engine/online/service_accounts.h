@@ -89,7 +89,7 @@ class c_GSL_Accounts {
     u32 ip = 0;
     std::map<std::string, std::string> values{};
     std::map<i64, s_Row> rows{};
-    u32 count = 0;  // of all values
+    size_t size = 0;  // of all values
     bool final = false;
   };
 
