@@ -155,6 +155,10 @@ u32 c_GNT_srvmain::CheckJoin(const s_NET_JoinData& data, u32 party) {
     if (!IsVip(request.name)) return refuse("not in VIP group", GNT_REFUSED_NO_VIP);
     if (const u32 code = RefusePassword(request.password, data.identity, party))
       return refuse(code == GNT_REFUSED_PASSWORD ? "invalid password" : "too many wrong passwords", code);
+    s_GNT_PlayerHash identity;
+    identity.SetIdentity(data.identity);
+    for (const auto& client : clients) client->in_doubt |= client->identity.valid && client->identity.IsEqual(identity);
+    EndFormerConnections();  // his place is free for him
     if (IsFull()) return refuse("server full", GNT_REFUSED_FULL);
     if (HasItsShare(party)) return refuse("half of the server came from there", GNT_REFUSED_FULL);
     accepted++;

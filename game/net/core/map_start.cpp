@@ -83,6 +83,11 @@ void c_GNT_srvmain::SendGameState(u32 client) {
   SendFullStates(client);
   GM_MP_main.airstrike.SendAll(client);
   Send(to, SRV_LOADFINISHED);
+  if (s_GNT_SrvClient* const loader = FindClient(client)) {
+    loader->allowance.Await(CLN_CREATEPLAYER);
+    loader->knows_map = true;
+    loader->without_players = 0;  // each map takes its time
+  }
 }
 
 void c_GNT_srvmain::SendPlayer(const s_GNT_To& to, const s_GNT_SrvPlayer& player) {

@@ -139,6 +139,8 @@ void c_GNT_srvmain::SaveRankDb() {
   for (const auto& client : clients) {
     while (!client->players.empty()) RemoveSrvPlayer(client.get(), client->players.front().get(), false);
     client->may_rename = true;
+    client->knows_map = false;
+    client->wish.reset();
   }
   ranks.SaveToSetting();
 }
@@ -156,6 +158,8 @@ void c_GNT_srvmain::DoTick(float dt) {
     client->line.Tick(connection->GetLostPackets(client->id), dt);
     TickSilence(client.get(), dt);
   }
+  EndFormerConnections();
+  GrantWishes();
   for (size_t i = 0; i < clients.size(); i++) TickClient(clients[i].get(), dt);
   if (AcceptsMessages()) ConnectionTick(dt);
   TickWaitingShots(dt);
@@ -220,11 +224,36 @@ void c_GNT_srvmain::TickSilence(s_GNT_SrvClient* client, float dt) {
   if (!GetClientQos(client->id, &now)) return;
   const bool heard = std::exchange(client->packets, now.recv_packets) != now.recv_packets;
   client->silence = heard ? 0 : client->silence + dt;
+  client->in_doubt &= !heard;
   const s_GNT_SrvPlayer* const player = client->GetMainPlayer();
   const c_GM_player* const character = player ? FindCharacter(player->id) : nullptr;
   c_GM_vehicle* const vehicle =
       character && character->link.type == PL_LINK_VEHICLE ? character->link.vehicle : nullptr;
   if (vehicle && vehicle->GetDriver() == character) vehicle->SetDriverSilent(client->silence > PEDALS_HELD);
+}
+
+// Whose game has crashed is back before his old connection counts as lost: he would be there twice, and what he has
+// earned would stay with the old one. Two who play from one installation are both heard.
+void c_GNT_srvmain::EndFormerConnections() {
+  constexpr float LONGEST_PAUSE = 1.5f;  // a living game says something each second, also while it loads a map
+  const auto has_ended = [](const auto& client) { return client->in_doubt && client->silence > LONGEST_PAUSE; };
+  for (auto gone = clients.begin(); (gone = std::ranges::find_if(clients, has_ended)) != clients.end();) {
+    const u32 id = (*gone)->id;
+    connection->Disconnect(id);
+    OnClientGone({.code = NET_SRV_CLIENT_LOST, .client = id});
+  }
+}
+
+bool c_GNT_srvmain::MayHaveFormerSelf(const s_GNT_SrvClient& client) const {
+  return std::ranges::any_of(clients, [&](const auto& other) {
+    return other->in_doubt && other->id < client.id && other->identity.IsEqual(client.identity);
+  });
+}
+
+void c_GNT_srvmain::GrantWishes() {
+  for (size_t i = 0; i < clients.size(); i++)
+    if (clients[i]->wish && !MayHaveFormerSelf(*clients[i]))
+      _CreateSrvPlayer(clients[i]->id, *std::exchange(clients[i]->wish, {}));
 }
 
 void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {

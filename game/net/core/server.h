@@ -251,6 +251,9 @@ class c_GNT_srvmain {
   void TickClient(s_GNT_SrvClient* client, float dt);
   void CountRates(s_GNT_SrvClient* client, float dt);
   void TickSilence(s_GNT_SrvClient* client, float dt);
+  void EndFormerConnections();
+  bool MayHaveFormerSelf(const s_GNT_SrvClient& client) const;
+  void GrantWishes();
   void KickHighPing(s_GNT_SrvClient* client, float dt);
   void SendPings();
   void SendMap(u32 client);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -12,6 +13,7 @@
 #include "game/net/core/replication.h"
 #include "game/net/core/server_player.h"
 #include "game/net/trust/allowance.h"
+#include "game/players/messages.h"
 
 struct s_GNT_Rates {  // for each second
   float recv_msgs = 0, sent_msgs = 0, drop_msgs = 0;
@@ -30,8 +32,10 @@ struct s_GNT_SrvClient {
   bool local = false;      // runs in this process
   bool from_save = false;  // holds the place of the client of a saved game until that one has joined again
   std::string name;
-  bool may_rename = false;  // with his first player on this map
-  std::string mark;         // " (12)" behind the name, when somebody was already there who has the same
+  bool may_rename = false;              // with his first player on this map
+  bool knows_map = false;               // the running one's state is on its way to him, or there
+  std::optional<s_MSG_NewPlayer> wish;  // for a player, until it is clear whether a former connection is still his
+  std::string mark;                     // " (12)" behind the name, when somebody was already there who has the same
   s_GNT_PlayerHash identity;
   u32 head[2] = {};  // chosen for side 0 and side 1
   bool admin = false;
@@ -58,8 +62,9 @@ struct s_GNT_SrvClient {
   } net_test;
   i32 profile_id = 0;  // of the online statistics
 
-  u32 packets = 0;    // that have come from him
-  float silence = 0;  // seconds since the last
+  u32 packets = 0;        // that have come from him
+  float silence = 0;      // seconds since the last
+  bool in_doubt = false;  // somebody has joined from the same installation since: his game may have crashed
   s_GNT_Line line;
   s_NET_Stats stats;
   s_GNT_RateWindow windows[3];

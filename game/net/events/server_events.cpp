@@ -58,6 +58,9 @@ void s_MSG_NewPlayer::Refuse(u32 client) const {
 
 void c_GNT_srvmain::_CreateSrvPlayer(u32 client, const s_MSG_NewPlayer& m) {
   s_GNT_SrvClient* const sender = FindClient(client);
+  // He asks after each map that he has loaded: this one is gone if another answer is to come.
+  if (!sender->local && (!sender->knows_map || sender->allowance.IsAwaited(CLN_CREATEPLAYER))) return;
+  if (MayHaveFormerSelf(*sender)) return void(sender->wish = m);
   s_GNT_PlayerInfo info = m.info;
   TakeName(sender, info);
   s_GNT_SrvPlayer* player = MayCreate(*sender, &info) && info.MakeRemote() ? AddSrvPlayer(sender, &info) : nullptr;

@@ -74,7 +74,12 @@ void c_GNT_Allowance::Tick(float dt) {
   for (u32 type = 0; type < TYPES; type++) said[type].Tick(MEASURES[type].a_second * dt);
 }
 
-bool c_GNT_Allowance::MaySay(u8 type) const {
+bool c_GNT_Allowance::MaySay(u8 type) {
+  if (awaited[type]) {
+    awaited[type]--;
+    said[type].spent--;  // what it will cost
+    return true;
+  }
   return refused.spent < MOST_REFUSED && said[type].spent + 1 <= MEASURES[type].at_once;
 }
 

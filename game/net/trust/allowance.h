@@ -12,11 +12,14 @@ class c_GNT_Allowance {
   static constexpr u32 TYPES = 256;
 
   void Tick(float dt);
-  bool MaySay(u8 type) const;  // a message of that type, now
+  void Await(u8 type) { awaited[type]++; }  // an answer, which is heard whatever else he has said
+  bool IsAwaited(u8 type) const { return awaited[type] > 0; }
+  bool MaySay(u8 type);  // a message of that type, which has come now
   void OnTaken(u8 type);
   void OnRefused();
 
  private:
   std::array<s_GNT_Budget, TYPES> said;
+  std::array<u32, TYPES> awaited{};
   s_GNT_Budget refused;
 };

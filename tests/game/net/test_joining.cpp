@@ -1,5 +1,6 @@
 // Who gets in over the network: players, and administrators at the remote console.
 #include "engine/script/script.h"
+#include "game/core/settings/known_settings.h"
 #include "game/level/level_script.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/remote_console.h"
@@ -17,6 +18,8 @@ void ListenToConsole() {
   constexpr u32 head = 5;
   caller->Receive([](const u8* line, u32 length) { heard.append(line + head, line + length); });
 }
+
+u32 CountPlayers() { return static_cast<u32>(GNT_players->players.size()); }
 
 std::string FileOf(const std::string& map) { return "levels/" + map + "/" + map + ".sco"; }
 std::string ReadGameFile(const std::string& path) {
@@ -275,4 +278,80 @@ TEST_F(NetworkGame, WhoHasNoSideFindsTheWayOutAgain) {
     Play(1);
   }
   EXPECT_TRUE(ann.Do([] { return GM_menus.IsLimboOpen(); }));
+}
+
+// Meanwhile the others play on: several maps wait for him behind each other, some of which he has to fetch first.
+TEST_F(NetworkGame, WhoLoadsSlowlyIsThereOnceHoweverOftenTheMapChanges) {
+  constexpr u32 EARNED = 5;
+  Serve("dm", "srv.rpg = 1");
+  Join(ann);
+  Join(ben);
+  const auto change_maps = [&](u32 times) {
+    while (times--) {
+      server.Do([fetched = times % 2 == 0] { GM_manager.MpSrv_RequestMapChange(fetched ? "hill" : "lakeside", "dm"); });
+      Play(10);
+    }
+  };
+  server.Do([] { TST_InstallUserMap(); });
+  const auto get_points = [&] { return server.Do([b = ben.id] { return GNT_main.server->FindSrvPlayer(b)->score; }); };
+  for (const u32 changes : {2, 6}) {
+    ben.started = false;
+    change_maps(changes);
+    ben.started = true;
+    Play(RATE);
+    AwaitOwnPlayer(ben);
+    Play(5);
+    for (s_Player* machine : {&server, &ann, &ben})
+      EXPECT_EQ(machine->Do(CountPlayers), 2u) << "after " << changes << " changes";
+  }
+  Enter(ben, 0);
+  server.Do([b = ben.id] { GNT_main.server->FindSrvPlayer(b)->AddScore(EARNED); });
+  ben.Do([] { GAM_LeaveGame(); });
+  Play(3);
+  Join(ben);
+  EXPECT_EQ(get_points().score, i32{EARNED});
+  change_maps(1);
+  AwaitOwnPlayer(ben);
+  EXPECT_EQ(get_points().rank_points, i32{EARNED});
+}
+
+// All three games are of one installation. The first crashes.
+TEST_F(NetworkGame, WhoseGameHasCrashedComesBackInPlaceOfHisFormerSelf) {
+  constexpr u32 EARNED = 5;
+  const auto join = [&](s_Player& player) {
+    Start(player);
+    player.Do([] {
+      constexpr u8 SECRET[32] = {1};
+      NET_SetSecret(SECRET);
+    });
+    Join(player);
+  };
+  Serve("dm", "srv.rpg = 1\nsrv.maxclns = 2");
+  join(ann);
+  server.Do([a = ann.id] { GNT_main.server->FindSrvPlayer(a)->AddScore(EARNED); });
+  ann.started = false;
+  join(ben);
+  EXPECT_EQ(server.Do(CountPlayers), 1u);
+  const s_GNT_Score score = server.Do([b = ben.id] { return GNT_main.server->FindSrvPlayer(b)->score; });
+  EXPECT_EQ(score.score, i32{EARNED});
+  EXPECT_EQ(score.rank_points, i32{EARNED});
+
+  ann.started = true;
+  Await(ann, "the end of her game", [] { return GM_manager.mode == GM_MODE_IDLE; });
+  join(ann);
+  Play(4 * RATE);
+  EXPECT_EQ(server.Do(CountPlayers), 2u) << "both are alive";
+
+  ann.started = false;
+  Play(2 * RATE);
+  ben.Do([ip = address] {
+    caller = std::make_unique<c_TestClient>("Ann");
+    caller->Join(ip, TST_GAME_PORT);
+  });
+  Await(ben, "an answer", [] {
+    caller->Receive();
+    return caller->id || caller->refusal >= 0;
+  });
+  EXPECT_TRUE(ben.Do([] { return std::exchange(caller, nullptr)->id != 0; }))
+      << "the full server has her place for her";
 }
