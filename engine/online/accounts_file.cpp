@@ -6,8 +6,8 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstring>
-#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <utility>
@@ -61,10 +61,11 @@ bool c_GSL_AccountsFile::HasNews() const { return !IsAsLeft() && access(path.c_s
 
 // Many editors empty a file and then write it: half of it would look like players who were removed.
 bool c_GSL_AccountsFile::IsBeingEdited() const {
-  struct stat there {};
-  if (!left.st_ino || stat(path.c_str(), &there) != 0 || IsUnchanged(there, left)) return false;
-  const time_t age = time(nullptr) - there.st_mtim.tv_sec;
-  return age == 0 || age == 1;
+  using namespace std::chrono_literals;
+  if (!left.st_ino || !HasNews()) return false;
+  std::error_code gone;
+  const auto age = std::filesystem::file_time_type::clock::now() - std::filesystem::last_write_time(path, gone);
+  return age >= 0s && age < 1s;
 }
 
 bool c_GSL_AccountsFile::Read(const std::function<int(const std::string&)>& take, std::string* why) {
