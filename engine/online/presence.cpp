@@ -134,6 +134,8 @@ void SendRequest(s_GSPR_Conn* conn, s_Request* r) {
 
 void Process(GSPR_CONN* handle) {
   s_GSPR_Conn* conn = *handle;
+  // The service ends connections that say nothing, which shows before the next request is sent.
+  if (!conn->nonce.empty() && std::ranges::none_of(conn->requests, &s_Request::sent)) conn->channel.Think();
   if (!conn->requests.empty() && !conn->channel.IsOpen()) {
     conn->nonce.clear();
     for (s_Request& r : conn->requests) r.sent = false;
@@ -157,10 +159,10 @@ void Process(GSPR_CONN* handle) {
     if (late == conn->requests.end()) break;
     const s_Request r = *late;
     conn->requests.erase(late);
-    Fail(handle, r, GSPR_NO_SERVICE, "The presence service does not answer");
+    Fail(handle, r, GSPR_NO_SERVICE, "The online service does not answer");
   }
   if (!conn->gone && conn->signed_in && !conn->channel.IsOpen()) {
-    ReportError(handle, GSPR_NO_SERVICE, "The presence service closed the connection");
+    ReportError(handle, GSPR_NO_SERVICE, "The online service closed the connection");
   }
 }
 

@@ -285,6 +285,8 @@ TEST_F(Online, AccountsAreMadeFoundAndSignedInTo) {
   EXPECT_EQ(p.Login("a@b.c", "None", "pw"), 258);
   EXPECT_EQ(p.Login("x@b.c", "One", "pw"), 259);
   EXPECT_EQ(p.Login("a@b.c", "One", "no"), 260);
+  service.Stop();  // as it ends a connection that says nothing
+  ASSERT_TRUE(service.Start(HOST));
   EXPECT_EQ(p.Login("a@b.c", "Two", "pw"), 0);
   EXPECT_EQ(p.profile, 2);
 
