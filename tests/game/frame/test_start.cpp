@@ -9,6 +9,7 @@
 #include "game/frame/menu_slots.h"
 #include "game/gui/text.h"
 #include "game/menus/master_menu.h"
+#include "game/net/core/network_game.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/server_settings.h"
 #include "game/players/who_plays.h"
