@@ -175,6 +175,8 @@ static constexpr s_TXT_Row ROWS[] = {
      u"You have saved this in the editor, and your own copy is played: %s.\nPlay the game's own instead? Yours stays "
      u"for the "
      u"editor, under another name."},
+    {1167, "", u"The server's map can't be kept: the disk is full or can't be written."},
+    {1168, "s", u"Nothing is heard: %s"},
     {1170, "", u"Rules"},
     {1171, "", u"This server does not tell its rules."},
     {1172, "", u"No online service is named: it belongs into cfg/online.ini."},
@@ -244,7 +246,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1344, "", u"The account was saved."},
     {1345, "d", u"Enter a valid e-mail address of at most %d characters."},
     {1346, "dd", u"The password needs %d to %d characters."},
-    {1347, "dd", u"The nick needs %d to %d characters."},
+    {1347, "dd", u"A nick has %d to %d letters, digits or signs, no blanks or accents, and no digit first."},
     {1348, "s", u"Enter the password again to create a new profile for %s."},
     {1349, "", u"Enter the password again to create the account."},
     {1350, "s", u"You are signed in as %s."},

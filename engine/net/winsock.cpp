@@ -13,7 +13,12 @@
 #include <atomic>
 #include <cerrno>
 #include <cstring>
+#include <map>
+#include <mutex>
+#include <string>
+#include <thread>
 
+#include "base/clock.h"
 #include "engine/net/connections.h"
 #include "engine/net/winsock.h"
 
@@ -117,6 +122,42 @@ void AskResolver(const char* name, s_Host* out) {
     out->ip[out->count++] = reinterpret_cast<const sockaddr_in*>(a->ai_addr)->sin_addr.s_addr;
   }
   freeaddrinfo(found);
+}
+
+struct s_Names {
+  struct s_Known {
+    s_Host host;
+    bool asking = false;
+    u64 answered = 0;  // 0: never
+  };
+  std::mutex lock;
+  std::map<std::string, s_Known> known;
+
+  void Ask(const std::string& name) {
+    s_Host found;
+    AskResolver(name.c_str(), &found);
+    const std::lock_guard hold(lock);
+    s_Known& entry = known[name];
+    if (found.count) entry.host = found;
+    entry.asking = false;
+    entry.answered = clk::Real();
+  }
+};
+
+// False: there is no such name, or no answer yet.
+bool LookUp(const char* name, s_Host* out) {
+  constexpr u64 FRESH = 10 * clk::SECOND;
+  static s_Names* const names = new s_Names;  // never freed: somebody may still ask while the program ends
+  const std::lock_guard hold(names->lock);
+  s_Names::s_Known& entry = names->known[name];
+  if (!entry.asking && (!entry.answered || clk::Real() - entry.answered > FRESH)) {
+    entry.asking = true;
+    std::thread([name = std::string(name)] { names->Ask(name); }).detach();
+  }
+  std::copy_n(entry.host.ip, entry.host.count, out->ip);
+  out->count = entry.host.count;
+  if (!out->count) Fail(entry.asking ? WSATRY_AGAIN : WSAHOST_NOT_FOUND);
+  return out->count > 0;
 }
 
 void OwnAddresses(s_Host* out) {
@@ -238,6 +279,17 @@ int send(int s, const void* data, int size, int flags) {
 
 int recv(int s, void* buf, int size, int flags) { return Result(::recv(s, buf, std::max(size, 0), flags)); }
 
+u32 CountUnconfirmed(int s) {
+  int bytes = 0;
+  return ::ioctl(s, TIOCOUTQ, &bytes) ? 0 : (u32)bytes;
+}
+
+void Discard(int s) {
+  constexpr linger AT_ONCE{1, 0};
+  ::setsockopt(s, SOL_SOCKET, SO_LINGER, &AT_ONCE, sizeof(AT_ONCE));
+  ::close(s);
+}
+
 int select(int s, int* can_read, int* can_write, int* failed) {
   pollfd state{s, (short)((can_read ? POLLIN : 0) | (can_write ? POLLOUT : 0)), 0};
   const int count = poll(&state, 1, 0);
@@ -282,7 +334,7 @@ const s_Host* gethostbyname(const char* name) {
   } else if (!std::strcmp(name, own) || !std::strcmp(name, "localhost")) {
     OwnAddresses(&host);
   } else if (lookups) {
-    AskResolver(name, &host);
+    return LookUp(name, &host) ? &host : nullptr;
   }
   if (host.count) return &host;
   Fail(WSAHOST_NOT_FOUND);

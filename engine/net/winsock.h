@@ -38,7 +38,8 @@ enum e_Error : int {
   WSAECONNREFUSED = 10061,
   WSAEHOSTUNREACH = 10065,
   WSANOTINITIALISED = 10093,
-  WSAHOST_NOT_FOUND = 11001
+  WSAHOST_NOT_FOUND = 11001,
+  WSATRY_AGAIN = 11002
 };
 
 enum e_Family : int { INET = 2 };
@@ -89,13 +90,17 @@ void KeepBroadcastsHere(bool on);  // they reach this machine alone
 int connect(int s, const s_Address* adr, int adr_size);
 int send(int s, const void* data, int size, int flags);
 int recv(int s, void* buf, int size, int flags);
+u32 CountUnconfirmed(int s);  // bytes sent on a connection that the other machine has not got yet
+void Discard(int s);          // closes a connection and takes back what the other machine has not got
 
 // State of one socket, without waiting. Each flag that is not null is set to 0 or 1; returns how many were set to 1.
 int select(int s, int* can_read, int* can_write, int* failed);
 
 int gethostname(char* out, int size);
-// Dotted addresses and this machine's own name, which gives its interface addresses. Other names fail at once unless
-// AllowLookups(true) was called: asking a resolver can block for many seconds. The result is this thread's.
+// Dotted addresses and this machine's own name, which gives its interface addresses. Other names fail unless
+// AllowLookups(true) was called. Nobody waits for them: another thread asks, which can take it many seconds. Until it
+// has an answer this fails with WSATRY_AGAIN; later on, what was found last serves while it asks again. The result is
+// this thread's.
 const s_Host* gethostbyname(const char* name);
 void AllowLookups(bool on);
 

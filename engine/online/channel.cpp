@@ -19,10 +19,17 @@ constexpr int READS_OF_THINK = 16;  // of 16 KB: who sends without end doesn't h
 
 }  // namespace
 
-bool c_GSU_Channel::Connect(const char* host, u16 port) {
+bool c_GSU_Channel::Connect(const char* its_host, u16 its_port) {
   Close();
-  const std::optional<ws::s_Address> service = GSU_Resolve(host, port);
-  if (!service) return false;
+  host = its_host;
+  port = its_port;
+  return Begin();
+}
+
+// False: there is no such host.
+bool c_GSU_Channel::Begin() {
+  const std::optional<ws::s_Address> service = GSU_Resolve(host.c_str(), port, &asking);
+  if (!service) return asking;
   loopback = GSU_IsLoopback(service->ip);
   socket = ws::socket(ws::INET, ws::STREAM, ws::TCP);
   if (socket < 0) return false;
@@ -41,10 +48,18 @@ void c_GSU_Channel::Adopt(int connected) {
 void c_GSU_Channel::Close() {
   if (socket >= 0) ws::closesocket(socket);
   socket = -1;
-  connecting = false;
+  asking = connecting = false;
   outgoing.clear();
   incoming.clear();
   taken = 0;
+}
+
+bool c_GSU_Channel::HasArrived() const { return outgoing.empty() && (socket < 0 || !ws::CountUnconfirmed(socket)); }
+
+void c_GSU_Channel::Discard() {
+  if (socket >= 0) ws::Discard(socket);
+  socket = -1;
+  Close();
 }
 
 void c_GSU_Channel::Send(const t_GSU_Frame& frame) {
@@ -57,6 +72,7 @@ void c_GSU_Channel::Send(const t_GSU_Frame& frame) {
 }
 
 void c_GSU_Channel::Think() {
+  if (asking) Begin();
   if (socket < 0 || (connecting && !FinishConnect())) return;
   Write();
   Read();

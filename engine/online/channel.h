@@ -19,7 +19,7 @@ class c_GSU_Channel {
   bool Connect(const char* host, u16 port);  // false: there is no such host; the rest shows in IsOpen
   void Adopt(int socket);                    // one that is connected
   void Close();
-  bool IsOpen() const { return socket >= 0; }
+  bool IsOpen() const { return socket >= 0 || asking; }
   int Socket() const { return socket; }
   bool IsThisMachine() const { return loopback; }
 
@@ -27,13 +27,19 @@ class c_GSU_Channel {
   void Think();                         // connects, sends and receives as far as it goes
   bool Next(t_GSU_Frame* out);          // also what came before the other side closed
   size_t Unsent() const { return outgoing.size(); }
+  bool HasArrived() const;  // all that was sent is on the other machine
+  void Discard();           // closes it, and what has not arrived never will
 
  private:
+  bool Begin();
   bool FinishConnect();
   void Write();
   void Read();
 
   int socket = -1;
+  std::string host;
+  u16 port = 0;
+  bool asking = false;  // for the host's address
   bool connecting = false, loopback = false;
   std::string outgoing, incoming;
   size_t taken = 0;  // of what came in

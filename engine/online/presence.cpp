@@ -54,11 +54,11 @@ void Fail(GSPR_CONN* handle, const s_Request& r, i32 code, const char* text) {
   if (r.kind == e_Request::login) {
     ReportError(handle, code, text);
   } else if (r.kind == e_Request::new_user) {
-    const s_GSPR_NewUserAnswer answer{code};
+    const s_GSPR_NewUserAnswer answer{code, text};
     r.on_new_user(handle, &answer, r.user);
   } else {
     const s_GSPR_SearchAnswer answer{code == GSPR_NO_SERVICE ? (i32)GSPR_SEARCH_FAILED : code, 0, GSPR_SEARCH_DONE,
-                                     nullptr};
+                                     nullptr, text};
     r.on_search(handle, &answer, r.user);
   }
 }
@@ -134,6 +134,8 @@ void SendRequest(s_GSPR_Conn* conn, s_Request* r) {
 
 void Process(GSPR_CONN* handle) {
   s_GSPR_Conn* conn = *handle;
+  // The service ends connections that say nothing, which shows before the next request is sent.
+  if (!conn->nonce.empty() && std::ranges::none_of(conn->requests, &s_Request::sent)) conn->channel.Think();
   if (!conn->requests.empty() && !conn->channel.IsOpen()) {
     conn->nonce.clear();
     for (s_Request& r : conn->requests) r.sent = false;
@@ -157,10 +159,10 @@ void Process(GSPR_CONN* handle) {
     if (late == conn->requests.end()) break;
     const s_Request r = *late;
     conn->requests.erase(late);
-    Fail(handle, r, GSPR_NO_SERVICE, "The presence service does not answer");
+    Fail(handle, r, GSPR_NO_SERVICE, "The online service does not answer");
   }
   if (!conn->gone && conn->signed_in && !conn->channel.IsOpen()) {
-    ReportError(handle, GSPR_NO_SERVICE, "The presence service closed the connection");
+    ReportError(handle, GSPR_NO_SERVICE, "The online service closed the connection");
   }
 }
 

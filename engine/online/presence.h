@@ -31,6 +31,7 @@ struct s_GSPR_ConnectAnswer {
 };
 struct s_GSPR_NewUserAnswer {
   i32 result = 0;
+  const char* text = "";  // why not, in the service's words
 };
 struct s_GSPR_Match {
   i32 profile_id = 0;
@@ -40,6 +41,7 @@ struct s_GSPR_Match {
 struct s_GSPR_SearchAnswer {
   i32 result = 0, count = 0, more = 0;  // more: GSPR_SEARCH_DONE in the last answer
   const s_GSPR_Match* matches = nullptr;
+  const char* text = "";
 };
 
 template <class A>

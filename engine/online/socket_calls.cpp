@@ -26,8 +26,9 @@ bool GSU_CanRead(int socket) {
   return socket != ws::NO_SOCKET && GSU_Select(socket, &readable, nullptr, nullptr) == 1;
 }
 
-std::optional<ws::s_Address> GSU_Resolve(const char* host, u16 port) {
+std::optional<ws::s_Address> GSU_Resolve(const char* host, u16 port, bool* asking) {
   const ws::s_Host* const found = *host ? ws::gethostbyname(host) : nullptr;
+  if (asking) *asking = *host && !found && ws::WSAGetLastError() == ws::WSATRY_AGAIN;
   if (!found || !found->count) return std::nullopt;
   return ws::s_Address{ws::INET, ws::htons(port), found->ip[0]};
 }

@@ -17,8 +17,9 @@ int GSU_GetRecvBufferSize(int socket);  // -1: unknown
 int GSU_Select(int socket, int* can_read, int* can_write, int* failed);
 bool GSU_CanRead(int socket);
 
-// `host` is dotted or a name; the empty one is never looked up.
-std::optional<ws::s_Address> GSU_Resolve(const char* host, u16 port);
+// `host` is dotted or a name; the empty one is never looked up. While a name is being asked for, there is no address
+// yet and `asking` is set: try again later.
+std::optional<ws::s_Address> GSU_Resolve(const char* host, u16 port, bool* asking = nullptr);
 std::vector<u32> GSU_LocalHost();  // this machine's addresses
 
 inline bool GSU_SameAddress(const ws::s_Address& a, const ws::s_Address& b) { return a.ip == b.ip && a.port == b.port; }

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int DRAIN_MS = 200;
+constexpr int DRAIN_MS = 200, ARRIVAL_MS = 1000;
 constexpr u32 SNAPSHOT_PART = 48 * 1024;  // a whole game can be larger than a frame
 
 struct s_Value {
@@ -243,7 +243,14 @@ void GSST_PlayerInt(s_GSST_Game* game, const char* key, int op, i32 value, i32 p
   GSST_PlayerText(game, key, op, std::to_string(value).c_str(), player);
 }
 
+i32 GSST_GetPlayerInt(s_GSST_Game* game, const char* key, i32 player) {
+  s_Row* row = game && key ? game->Find(player) : nullptr;
+  const auto found = row ? row->values.find(key) : t_Values::iterator();
+  return row && found != row->values.end() ? (i32)GSU_Number(found->second.text) : 0;
+}
+
 int GSST_SendSnapshot(s_GSST_Game* game, bool final) {
+  if (game) Step(game->conn);  // it may have been lost since
   if (!game || game->conn->state != GSST_OK) return GSST_FAILED;
   t_GSU_Frame part{"snap", game->challenge, ""};
   u32 size = 0;
@@ -253,6 +260,15 @@ int GSST_SendSnapshot(s_GSST_Game* game, bool final) {
   }
   SendPart(game, &part, final);
   Step(game->conn);
+  for (int ms = 0; final && ms < ARRIVAL_MS && game->conn->state == GSST_OK; ms++) {
+    if (game->conn->channel.HasArrived()) return GSST_OK;
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    Step(game->conn);
+  }
+  if (final && game->conn->state == GSST_OK) {
+    game->conn->channel.Discard();
+    Drop(game->conn);
+  }
   return game->conn->state;
 }
 

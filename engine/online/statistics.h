@@ -32,7 +32,10 @@ void GSST_GameInt(s_GSST_Game* game, const char* key, int op, i32 value);
 void GSST_PlayerInt(s_GSST_Game* game, const char* key, int op, i32 value, i32 player);
 void GSST_GameText(s_GSST_Game* game, const char* key, int op, const char* value);
 void GSST_PlayerText(s_GSST_Game* game, const char* key, int op, const char* value, i32 player);
-int GSST_SendSnapshot(s_GSST_Game* game, bool final);  // 0: handed to the socket
+i32 GSST_GetPlayerInt(s_GSST_Game* game, const char* key, i32 player);  // 0 for what is missing
+// 0: handed to the socket; of a final one, which waits a moment for that: it is on the service's machine. Else the
+// service never gets it.
+int GSST_SendSnapshot(s_GSST_Game* game, bool final);
 
 // Stored data of profiles, through the connection that was opened last.
 bool GSST_DataUp();

@@ -17,6 +17,7 @@
 #include "game/frame/menu_slots.h"
 #include "game/frame/quick_save.h"
 #include "game/net/rules/chat_line.h"
+#include "game/net/rules/voting.h"
 
 void GAM_SetReleasing() {
   GAM_WriteDueSave();  // as long as its game goes on
@@ -41,7 +42,9 @@ static void ToggleConsole() {
 }
 
 void GAM_KeyDown(int key) {
-  if (INP_ScanFromVk(static_cast<u32>(key)) == KEY_F12 && GM_menus.IsAnyOpen()) return ToggleConsole();
+  const u32 scan = INP_ScanFromVk(static_cast<u32>(key));
+  if (scan == KEY_F12 && GM_menus.IsAnyOpen()) return ToggleConsole();
+  if (GM_menus.IsLimboOpen() && !GM_menus.PassesKeys()) GM_MP_voting.OnKey(scan);  // its pages show the vote
   if (CNS_IsOpen())
     CNS_KeyDown(static_cast<u32>(key));
   else

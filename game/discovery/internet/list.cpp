@@ -24,6 +24,7 @@ u32 ListServerOf(const std::string& game) {
 
 void c_GSBR_List::Clear() {
   socket.Close();
+  step = CONNECTING;
   received.clear();
   servers.clear();
   news.clear();
@@ -33,27 +34,33 @@ void c_GSBR_List::Fail(const std::string& why) {
   error = why;
   news.push_back({s_GSBR_ListNews::ERROR, nullptr});
   socket.Close();
+  step = CONNECTING;
 }
 
 e_GSBR_Result c_GSBR_List::Request(const s_GSBR_Search& wanted, const std::string& key_names) {
   constexpr size_t LONGEST = 256;
   if (wanted.filter.size() > LONGEST || key_names.size() > LONGEST) return GSBR_TOO_LONG;
-  const auto host = GSU_Resolve(GSU_ServiceHost(GS_SVC_LIST, ListServerOf(setup.for_game)), GS_LIST_PORT);
-  if (!host) return GSBR_NO_HOST;
-  if (!socket.Open(ws::STREAM)) return GSBR_NO_SOCKET;
-  if (ws::connect(socket.handle, &*host, sizeof *host) && ws::WSAGetLastError() != ws::WSAEWOULDBLOCK) {
-    socket.Close();
-    return GSBR_NO_CONNECTION;
-  }
+  if (const e_GSBR_Result result = Connect()) return result;
   search = wanted;
   GetSystemRandom(challenge.data(), challenge.size());
   for (u8& c : challenge) c = '!' + c % ('~' - '!' + 1);
   WriteRequest(key_names);
   received.clear();
   announced.reset();
-  step = CONNECTING;
   last_heard = GetTickCount();
   return GSBR_OK;
+}
+
+// While the service's name is being looked up, the next Think tries again.
+e_GSBR_Result c_GSBR_List::Connect() {
+  bool asking = false;
+  const auto host = GSU_Resolve(GSU_ServiceHost(GS_SVC_LIST, ListServerOf(setup.for_game)), GS_LIST_PORT, &asking);
+  step = asking ? NAMING : CONNECTING;
+  if (!host) return asking ? GSBR_OK : GSBR_NO_HOST;
+  if (!socket.Open(ws::STREAM)) return GSBR_NO_SOCKET;
+  if (!ws::connect(socket.handle, &*host, sizeof *host) || ws::WSAGetLastError() == ws::WSAEWOULDBLOCK) return GSBR_OK;
+  socket.Close();
+  return GSBR_NO_CONNECTION;
 }
 
 void c_GSBR_List::WriteRequest(const std::string& key_names) {
@@ -87,8 +94,9 @@ void c_GSBR_List::SendRequest() {
 
 void c_GSBR_List::Think() {
   constexpr int MOST_READS = 64;  // one would let a long list take a frame for each of its servers
+  if (step == NAMING && Connect()) return Fail("no connection");
   if (socket.IsOpen() && step == CONNECTING) SendRequest();
-  for (int reads = 0; reads < MOST_READS && step != CONNECTING && socket.CanRead(); reads++) Receive();
+  for (int reads = 0; reads < MOST_READS && step > CONNECTING && socket.CanRead(); reads++) Receive();
   if (!IsOver() && GetTickCount() - last_heard > PATIENCE_MS) Fail("no answer");
 }
 
@@ -118,6 +126,7 @@ void c_GSBR_List::Receive() {
 
 void c_GSBR_List::ReadPiece(s_ByteReader* in) {
   switch (step) {
+    case NAMING:
     case CONNECTING:
     case CIPHER:
       return ReadCipher(in);

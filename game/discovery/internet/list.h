@@ -41,21 +41,22 @@ class c_GSBR_List {
 
   e_GSBR_Result Request(const s_GSBR_Search& wanted, const std::string& key_names);
   void Think();
-  void Clear();                                                       // the connection, the servers and the news
-  bool IsOver() const { return !socket.IsOpen() || step == PUSHES; }  // the list has come or will not come
+  void Clear();  // the connection, the servers and the news
+  bool IsOver() const { return step != NAMING && (!socket.IsOpen() || step == PUSHES); }  // it has come or never will
 
   std::deque<s_GSBR_ListNews> news;
   std::string error;
   u32 public_address = 0;
 
  private:
-  enum e_Step { CONNECTING, CIPHER, ADDRESS, KEYS, POPULAR_VALUES, SERVERS, PUSHES };
+  enum e_Step { NAMING, CONNECTING, CIPHER, ADDRESS, KEYS, POPULAR_VALUES, SERVERS, PUSHES };
   enum e_KeyType : u8 { KEY_TEXT, KEY_BYTE, KEY_SHORT };
   struct s_Key {
     u8 type;
     std::string name;
   };
 
+  e_GSBR_Result Connect();
   void WriteRequest(const std::string& key_names);
   void SendRequest();
   void Receive();

@@ -76,7 +76,8 @@ struct s_GSQR_Record {
   c_GSU_Socket socket;
   s_GSQR_Setup setup;  // with the port that it got
   c_GSQR_Source* source = nullptr;
-  std::optional<ws::s_Address> master;          // none: it is not listed
+  std::string master_host;                      // empty: it is listed nowhere
+  std::optional<ws::s_Address> master;          // none: it is not listed yet
   u32 instance = 0;                             // known to the master alone
   u32 last_heartbeat = 0, last_keep_alive = 0;  // milliseconds; 0 = never
   i32 listed = 1;                // above 0: heartbeats sent while waiting for the challenge, plus 1; -1: refused
@@ -94,6 +95,7 @@ struct s_GSQR_Record {
   bool WriteSplitKey(s_Split* split, s_GSQR_Buffer* out) const;
   bool WriteSplitSection(s_Split* split, s_GSQR_Buffer* out) const;
 
+  bool FindMaster();
   void TellMaster();
   void SendHeartbeat(e_Change change);
 
@@ -219,6 +221,12 @@ void s_GSQR_Record::SendHeartbeat(e_Change change) {
   last_heartbeat = last_keep_alive = GetTickCount();
 }
 
+// Its name may have no address while the Internet is away, and another one afterwards.
+bool s_GSQR_Record::FindMaster() {
+  if (const auto found = GSU_Resolve(master_host.c_str(), GS_MASTER_PORT)) master = found;
+  return master.has_value();
+}
+
 void s_GSQR_Record::TellMaster() {
   constexpr u32 RETRY_MS = 10000, HEARTBEAT_MS = 60000, KEEP_ALIVE_MS = 20000;
   constexpr i32 RETRIES = 3, NO_CHALLENGE = 5;
@@ -228,7 +236,10 @@ void s_GSQR_Record::TellMaster() {
     listed = 0;
     return source->AddErrorCallback(NO_CHALLENGE, "No challenge value was received from the master server.");
   }
-  if (silent > HEARTBEAT_MS || !last_heartbeat) return SendHeartbeat(PERIODIC);
+  if (silent > HEARTBEAT_MS || !last_heartbeat) {
+    FindMaster();
+    return SendHeartbeat(PERIODIC);
+  }
   if (GetTickCount() - last_keep_alive <= KEEP_ALIVE_MS) return;
   socket.SendTo(s_GSQR_Buffer(KEEP_ALIVE, instance).bytes, *master);
   last_keep_alive = GetTickCount();
@@ -371,13 +382,14 @@ e_GSQR_Result GSQR_Init(s_GSQR_Record** out, const s_GSQR_Setup& setup, c_GSQR_S
   record->source = source;
   if (const e_GSQR_Result result = record->OpenSocket()) return result;
   GetSystemRandom(&record->instance, sizeof record->instance);
-  if (setup.is_public) record->master = GSU_Resolve(GSU_ServiceHost(GS_SVC_MASTER, 0), GS_MASTER_PORT);
+  if (setup.is_public) record->master_host = GSU_ServiceHost(GS_SVC_MASTER, 0);
+  const bool found = record->FindMaster();
   *out = record.release();
-  return (*out)->master || !setup.is_public ? GSQR_OK : GSQR_NO_MASTER;
+  return found || !setup.is_public ? GSQR_OK : GSQR_NO_MASTER;
 }
 
 void GSQR_Think(s_GSQR_Record* record) {
-  if (record->master) record->TellMaster();
+  if (record->master || record->FindMaster()) record->TellMaster();
   for (u32 i = 0; i < ServerEnumeration::DATAGRAMS_A_BEAT && record->socket.CanRead(); i++) {
     u8 room[255];
     ws::s_Address from;

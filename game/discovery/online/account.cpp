@@ -78,9 +78,17 @@ void c_OnLineAccount::ErrorCallback(GSPR_CONN*, const s_GSPR_Error* error, void*
   LG(LOG_INFO, "ErrorCallback(): result=%d, error_code=%d, errorString=%s", error->result, error->code, error->text);
   constexpr i32 NEW_USER = 1024, NEW_USER_END = 1280, SEARCH_END = 3584;
   const i32 code = error->code;
+  self->KeepReason(error->text);
   if (error->fatal) self->OnConnectionError(*error);
   if (code >= NEW_USER && code < NEW_USER_END) self->OnNewUserError(*error);
   if (code >= GSPR_SEARCH_FAILED && code < SEARCH_END) self->OnSearchError(*error);
+}
+
+// What a stranger's service sends must fit into one line.
+void c_OnLineAccount::KeepReason(const char* text) {
+  constexpr size_t LONGEST = 120;
+  reason = std::string(text).substr(0, LONGEST);
+  std::erase_if(reason, [](char c) { return c < ' ' || c > '~'; });
 }
 
 // Whatever is under way ends with the connection.
@@ -104,8 +112,9 @@ const s_OnLineAccountStatus* c_OnLineAccount::StartNewUser(const char* email, co
 
 void c_OnLineAccount::NewUserCallback(GSPR_CONN*, const s_GSPR_NewUserAnswer* answer, void* account) {
   LG(LOG_INFO, "NewUserCallback(): result=%d", answer->result);
-  static_cast<c_OnLineAccount*>(account)->new_user_status = {0,
-                                                             answer->result ? GS_MapPresenceError(answer->result) : 0};
+  auto* const self = static_cast<c_OnLineAccount*>(account);
+  self->KeepReason(answer->text);
+  self->new_user_status = {0, answer->result ? GS_MapPresenceError(answer->result) : 0};
 }
 
 const s_OnLineAccountStatus* c_OnLineAccount::StartProfileSearch(const char* email) {
@@ -119,6 +128,7 @@ void c_OnLineAccount::NewProfileCallback(GSPR_CONN*, const s_GSPR_SearchAnswer* 
   LG(LOG_INFO, "NewProfileCallback(): result=%d  got %d matches", answer->result, answer->count);
   if (!self->search_status.state) return;
   if (answer->result) {
+    self->KeepReason(answer->text);
     self->search_status = {0, GS_MapPresenceError(answer->result)};
     return;
   }

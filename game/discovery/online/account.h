@@ -53,7 +53,8 @@ class c_OnLineAccount {
   int HeartBeat();  // the service's answers arrive in here
   i32 GetState() const;
   i32 GetCause() const;
-  i32 GetProfileId() const;  // 0 when not connected
+  i32 GetProfileId() const;                                // 0 when not connected
+  const std::string& GetReason() const { return reason; }  // of the last refusal, in the service's words
 
   // Null while another is busy.
   const s_OnLineAccountStatus* StartNewUser(const char* email, const char* password, const char* nick);
@@ -71,7 +72,10 @@ class c_OnLineAccount {
   void OnSearchError(const s_GSPR_Error& error);
   void PushEvent(s_OnLineAccountEvent event);
 
+  void KeepReason(const char* text);
+
   GSPR_CONN connection = nullptr;
+  std::string reason;
   i32 profile_id = 0;
   std::vector<s_OnLineAccountEvent> events;  // how the kit started, then the present state
   s_OnLineAccountStatus new_user_status, search_status;

@@ -42,14 +42,20 @@ std::unique_ptr<s_Check> check;  // while it waits
 e_GSAV_Result result = GSAV_WAITING;
 std::string game_name, secret_key;
 
-void GSAV_Start() {
-  result = GSAV_AVAILABLE;
-  check = std::make_unique<s_Check>();
-  const auto service = GSU_Resolve(GSU_ServiceHost(GS_SVC_AVAILABLE, 0), GS_MASTER_PORT);
+void Ask() {
+  bool asking_for_name = false;
+  const auto service = GSU_Resolve(GSU_ServiceHost(GS_SVC_AVAILABLE, 0), GS_MASTER_PORT, &asking_for_name);
+  if (asking_for_name) return;
   if (!service || !check->socket.Open(ws::DATAGRAM)) return check.reset();
   result = GSAV_WAITING;
   check->service = *service;
   check->Ask();
+}
+
+void GSAV_Start() {
+  result = GSAV_AVAILABLE;
+  check = std::make_unique<s_Check>();
+  Ask();
 }
 
 }  // namespace
@@ -67,7 +73,8 @@ void GAM_GS_SetUp() { GSAV_Init(GS_GAME_NAME, GSU_ServiceKey()); }
 
 e_GSAV_Result GSAV_Think() {
   constexpr u32 PATIENCE_MS = 2000, SENDINGS = 2;
-  if (!check) return result;
+  if (check && !check->sendings) Ask();
+  if (!check || !check->sendings) return result;
   if (check->socket.CanRead()) result = check->ReadAnswer();
   if (result == GSAV_WAITING && GetTickCount() - check->sent_at > PATIENCE_MS) {
     if (check->sendings < SENDINGS)

@@ -8,7 +8,7 @@ enum e_GSAV_Result : int { GSAV_WAITING, GSAV_AVAILABLE, GSAV_UNAVAILABLE, GSAV_
 void GAM_GS_SetUp();
 void GSAV_Init(const char* game, const char* secret);  // keeps both and sends the question
 
-// The first result stays. A service that cannot be asked or stays silent counts as available.
+// The first result stays. A service that cannot be asked, or not yet, or stays silent counts as available.
 e_GSAV_Result GSAV_Think();
 bool GSAV_Poll();                   // true: there is a result
 bool GAM_GS_WaitAvailable(u32 ms);  // polls that long at most; true: the services answer

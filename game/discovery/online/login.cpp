@@ -43,6 +43,8 @@ void c_GNT_GsStats::TickLogin() {
   char16_t outcome[256], line[512];
   if (account->GetState() == c_OnLineAccount::CONNECTED)
     WTXT_Format(outcome, std::size(outcome), TEXT_SIGNED_IN, profile_id);
+  else if (cause == GS_CAUSE_NO_SERVICE && !account->GetReason().empty())
+    FMT_16(outcome, std::size(outcome), u"%S", account->GetReason());
   else
     WTXT_Format(outcome, std::size(outcome), TextOfFailure(cause), cause == GS_CAUSE_NICK ? nick : email);
   FMT_16(line, std::size(line), u"%s: %s", WTXT_Get(TEXT_TITLE), outcome);

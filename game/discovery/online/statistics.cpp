@@ -1,10 +1,13 @@
 #include "game/discovery/online/statistics.h"
 
+#include <algorithm>
 #include <ctime>
 #include <utility>
 
 #include "base/random.h"
 #include "engine/console/console.h"
+#include "engine/online/service_hosts.h"
+#include "engine/online/socket_calls.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/known_settings.h"
@@ -29,7 +32,7 @@ bool c_GNT_GsStats::Init(bool open_stats) {
   available = GAM_GS_WaitAvailable(WAIT_MS);
   CNS_AddTxt("GridSeek: %s", available ? "available" : "not available");
   if (!available || !open_stats) return available;
-  if (std::string error; Connect(&error))
+  if (std::string error; Connect(true, &error))
     CNS_AddTxt("Srv GsStats - Initialized");
   else
     CNS_AddTxt("Srv GsStats - Init failed, %s", error);
@@ -55,14 +58,15 @@ void c_GNT_GsStats::DoTick(float dt) {
   if (available) CNS_AddTxt("GridSeek Reinited: available");
 }
 
-bool c_GNT_GsStats::Connect(std::string* error) {
+bool c_GNT_GsStats::Connect(bool waits, std::string* error) {
   constexpr u32 LONGEST_WAIT_MS = 6000;
   if (!connection)
     connection = std::make_unique<c_GNT_GsStatsConnection>(OPT_GetInt("srv.port"), STATS_TIMEOUT_MS);
   else if (connection->Think() == c_GNT_GsStatsConnection::FAILED)
     connection->Reconnect(OPT_GetInt("srv.port"), STATS_TIMEOUT_MS);
-  const u32 start = W_GetTime();
-  while (connection->Think() == c_GNT_GsStatsConnection::CONNECTING && W_GetTime() - start < LONGEST_WAIT_MS) {}
+  const bool has_address = GSU_Resolve(GSU_ServiceHost(GS_SVC_STATS, 0), GS_STATS_PORT).has_value();
+  const u32 longest = waits && has_address ? LONGEST_WAIT_MS : 0, start = W_GetTime();
+  while (connection->Think() == c_GNT_GsStatsConnection::CONNECTING && W_GetTime() - start < longest) {}
   const auto state = connection->Think();
   connected = state == c_GNT_GsStatsConnection::CONNECTED;
   retry_timer = STATS_FIRST_RETRY;
@@ -79,6 +83,7 @@ void c_GNT_GsStats::TickConnection(float dt) {
   if (connected && !was_connected) {
     CNS_AddTxt("Srv GsStats - Initialized (v2)");
     connection->RenewGame();
+    KeepUntold();  // who has left can't answer for this game any more
     GNT_main.server->ForEachPlayer([this](s_GNT_SrvClient* client, s_GNT_SrvPlayer* player) {
       if (player->info.IsHuman()) AskPlayer(client->id);
     });
@@ -91,7 +96,7 @@ void c_GNT_GsStats::TickConnection(float dt) {
 
 void c_GNT_GsStats::StartGame() {
   if (game_active) EndGame();
-  Connect(nullptr);
+  Connect(connected, nullptr);  // the players wait for a service that was there, not for one that is away
   connection->NewGame();
   game_active = true;
   game_start = time(nullptr);
@@ -127,12 +132,47 @@ void c_GNT_GsStats::SetServerKeys() {
 void c_GNT_GsStats::EndGame() {
   constexpr int BLUR_SECONDS = 30;
   if (!game_active || !GNT_main.server) return;
-  GNT_main.server->ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* player) { player->ReportEndStats(); });
+  GNT_main.server->ForEachPlayer([this](s_GNT_SrvClient*, s_GNT_SrvPlayer* player) {
+    player->ReportEndStats();
+    KeepPoints(player->id);
+  });
   game_active = false;
   const i32 length = static_cast<i32>(time(nullptr) - game_start) + crt_rand() % BLUR_SECONDS;
   connection->Apply(ConcreteStatsUpdate("gamedur", length, GSST_SET));
-  connection->EndGame();
+  if (!connection->EndGame()) {
+    connected = false;
+    KeepUntold();
+  }
+  earned.clear();
   connection.reset();
+}
+
+void c_GNT_GsStats::KeepPoints(u32 player) {
+  const s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(player);
+  const i32 points = connection->GetPlayerInt(player, "rankpoints");
+  if (client && points > 0) earned.push_back({client->identity, client->id, connection->GetProfile(player), points});
+}
+
+void c_GNT_GsStats::KeepUntold() {
+  constexpr size_t MOST = 1000;
+  for (const s_GNT_GsEarned& e : std::exchange(earned, {})) {
+    const auto known = std::ranges::find_if(
+        untold, [&](const s_GNT_GsEarned& u) { return u.profile == e.profile && u.IsOf(e.identity, e.client); });
+    if (known != untold.end())
+      known->points += e.points;
+    else if (untold.size() < MOST)
+      untold.push_back(e);
+  }
+}
+
+void c_GNT_GsStats::AddUntold(u32 player, i32 profile) {
+  const s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(player);
+  if (!client || !connected) return;
+  std::erase_if(untold, [&](const s_GNT_GsEarned& e) {
+    if (!e.IsOf(client->identity, client->id) || (e.profile && e.profile != profile)) return false;
+    connection->Apply(player, ConcreteStatsUpdate("rankpoints", e.points));
+    return true;
+  });
 }
 
 void c_GNT_GsStats::AddPlayer(u32 player, const char* name, s_GNT_SrvClient* client) {
@@ -147,7 +187,9 @@ void c_GNT_GsStats::AskPlayer(u32 client) {
 }
 
 void c_GNT_GsStats::RemovePlayer(u32 player) {
-  if (game_active) connection->RemovePlayer(player);
+  if (!game_active) return;
+  KeepPoints(player);
+  connection->RemovePlayer(player);
 }
 
 void c_GNT_GsStats::SetPlayerInt(u32 player, const char* key, i32 value) {
@@ -161,10 +203,12 @@ void c_GNT_GsStats::SignIn(s_GNT_SrvPlayer* player, i32 profile, const char* ans
     player->ReportEndStats();
     player->stats.reported = player->score;
     player->stats.rank_counter = 0;
+    KeepPoints(player->id);
     connection->AddPlayer(player->id, player->info.name.c_str());
   }
   connection->SetPlayerInt(player->id, "pid", profile);
   connection->Apply(player->id, ConcreteStatsUpdate("auth", answer, GSST_SET));
+  AddUntold(player->id, profile);
 }
 
 void c_GNT_GsStats::QueuePlayerStat(u32 player, const char* key, i32 value, bool humans_only) {

@@ -3,8 +3,10 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "base/types.h"
+#include "game/net/core/player_hash.h"
 
 class c_GNT_GsRankRequest;
 class c_GNT_GsStatsConnection;
@@ -17,6 +19,18 @@ enum e_GNT_GsLoginState : i32 {
   GS_LOGIN_NO_STATISTICS = 2,  // the server keeps none
   GS_LOGIN_FAILED = 3,
   GS_LOGIN_SENT = 4,
+};
+
+// Rank points of a player who has left, or whose map has ended.
+struct s_GNT_GsEarned {
+  s_GNT_PlayerHash identity;
+  u32 client = 0;   // in place of an identity
+  i32 profile = 0;  // that he was signed in with; 0: none
+  i32 points = 0;
+
+  bool IsOf(const s_GNT_PlayerHash& his, u32 his_client) const {
+    return identity.valid ? identity.IsEqual(his) : client == his_client;
+  }
 };
 
 // What belongs to the game that runs.
@@ -33,7 +47,10 @@ struct s_GNT_GsGame {
   i64 game_start = 0;                                   // seconds since 1970
   std::unique_ptr<c_GNT_GsStatsConnection> connection;  // counts for the service while that is away
   bool connected = false;
-  float retry_timer = 0;  // seconds until the next try
+  float retry_timer = 0;               // seconds until the next try
+  std::vector<s_GNT_GsEarned> earned;  // on this map, by those who have left
+  // The service knows nothing of these, and takes points only of who signs in: they are told when he does so again.
+  std::vector<s_GNT_GsEarned> untold;
 };
 
 class c_GNT_GsStats : public s_GNT_GsGame {
@@ -48,8 +65,8 @@ class c_GNT_GsStats : public s_GNT_GsGame {
   void Release();
 
   // ---- server ----
-  bool Connect(std::string* error);  // waits for it
-  void StartGame();                  // with every human player that is there
+  bool Connect(bool waits, std::string* error);
+  void StartGame();  // with every human player that is there
   void EndGame();
   void SetServerKeys();
   void AddPlayer(u32 player, const char* name, s_GNT_SrvClient* client);
@@ -74,6 +91,9 @@ class c_GNT_GsStats : public s_GNT_GsGame {
   void ShowLoginNews();
   void AskPlayer(u32 client);
   void TickConnection(float dt);
+  void KeepPoints(u32 player);
+  void KeepUntold();
+  void AddUntold(u32 player, i32 profile);
 };
 
 // Rank points of a player that the service is asked for.

@@ -26,10 +26,11 @@ void c_GNT_GsStatsConnection::Reconnect(u16 game_port, u32 timeout_ms) {
   state = StateOf(GSST_Connect(kit, game_port, timeout_ms));
 }
 
-void c_GNT_GsStatsConnection::EndGame() {
+bool c_GNT_GsStatsConnection::EndGame() {
   while (!profiles.empty()) RemovePlayer(profiles.begin()->first);
-  GSST_SendSnapshot(game, true);
+  const bool told = GSST_SendSnapshot(game, true) == GSST_OK;
   GSST_FreeGame(std::exchange(game, nullptr));
+  return told;
 }
 
 void c_GNT_GsStatsConnection::AddPlayer(u32 player, const char* name) {

@@ -55,10 +55,11 @@ class c_GNT_GsStatsConnection {
   void Reconnect(u16 game_port, u32 timeout_ms);  // the game goes on meanwhile
   void NewGame() { game = GSST_NewGame(kit); }
   void RenewGame() { GSST_RenewChallenge(game); }  // after that: the players have to prove who they are once more
-  void EndGame();                                  // sends the results
+  bool EndGame();                                  // sends the results; false: the service does not get them
   const char* GetChallenge() const { return GSST_GetChallenge(game); }
   void AddPlayer(u32 player, const char* name);  // one who is there already begins anew
   i32 GetProfile(u32 player) const;              // 0: none
+  i32 GetPlayerInt(u32 player, const char* key) const { return GSST_GetPlayerInt(game, key, static_cast<i32>(player)); }
   void RemovePlayer(u32 player);
   void Apply(const StatsUpdate& update) { update.ApplyToGame(game); }
   void Apply(u32 player, const StatsUpdate& update);  // only for one who is in the game

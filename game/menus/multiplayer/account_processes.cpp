@@ -116,10 +116,12 @@ bool c_Job::End(i32 cause) {
   return false;
 }
 
-u32 c_Job::GetErrorText() const {
+std::u16string c_Job::GetError() const {
   constexpr u32 RESULT_TEXTS[] = {TEXT_DONE, TEXT_FAILED, TEXT_BAD_EMAIL, TEXT_BAD_NICK, TEXT_BAD_PASSWORD};
-  if (result == JOB_FAILED && !*GSU_ServiceHost(GS_SVC_PRESENCE, 0)) return TXT_NO_ONLINE_SERVICE;
-  return error_text ? error_text : RESULT_TEXTS[result];
+  if (result == JOB_FAILED && !*GSU_ServiceHost(GS_SVC_PRESENCE, 0)) return WTXT_Get(TXT_NO_ONLINE_SERVICE);
+  const std::string& reason = page->GetAccount().GetReason();
+  if (result == JOB_FAILED && !error_text && !reason.empty()) return GUI_Wide(reason);
+  return WTXT_Get(error_text ? error_text : RESULT_TEXTS[result]);
 }
 
 c_DisconnectJob::c_DisconnectJob(c_OPT_OnLineAccount* owner) : c_Job(owner) {
@@ -135,14 +137,14 @@ bool c_Process::Tick() {
   return job != nullptr;
 }
 
-void c_Process::End(bool success, u32 text) {
+void c_Process::End(bool success, s_GMENU_Text text) {
   page->SetStatus(text);
   succeeded = success;
   job.reset();
 }
 
 bool c_Process::Failed() {
-  if (job->result != JOB_DONE) End(false, job->GetErrorText());
+  if (job->result != JOB_DONE) End(false, job->GetError());
   return !job;
 }
 

@@ -2,7 +2,7 @@
 #pragma once
 #include <memory>
 
-#include "base/types.h"
+#include "game/menus/page.h"
 
 class c_OPT_OnLineAccount;
 
@@ -14,7 +14,7 @@ class c_Job {
   virtual ~c_Job() = default;
   virtual bool Tick() = 0;  // true while it runs
 
-  u32 GetErrorText() const;  // its number
+  std::u16string GetError() const;
 
   e_GS_JobResult result = JOB_FAILED;
 
@@ -45,7 +45,7 @@ class c_Process {
   void Start() {
     job = std::make_unique<Job>(page);
   }
-  void End(bool success, u32 text);
+  void End(bool success, s_GMENU_Text text);
   bool Failed();  // ends it when the job has failed
 
   c_OPT_OnLineAccount* page;

@@ -96,7 +96,8 @@ c_GUIM_JoinMain::c_GUIM_JoinMain(c_GMENU_Screen& owner, u32 first_list)
   list->SetColumns(COLUMNS, std::size(COLUMNS));
   list->On(GUI_APP_LISTSEL, [this] { UpdateButtons(); });
   list->On(GUI_APP_LISTPICK, [this] { AskToJoin(); });
-  status = Add<c_GUI_StaticText>("join_status", {24, 378, 252, GMENU_ROW});
+  wide_status = Add<c_GUI_StaticText>("join_status", {24, 378, 592, GMENU_ROW});
+  status = Add<c_GUI_StaticText>("join_status_beside_place", {24, 378, 252, GMENU_ROW});
   place = Add<c_GUI_StaticText>("join_place", {276, 378, 160, GMENU_ROW});
   place->SetAlign(GUI_RIGHT);
   filter_place = Add<c_GUI_BasicObject>(nullptr, {444, 92, 172, 284});
@@ -136,6 +137,7 @@ void c_GUIM_JoinMain::StartSearch(std::unique_ptr<c_GMENU_HostListEnumerator> se
 
 void c_GUIM_JoinMain::OnGuiMessage(u32 msg, GUI_PARAM, GUI_PARAM) {
   if (msg != GUI_MSG_TIMER) return;
+  if (!named.empty()) JoinNamed();
   hosts->HeartBeat();
   if (hosts->TakeChanges()) FillList();
 }
@@ -171,8 +173,15 @@ void c_GUIM_JoinMain::UpdateButtons() {
   rules_button->Enable(join_button->IsEnabled());
   const u32 row = list->GetSelectedRow();
   place->SetText(row < listed.size() ? GUI_Wide(PlaceText(listed[row].address, listed[row].port)).c_str() : u"");
-  if (progress) return;
-  status->SetText(DescribeSearch().c_str());
+  if (progress || !named.empty()) return;
+  SetStatus(DescribeSearch());
+}
+
+// While no server is chosen, there is room for whole sentences.
+void c_GUIM_JoinMain::SetStatus(const std::u16string& text) {
+  const bool chosen = *place->GetText();
+  status->SetText(chosen ? text.c_str() : u"");
+  wide_status->SetText(chosen ? u"" : text.c_str());
 }
 
 std::u16string c_GUIM_JoinMain::DescribeSearch() const {
@@ -195,21 +204,32 @@ void c_GUIM_JoinMain::ShowRules() {
 void c_GUIM_JoinMain::AskToJoin() {
   if (progress || list->GetSelectedRow() >= listed.size()) return;
   const s_Server server = listed[list->GetSelectedRow()];
+  named.clear();
   if (server.locked)
     AskPassword(server, u"");
   else
     Join(server, "");
 }
 
-// ADDRESS or ADDRESS:PORT
 void c_GUIM_JoinMain::JoinAddress() {
-  constexpr i32 LAST_PORT = 65535;
   if (progress) return;
-  const std::string typed = address->GetTextA();
+  named = address->GetTextA();
+  SetStatus(GMENU_Format(TXT_JOINING, GUI_Wide(named)));
+  JoinNamed();
+}
+
+// ADDRESS or ADDRESS:PORT. A name may have to be looked up first.
+void c_GUIM_JoinMain::JoinNamed() {
+  constexpr i32 LAST_PORT = 65535;
+  const std::string typed = named;
   const size_t colon = std::min(typed.find(':'), typed.size());
   i32 port = NET_USUAL_PORT;
   const bool has_port = colon == typed.size() || FMT_ReadInt(typed.substr(colon + 1).c_str(), &port);
-  const auto place = GSU_Resolve(typed.substr(0, colon).c_str(), 0);
+  bool asking = false;
+  const auto place = GSU_Resolve(typed.substr(0, colon).c_str(), 0, &asking);
+  if (asking) return;
+  named.clear();
+  UpdateButtons();
   if (!place || !has_port || port < 1 || port > LAST_PORT) return Tell(TXT_JOIN_GAME, TEXT_NO_ADDRESS);
   GMENU_SaveDir_WriteText(LAST_JOINED, "address", typed.c_str());
   Join({place->ip, static_cast<u16>(port), false, GUI_Wide(typed), ""}, "");
@@ -233,7 +253,7 @@ void c_GUIM_JoinMain::Join(const s_Server& server, const char* password) {
   GMENU_SaveDir_WriteText(LAST_JOINED, "server", PlaceText(server.address, server.port).c_str());
   progress = new c_Progress(this);
   joined = server;
-  status->SetText(GMENU_Format(TXT_JOINING, server.name).c_str());
+  SetStatus(GMENU_Format(TXT_JOINING, server.name));
   UpdateButtons();
   GM_flow->StartJoin(&record, progress);
 }

@@ -29,10 +29,12 @@ class c_GUIM_JoinMain : public c_GMENU_Page {
   void OpenList(u32 which);
   void FillList();
   void UpdateButtons();
+  void SetStatus(const std::u16string& text);
   std::u16string DescribeSearch() const;
   void ShowRules();
   void AskToJoin();
   void JoinAddress();
+  void JoinNamed();
   void AskPassword(const s_Server& server, const std::u16string& reason);
   void Join(const s_Server& server, const char* password);
   void OnJoinEnded(const char16_t* refusal);
@@ -40,6 +42,7 @@ class c_GUIM_JoinMain : public c_GMENU_Page {
   std::unique_ptr<c_GMENU_HostListEnumerator> hosts;
   std::vector<s_Server> listed;    // a row each
   s_Server joined;                 // the last one that was tried here
+  std::string named;               // the typed address, until it is known where that is
   std::string last_joined;         // before this page was opened: address and port
   c_Progress* progress = nullptr;  // while joining; the game manager releases it
   c_GUI_Button *tabs[2], *join_button, *rules_button;
@@ -47,5 +50,5 @@ class c_GUIM_JoinMain : public c_GMENU_Page {
   c_GUI_EditBox* address;
   c_GUI_BasicObject* filter_place;
   c_GUIM_EnumFilter* filter = nullptr;
-  c_GUI_StaticText *status, *place;  // place: the chosen server's address
+  c_GUI_StaticText *status, *wide_status, *place;  // place: the chosen server's address
 };

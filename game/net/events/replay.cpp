@@ -495,6 +495,7 @@ void c_GNET_replay::StartScreenshots(u32 frames_per_second, const char* name) {
 }
 
 void c_GNET_replay::TickScreenshots() {
+  if (IsOver()) film.screenshot = 0;
   if (!film.screenshot) return film.last_path.clear();
   const bool bitmap = OPT_GetInt("opt.gen.screenshotformat") != 0;
   film.last_path = FMT_Text("replay\\%s\\%05d%s", film.series, film.screenshot, bitmap ? ".bmp" : ".jpg");
@@ -514,10 +515,11 @@ void c_GNET_replay::Tick(float dt) {
 }
 
 bool c_GNET_replay::HasEnded() const { return !film.messages.bytes.empty() && film.messages.IsAtEnd(); }
+bool c_GNET_replay::IsOver() const { return HasEnded() && time >= film.total; }
 
 float c_GNET_replay::GetSpeed() const {
   if (!IsPlaying()) return 1;
-  return film.screenshot || film.paused || (HasEnded() && time >= film.total) ? 0 : SPEEDS[film.speed];
+  return film.screenshot || film.paused || IsOver() ? 0 : SPEEDS[film.speed];
 }
 
 // ---- overlay ----

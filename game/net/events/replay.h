@@ -107,7 +107,8 @@ class c_GNET_replay {
   void TickScreenshots();
   s_GNET_Camera GetBlend(float share) const;  // share of the previous camera
   void ShowCamera(const s_GNET_Camera& camera, bool cut) const;
-  bool HasEnded() const;
+  bool HasEnded() const;  // no more messages
+  bool IsOver() const;    // it stands still at its last picture
   std::u16string GetState() const;
   std::u16string GetCameraText() const;
 

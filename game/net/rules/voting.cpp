@@ -36,6 +36,7 @@ enum : u32 {
   TEXT_VOTE_CHANGE_MAP = 3121,
 };
 constexpr u32 MOST_DATA = 255, MOST_INTERVALS = 64;
+constexpr u32 KEY_YES = KEY_F1, KEY_NO = KEY_F1 + 1;
 constexpr i32 LONGEST_INTERVAL = 900;  // seconds
 constexpr i64 VOICES_OF_ADDRESS = 2;
 
@@ -236,16 +237,18 @@ void c_GM_MP_Voting::Tick(float dt) {
 }
 
 void c_GM_MP_Voting::ReadKeys() {
-  constexpr u32 KEY_YES = KEY_F1, KEY_NO = KEY_F1 + 1;
   if (own_choice == VOTE_UNDECIDED) {
     for (const u32 key : {KEY_YES, KEY_NO}) INP_KeyDoDisable(key, 0);
-    if (INP_GetKeyJustPressed(KEY_YES))
-      own_choice = VOTE_YES;
-    else if (INP_GetKeyJustPressed(KEY_NO))
-      own_choice = VOTE_NO;
-    if (own_choice != VOTE_UNDECIDED) GNT_main.client->Send(CLN_VOTING, s_MSG_Byte{static_cast<u8>(own_choice)});
+    for (const u32 key : {KEY_YES, KEY_NO})
+      if (INP_GetKeyJustPressed(key)) OnKey(key);
   }
   for (const u32 key : {KEY_YES, KEY_NO}) INP_KeyDoDisable(key, 2);
+}
+
+void c_GM_MP_Voting::OnKey(u32 key) {
+  if (!kind || own_choice != VOTE_UNDECIDED || !GNT_main.client || (key != KEY_YES && key != KEY_NO)) return;
+  own_choice = key == KEY_YES ? VOTE_YES : VOTE_NO;
+  GNT_main.client->Send(CLN_VOTING, s_MSG_Byte{static_cast<u8>(own_choice)});
 }
 
 void c_GM_MP_Voting::End() {

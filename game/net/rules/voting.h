@@ -62,6 +62,7 @@ class c_GM_MP_Voting : public GM_OfLevel<s_GM_MP_Vote, GM_NotSaved<"of many play
   std::vector<std::u16string> Describe() const;  // lines for the player; none without a vote
   void Draw();
   void OnMessage(const s_MSG_Vote& m);
+  void OnKey(u32 key);  // of the keyboard
   void OnClientChoice(u32 client, const s_MSG_Byte& m);
   bool CheckInterval(u32 client, float* seconds_left) const;  // true: the client may start a vote
 

@@ -151,6 +151,17 @@ TEST_F(Internet, SigningInTellsWhatIsWrong) {
     EXPECT_EQ(account.GetCause(), c.cause);
     EXPECT_EQ(account.GetProfileId(), c.cause == GS_CAUSE_DONE ? id : 0);
   }
+
+  constexpr int MOST_GUESSES = 20;
+  c_OnLineAccount guesser;
+  for (int i = 0; i < MOST_GUESSES && guesser.GetCause() != GS_CAUSE_NO_SERVICE; i++) {
+    guesser.Connect("a@b.c", "guess", "nick");
+    ASSERT_TRUE(Until([&] {
+      guesser.HeartBeat();
+      return guesser.GetState() != c_OnLineAccount::CONNECTING;
+    }));
+  }
+  EXPECT_TRUE(guesser.GetReason().starts_with("Too many wrong passwords")) << guesser.GetReason();
 }
 
 TEST_F(Internet, ARunningServerIsListedAndReportsItsGame) {

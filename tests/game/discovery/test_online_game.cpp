@@ -13,6 +13,7 @@
 #include "game/players/who_plays.h"
 #include "tests/game/net/network_game.h"
 #include "tests/new_folder.h"
+#include "tests/wait_for.h"
 
 namespace {
 
@@ -142,6 +143,38 @@ TEST_F(OnlineGame, WhatIsEarnedWhileTheServiceIsAwayBelongsToTheAccountThatEarne
   Play(RATE);
   sign_in("ann", 1);
   AwaitAnnsRank(ann, 2);
+}
+
+TEST_F(OnlineGame, PointsOfMapsThatEndWhileTheServiceIsAwayAreToldOnce) {
+  const auto start = [this] {
+    service = std::make_unique<c_GSL_Service>();
+    service->AddProfile("a@b.cd", "secret", "ann", 22);  // two short of the second rank
+    StartService();
+  };
+  start();
+  Serve("dm");
+  JoinAs(ann, "secret");
+  AwaitAnnsRank(ann, 1);
+  Enter(ann, 0);
+  service.reset();
+  AwaitAnswer(server, "the loss", [] { return !GNT_main.stats->connected; });
+  for (int map = 0; map < 2; map++) {
+    EarnPoints();
+    Type(server, "mrot.restartmap");
+    Play(RATE);
+    Enter(ann, 0);
+  }
+  start();
+  server.Do([] { GNT_main.stats->DoTick(61); });
+  AwaitAnswer(server, "the service", [] { return GNT_main.stats->connected; });
+  AwaitAnswer(server, "her points", [] { return GNT_main.stats->untold.empty(); });
+  Type(server, "mrot.restartmap");
+  AwaitAnnsRank(ann, 2);
+  EXPECT_EQ(service->StatInt("Ann", "rankpoints"), 2);
+  Type(server, "mrot.restartmap");
+  Play(RATE);
+  ASSERT_TRUE(TST_WaitFor([this] { return service->CountFinalGames() == 2; }));
+  EXPECT_EQ(service->StatInt("Ann", "rankpoints"), 0) << "told twice";
 }
 
 TEST_F(OnlineGame, PointsOutlastTheServiceAndTheServer) {

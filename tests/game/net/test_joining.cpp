@@ -271,15 +271,18 @@ TEST_F(NetworkGame, TheRemoteConsoleServesWhoKnowsThePassword) {
   ben.Do([] { caller.reset(); });
 }
 
-TEST_F(NetworkGame, WhoHasNoSideFindsTheWayOutAgain) {
+TEST_F(NetworkGame, WhoHasNoSideOrIsNobodyFindsTheWayOutAgain) {
   Serve("flag");
   Join(ann);
-  EXPECT_FALSE(ann.Do([] { return GM_menus.IsLimboOpen(); }));
-  for (const int down : {1, 0}) {
-    ann.Do([down] { INP_HostKey(KEY_ESCAPE, down); });
-    Play(1);
+  for (const bool is_somebody : {true, false}) {
+    if (!is_somebody) ann.Do([] { GNT_main.client->RemovePlayer(Own(), true); });  // as where the server refuses her
+    ann.Do([] { GM_menus.CloseLimbo(); });
+    for (const int down : {1, 0}) {
+      ann.Do([down] { INP_HostKey(KEY_ESCAPE, down); });
+      Play(1);
+    }
+    EXPECT_TRUE(ann.Do([] { return GM_menus.IsLimboOpen(); })) << is_somebody;
   }
-  EXPECT_TRUE(ann.Do([] { return GM_menus.IsLimboOpen(); }));
 }
 
 // Meanwhile the others play on: several maps wait for him behind each other, some of which he has to fetch first.

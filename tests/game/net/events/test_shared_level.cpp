@@ -299,6 +299,10 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   Await(
       ben, "their end", [] { return GNT_main.client->replay->GetScreenshotStep() == 0; }, 5);
   Await(ben, "Ann walking again", [a] { return Character(a)->pos.x > -26; });
+  Type(ben, "rep.savescreens rest 15");
+  Await(
+      ben, "pictures of the rest", [] { return FS_FileExists("replay\\rest\\00002.jpg"); }, 5);
+  Await(ben, "the film's end, and theirs", [] { return GNT_main.client->replay->GetScreenshotStep() == 0; });
   ben.Do([] { program.session->AddStep("key Escape"); });
   Await(
       ben, "the main menu", [] { return GM_menus.IsMainOpen() && !GAM_IsGameMode(); }, 5);

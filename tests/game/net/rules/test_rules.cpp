@@ -111,7 +111,10 @@ TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
   ann.Do([] {
     for (u32 i = 0; i < 3; i++) GNT_main.client->Send(CLN_VOTING, s_MSG_Byte{VOTE_YES});
   });
-  ben.Do([] { program.session->AddStep("key F2"); });
+  ben.Do([] {
+    GM_menus.OpenLimbo(1, 0);  // the sides, where he has not chosen yet
+    program.session->AddStep("key F2");
+  });
   Await(ann, "one choice of each", [] { return GM_MP_voting.cast == 2 && GM_MP_voting.yes == 1; });
   Await(ben, "the end of his game", [] { return !GNT_main.client; });
   EXPECT_EQ(server.Do([] { return GNT_main.server->bans.entries.at(0).minutes_left; }), 120u);
