@@ -26,8 +26,10 @@
 #include "engine/net/winsock.h"
 #include "engine/online/services_file.h"
 #include "engine/render/spanned_width.h"
+#include "engine/sound/heard.h"
 #include "game/editor/unsaved.h"
 #include "game/exports.h"
+#include "game/frame/net_failure.h"
 #include "game/menus/master_menu.h"
 #include "host/main_window.h"
 #include "host/old_place.h"
@@ -276,6 +278,7 @@ bool c_Session::OpenSound() {
     Fail(EXIT_START, "no sound: " + why);
     return false;
   }
+  PLT_SND_why_silent = why;
   fprintf(stderr, "game: no sound: %s\n", why.c_str());
   return true;
 }
@@ -320,7 +323,8 @@ bool c_Session::StartScene(bool as_game) {
   const bool started = as_game ? GAM_PlayLevel(path.c_str()) : ED_SCN_Open(path.c_str());
   stopping = SignalsCaught();  // nobody wants it any more
   if (started || stopping) return true;
-  Fail(EXIT_LEVEL, "cannot open " + path);
+  const std::string why = as_game ? GAM_WhyNoLevel() : "";
+  Fail(EXIT_LEVEL, why.empty() ? "cannot open " + path : TXT_AsUtf8(why));
   return false;
 }
 
@@ -374,7 +378,7 @@ bool c_Session::StartTask() {
       return true;
     case e_TASK::load:
       if (!HasFile(path)) return false;
-      started = GAM_SAV_Load(path.c_str());
+      started = GAM_SAV_Load(path.c_str()) && GAM_WhyNoLevel().empty();
       break;
     case e_TASK::server:
       if (path.empty() ? !StartServerFromWindow() : !HasFile(path)) return false;
@@ -389,6 +393,7 @@ bool c_Session::StartTask() {
   }
   if (started) return true;
   PrintNews();  // the reason
-  Fail(EXIT_LEVEL, "cannot start " + options.target);
+  const std::string why = options.task == e_TASK::load ? GAM_WhyNoLevel() : "";
+  Fail(EXIT_LEVEL, "cannot start " + options.target + (why.empty() ? "" : ": " + TXT_AsUtf8(why)));
   return false;
 }

@@ -175,6 +175,8 @@ static constexpr s_TXT_Row ROWS[] = {
      u"You have saved this in the editor, and your own copy is played: %s.\nPlay the game's own instead? Yours stays "
      u"for the "
      u"editor, under another name."},
+    {1167, "", u"The server's map can't be kept: the disk is full or can't be written."},
+    {1168, "s", u"Nothing is heard: %s"},
     {1170, "", u"Rules"},
     {1171, "", u"This server does not tell its rules."},
     {1172, "", u"No online service is named: it belongs into cfg/online.ini."},

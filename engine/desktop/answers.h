@@ -14,5 +14,5 @@ int AskByHand(const std::string& caption, const std::string& text, const std::ve
 std::vector<std::string> ChooseFilesByHand(const s_OPENFILE& what, const std::string& title, bool open);
 bool ChooseColourByHand(u32* colour);
 
-// A name that lacks the ending of the chooser's files gets it.
-std::string WithEnding(const std::string& name, const s_OPENFILE& what, bool open);
+// What a typed path lacks of the ending of the chooser's files.
+std::string MissingEnding(const std::string& path, const s_OPENFILE& what, bool open);

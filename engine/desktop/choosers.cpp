@@ -42,7 +42,8 @@ bool Locate(const std::string& path, const s_OPENFILE& what, bool open, s_Chosen
   if (!FS_Normalize((whole ? path : "c:\\game\\" + path).c_str(), FS_READ, &clean)) return false;
   const size_t slash = clean.rfind('\\');
   out->folder = slash == std::string::npos ? "c:\\game" : "c:\\game\\" + clean.substr(0, slash);
-  out->name = WithEnding(slash == std::string::npos ? clean : clean.substr(slash + 1), what, open);
+  out->name = slash == std::string::npos ? clean : clean.substr(slash + 1);
+  out->name += MissingEnding(out->folder + "\\" + out->name, what, open);
   return !out->name.empty();
 }
 

@@ -19,6 +19,7 @@ struct s_OPENFILE {
   s_WND* owner = nullptr;
   const char *title = nullptr, *filter = nullptr;  // filter: "name\0*.ext\0...\0"
   const char *dir = nullptr, *def_ext = nullptr;
+  const char* other_dir = nullptr;  // where a name to open may lie, too
   u32 flags = 0;
   // In: the name to begin with. Out: the whole game path; of several files the folder and the names, each with its zero
   // byte, and one more at the end. file_offset: where the name begins, behind the folder.

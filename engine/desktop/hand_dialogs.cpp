@@ -145,7 +145,8 @@ std::string FirstFolder(const char* wanted) {
                               FS_READ, &clean))
     clean.clear();
   while (!clean.empty() && clean.back() == '\\') clean.pop_back();
-  return clean.empty() || !IsFolder(clean) ? TOP : std::string(TOP) + "\\" + clean;
+  const std::string folder = std::string(TOP) + "\\" + clean;  // the current one may be any
+  return clean.empty() || !IsFolder(folder) ? TOP : folder;
 }
 
 void Enter(s_WND* dlg, s_FileChooser& chooser, std::string name) {
@@ -189,9 +190,13 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
     chooser.folder = FirstFolder(folder.c_str());
     return ShowFolder(dlg, chooser);
   }
-  name = WithEnding(name, *chooser.what, chooser.open);
-  const std::string path = PathOf(chooser, name);
-  std::string clean;
+  std::string path = PathOf(chooser, name), clean;
+  path += MissingEnding(path, *chooser.what, chooser.open);
+  if (chooser.open && chooser.what->other_dir && !BF_FileExist(path.c_str())) {
+    std::string other = std::string(TOP) + "\\" + chooser.what->other_dir + "\\" + name;
+    other += MissingEnding(other, *chooser.what, true);
+    if (BF_FileExist(other.c_str())) path = other;
+  }
   if (name.starts_with('/') || name.starts_with('\\') || !FS_Normalize(path.c_str(), FS_READ, &clean))
     return Refuse(chooser, name +
                                " is not among the game's files.\nPossible is a name alone, for a file in the folder "
@@ -272,11 +277,13 @@ int AskByHand(const std::string& caption, const std::string& text, const std::ve
   return std::ranges::count(offered, answer) ? answer : offered.back();
 }
 
-std::string WithEnding(const std::string& name, const s_OPENFILE& what, bool open) {
-  if (!what.def_ext || !*what.def_ext) return name;
-  // Saved as "before.bridge" alone, it would be missing where it is opened.
-  const bool has_ending = name.find('.') != std::string::npos && (open || Fits(name, Masks(what.filter)));
-  return has_ending ? name : name + "." + what.def_ext;
+std::string MissingEnding(const std::string& path, const s_OPENFILE& what, bool open) {
+  if (!what.def_ext || !*what.def_ext) return "";
+  const std::string ending = std::string(".") + what.def_ext;
+  const bool has_dot = path.find('.', path.rfind('\\') + 1) != std::string::npos;
+  // Saved as "before.bridge" alone, it would be missing where it is opened. That name finds it again, too.
+  const bool is_whole = Fits(path, Masks(what.filter)) || (open && !BF_FileExist((path + ending).c_str()));
+  return has_dot && is_whole ? "" : ending;
 }
 
 std::vector<std::string> ChooseFilesByHand(const s_OPENFILE& what, const std::string& title, bool open) {

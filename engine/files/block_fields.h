@@ -322,8 +322,10 @@ struct s_SAV_Reader {
       Only(word);
       value = word != 0;
     } else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>) {
-      T number{};
-      Block(&number, std::min(Left(), sizeof number));
+      const size_t known = std::min(Left(), sizeof(T));
+      const bool is_negative = std::is_signed_v<T> && bytes->data[bytes->position + known - 1] & 0x80;
+      T number = is_negative ? static_cast<T>(-1) : T{};
+      Block(&number, known);
       const size_t more = Left();
       const u8 *const rest = Take(more), sign = number < T{} ? 0xFF : 0;
       if (std::all_of(rest, rest + more, [sign](u8 byte) { return byte == sign; })) value = number;

@@ -1,6 +1,7 @@
 #include "engine/online/accounts_book.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdlib>
 #include <set>
 #include <sstream>
@@ -15,11 +16,11 @@ constexpr i64 POINTS_MOST = 0x7FFFFFFF;  // what a game can read
 constexpr i32 NUMBER_MOST = 1'000'000'000;
 constexpr char LAST_LINE[] = "# Text ";
 
-// Characters that could end a line or a word are written as their numbers.
+// Characters that could end a line or a word, or begin a comment, are written as their numbers.
 std::string Escape(const std::string& text) {
   std::string out;
   for (const char c : text) {
-    if ((u8)c > ' ' && c != '%' && c != 127)
+    if ((u8)c > ' ' && c != '%' && c != '#' && c != 127)
       out += c;
     else
       out += FMT_Text("%%%02X", (u8)c);
@@ -27,14 +28,16 @@ std::string Escape(const std::string& text) {
   return out.empty() ? "%" : out;
 }
 
+// Any other % stands for itself: whoever types a password there knows nothing of this.
 std::string Unescape(const std::string& text) {
+  if (text == "%") return "";
   std::string out;
   for (size_t i = 0; i < text.size(); i++) {
-    if (text[i] != '%') {
-      out += text[i];
-    } else if (i + 2 < text.size()) {
+    if (text[i] == '%' && i + 2 < text.size() && std::isxdigit((u8)text[i + 1]) && std::isxdigit((u8)text[i + 2])) {
       out += (char)std::strtoul(text.substr(i + 1, 2).c_str(), nullptr, 16);
       i += 2;
+    } else {
+      out += text[i];
     }
   }
   return out;
@@ -129,6 +132,7 @@ int c_GSL_Book::TakeOver(const std::string& text) {
   std::vector<s_Line> lines;
   std::set<i32> taken{0};
   u32 seen = 0;
+  i32 highest = last_id;
   std::istringstream in(text);
   int count = 0;
   for (std::string line; std::getline(in, line);) {
@@ -137,19 +141,22 @@ int c_GSL_Book::TakeOver(const std::string& text) {
     if (line.empty() || line[0] == '#') continue;
     s_Line& l = lines.emplace_back(s_Line{count});
     if (!Read(line, &l)) return count;
-    // One of a copied line, or made up, is none.
-    if (l.profile.id > NUMBER_MOST || !taken.insert(l.profile.id).second) l.profile.id = 0;
+    if (l.profile.id > NUMBER_MOST) l.profile.id = 0;
+    highest = std::max(highest, l.profile.id);
+    // Whoever is known keeps his number, whatever has become of a copy of his line.
+    const s_Profile* const known = Find(l.profile.email, l.profile.nick);
+    if (known) taken.insert(l.profile.id = known->id);
   }
 
   c_GSL_Book theirs;
   theirs.number = std::max(number, seen);
-  theirs.last_id = std::max(last_id, *taken.rbegin());
+  theirs.last_id = highest;
   for (s_Line& l : lines) {
     s_Profile& p = l.profile;
     if (theirs.Find(p.email, p.nick) || theirs.IsFull()) return l.number;
-    const s_Profile *const known = Find(p.email, p.nick), *const holder = Find(p.id);
-    if (holder && holder != known && holder->made > seen) p.id = 0;  // he could not know that it was taken
-    if (!p.id) p.id = known && taken.insert(known->id).second ? known->id : theirs.last_id + 1;
+    const s_Profile* const holder = Find(p.id);
+    const bool is_unseen = holder && holder->made > seen;  // he could not know that the number was taken
+    if (!Find(p.email, p.nick) && (is_unseen || !taken.insert(p.id).second)) p.id = theirs.last_id + 1;
     p.made = p.earned = std::max(seen, 1u);
     theirs.Insert(p, l.password);
     const s_Account* const before = FindAccount(p.email);

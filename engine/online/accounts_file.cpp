@@ -6,8 +6,9 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstring>
-#include <ctime>
+#include <filesystem>
 #include <fstream>
 #include <utility>
 
@@ -20,17 +21,6 @@ bool IsSameFile(const struct stat& a, const struct stat& b) { return a.st_ino ==
 bool IsUnchanged(const struct stat& a, const struct stat& b) {
   return IsSameFile(a, b) && a.st_size == b.st_size && a.st_mtim.tv_sec == b.st_mtim.tv_sec &&
          a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;
-}
-
-// Many editors empty a file and then write it: half of it would look like players who were removed.
-void AwaitEndOfWriting(const std::string& path) {
-  constexpr int LOOKS = 20, PAUSE_US = 50'000;
-  struct stat there {};
-  for (int i = 0; i < LOOKS && stat(path.c_str(), &there) == 0; i++) {
-    const time_t age = time(nullptr) - there.st_mtim.tv_sec;
-    if (age < 0 || age > 1) return;
-    usleep(PAUSE_US);
-  }
 }
 
 }  // namespace
@@ -50,7 +40,8 @@ bool c_GSL_AccountsFile::Take(const std::string& host_path, std::string* why) {
     struct stat locked {};
     struct stat there {};
     if (is_free && fstat(file, &locked) == 0 && stat(host_path.c_str(), &there) == 0 && IsSameFile(locked, there)) {
-      path = host_path;
+      std::error_code gone;
+      path = std::filesystem::canonical(host_path, gone);  // a link stays one
       held = file;
       return true;
     }
@@ -68,8 +59,18 @@ bool c_GSL_AccountsFile::IsAsLeft() const {
 
 bool c_GSL_AccountsFile::HasNews() const { return !IsAsLeft() && access(path.c_str(), F_OK) == 0; }
 
+// Many editors empty a file and then write it: half of it would look like players who were removed.
+bool c_GSL_AccountsFile::IsBeingEdited() const {
+  using namespace std::chrono_literals;
+  if (!left.st_ino || !HasNews()) return false;
+  std::error_code gone;
+  const auto age = std::filesystem::file_time_type::clock::now() - std::filesystem::last_write_time(path, gone);
+  return age >= 0s && age < 1s;
+}
+
 bool c_GSL_AccountsFile::Read(const std::function<int(const std::string&)>& take, std::string* why) {
-  if (left.st_ino) AwaitEndOfWriting(path);
+  constexpr int LOOKS = 20, PAUSE_US = 50'000;
+  for (int i = 0; i < LOOKS && IsBeingEdited(); i++) usleep(PAUSE_US);
   struct stat there {};
   const bool is_there = stat(path.c_str(), &there) == 0;
   std::ifstream in(path, std::ios::binary);
@@ -106,7 +107,7 @@ bool c_GSL_AccountsFile::Write(const std::string& text, std::string* why) {
       return true;
     }
   }
-  *why = FMT_Text("%s can't be written: %s", path, strerror(errno));
+  *why = FMT_Text("%s can't be written: %s", fresh, strerror(errno));
   if (file >= 0) {
     close(file);
     unlink(fresh.c_str());

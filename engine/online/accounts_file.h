@@ -20,8 +20,9 @@ class c_GSL_AccountsFile {
   bool Write(const std::string& text, std::string* why);  // all of it or nothing; not over what nobody has read yet
 
   bool IsTaken() const { return held >= 0; }
-  bool IsAsLeft() const;  // by the last Read or Write
-  bool HasNews() const;   // somebody else has written it since
+  bool IsAsLeft() const;       // by the last Read or Write
+  bool HasNews() const;        // somebody else has written it since
+  bool IsBeingEdited() const;  // just now: Read would wait for the end of it
 
  private:
   std::string path;

@@ -173,7 +173,7 @@ void c_GSL_Service::s_State::Turn() {
   Accept(stats_socket, &stats, GS_SVC_STATS);
   Accept(presence_socket, &presence, GS_SVC_PRESENCE);
   ServeSessions(&presence, GS_SVC_PRESENCE);
-  if (saved + BETWEEN_SAVES < Time()) {
+  if (saved + BETWEEN_SAVES < Time() && !accounts.IsBeingEdited()) {
     accounts.Save();
     saved = Time();
   }
@@ -232,7 +232,8 @@ void c_GSL_Service::s_State::ServeSessions(std::vector<std::unique_ptr<s_GSL_Ses
         s->channel.Close();
       }
     }
-    if (!s->greeted && s->heard + SILENT_TIME < Time()) s->channel.Close();
+    const bool is_deaf = s->channel.Unsent() > GSU_FRAME_MOST;  // asks on and on, and reads no answer
+    if (is_deaf || (!s->greeted && s->heard + SILENT_TIME < Time())) s->channel.Close();
   }
   if (service == GS_SVC_PRESENCE) accounts.Confirm(*sessions);
   std::erase_if(*sessions, [](const auto& s) { return !s->channel.IsOpen(); });

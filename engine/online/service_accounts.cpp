@@ -9,17 +9,22 @@
 namespace {
 
 constexpr size_t GAMES_MOST = 200, ROWS_MOST = 4096, KEYS_MOST = 1024, TEXT_MOST = 256;
-constexpr u32 VALUES_MOST = 20000;  // of a game and all its players
+constexpr size_t SIZE_MOST = 3 << 20;  // of what is known of a game and all its players
+constexpr size_t REQUEST_MOST = 1024;  // a player's, with texts that are kept
 constexpr int GAMES_OF_CONNECTION = 64;
 
-void Set(std::map<std::string, std::string>* values, const std::string& key, const std::string& value, u32* count) {
-  if (key.size() > TEXT_MOST || value.size() > TEXT_MOST) return;
+void Set(std::map<std::string, std::string>* values, const std::string& key, const std::string& value, size_t* size) {
+  constexpr size_t OF_VALUE = 128;    // besides its texts
+  constexpr size_t NUMBER_MOST = 20;  // those that are known grow also when there is no more room
+  const bool is_full = *size > SIZE_MOST;
+  if (key.size() > TEXT_MOST || value.size() > (is_full ? NUMBER_MOST : TEXT_MOST)) return;
   const auto known = values->find(key);
   if (known != values->end()) {
+    *size += value.size() - known->second.size();
     known->second = value;
-  } else if (values->size() < KEYS_MOST && *count < VALUES_MOST) {
+  } else if (values->size() < KEYS_MOST && !is_full) {
+    *size += OF_VALUE + key.size() + value.size();
     values->emplace(key, value);
-    ++*count;
   }
 }
 
@@ -162,7 +167,7 @@ const s_GSL_Refusal* c_GSL_Accounts::NewUser(const std::string& email, const std
 
 // What was confirmed is on the disk, whatever becomes of the service.
 void c_GSL_Accounts::Confirm(const std::vector<std::unique_ptr<s_GSL_Session>>& sessions) {
-  if (std::ranges::all_of(sessions, [](const auto& s) { return s->unconfirmed.empty(); })) return;
+  if (std::ranges::all_of(sessions, [](const auto& s) { return s->unconfirmed.empty(); }) || IsBeingEdited()) return;
   const bool had_changed = std::exchange(changed, true), is_saved = Save();
   if (!is_saved) changed = had_changed;
   for (const auto& s : sessions)
@@ -192,7 +197,9 @@ const s_GSL_Refusal* c_GSL_Accounts::Login(const std::string& email, const std::
 }
 
 void c_GSL_Accounts::TakePresence(s_GSL_Session* session, const t_GSU_Frame& f) {
-  if (f.size() < 3) return;
+  size_t size = 0;
+  for (const std::string& text : f) size += text.size() + 1;
+  if (f.size() < 3 || size > REQUEST_MOST) return;
   if (f[0] == "hello") {
     session->knows_key = KnowsKey(*session, f);
   } else if (f[0] == "login" && f.size() == 5) {
@@ -273,12 +280,12 @@ void c_GSL_Accounts::TakeSnapshot(s_GSL_Session* session, const t_GSU_Frame& f) 
   if (!game || game->final) return;
   for (size_t i = 3; i < f.size();) {
     if (f[i] == "g" && i + 2 < f.size()) {
-      Set(&game->values, f[i + 1], f[i + 2], &game->count);
+      Set(&game->values, f[i + 1], f[i + 2], &game->size);
       i += 3;
     } else if (f[i] == "p" && i + 3 < f.size()) {
       const i64 row = GSU_Number(f[i + 1]);
       if (game->rows.size() < ROWS_MOST || game->rows.count(row))
-        Set(&game->rows[row].values, f[i + 2], f[i + 3], &game->count);
+        Set(&game->rows[row].values, f[i + 2], f[i + 3], &game->size);
       i += 4;
     } else {
       return;

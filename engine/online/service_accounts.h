@@ -67,6 +67,7 @@ class c_GSL_Accounts {
   bool Keep(const std::string& host_path, std::string* error);
   bool Save();                               // when something has changed; false: it could not be written
   bool IsStuck() const { return is_stuck; }  // the last one could not
+  bool IsBeingEdited() const { return file.IsBeingEdited(); }                 // Save would wait
   void Confirm(const std::vector<std::unique_ptr<s_GSL_Session>>& sessions);  // new accounts, once they are written
 
   i32 AddProfile(const std::string& email, const std::string& password, const std::string& nick, i32 rank_points);
@@ -88,7 +89,7 @@ class c_GSL_Accounts {
     u32 ip = 0;
     std::map<std::string, std::string> values{};
     std::map<i64, s_Row> rows{};
-    u32 count = 0;  // of all values
+    size_t size = 0;  // of all values
     bool final = false;
   };
 

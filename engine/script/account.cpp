@@ -59,10 +59,11 @@ void c_SCR_Account::Stop(s_SCR_Loaded* program) {
 void c_SCR_Account::StopGreediest() {
   const auto greediest =
       *std::ranges::max_element(programs, {}, [](const auto& program) { return program->share.steps; });
+  const bool is_first = !let_off;
   Stop(greediest.get());
   let_off += greediest->share.steps;
   used -= std::exchange(greediest->share.steps, 0);
-  if (let_off > most) all_stopped_at = greediest->share.stopped_at;
+  if (!is_first && let_off > most) all_stopped_at = greediest->share.stopped_at;
 }
 
 std::string c_SCR_Account::TakeStopped() {

@@ -18,3 +18,5 @@ std::string SCR_FindMissingFunctions(const s_SCR_Program& program);
 s_SCR_Records SCR_ReadRecords(const char* declarations);
 // Null = good, else the errors.
 const char* SCR_CompileFile(const char* include_folder, const char* source, std::vector<u8>* out);
+// Without those that others of them include and that have no entry: they are parts of scripts, and none themselves.
+std::vector<std::string> SCR_LeaveOutParts(const char* include_folder, std::vector<std::string> sources);

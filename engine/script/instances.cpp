@@ -237,7 +237,11 @@ bool SCR_IsForeign() { return SCR_Machine().current && SCR_Machine().current->lo
 u32 SCR_Current() { return SCR_Machine().current ? SCR_Machine().current->handle : 0; }
 
 void SCR_BeginFrame() { SCR_Machine().account.BeginFrame(); }
-void SCR_BeginLevel() { SCR_Machine().account.BeginLevel(); }
+void SCR_BeginLevel() {
+  SCR_Machine().account.BeginLevel();
+  SCR_Machine().was_called_off = false;
+}
+bool SCR_WasCalledOff() { return SCR_Machine().was_called_off; }
 void SCR_Stop(u32 h) {
   if (const s_SCR_Instance* const s = SCR_Find(h)) SCR_Machine().account.Stop(s->loaded.get());
 }

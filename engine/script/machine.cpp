@@ -17,29 +17,38 @@ c_SCR_Machine& SCR_Machine() {
 // ---- the budget ----
 
 constexpr i64 SLICE = 1 << 16, FIRST_SLICE = 1 << 12, SHORTEST_SLICE = 1 << 10;
-constexpr u64 USUAL = clk::MILLISECOND;  // for a slice
-constexpr u64 LONGEST_STEP = 100;        // nanoseconds; ten times what it takes on a machine of today
+constexpr u64 USUAL = clk::MILLISECOND;     // for a slice
+constexpr u64 LONGEST_STEP = 100;           // nanoseconds; ten times what it takes on a machine of today
+constexpr i64 LONG_RUN = clk::SECOND / 25;  // a shorter one comes to its end also when the program does
 
 void c_SCR_Machine::BeginSlice(i64 size) {
   slice = steps = settled = std::min(rest, size);
   rest -= steps;
 }
 
-void c_SCR_Machine::Settle(const s_SCR_Instance& s) {
-  account.Charge(s.loaded, settled - steps);
+// Whoever raises short events without end is to blame for them, not who answers. A long one pays for itself.
+void c_SCR_Machine::Settle() {
+  const i64 lost = settled - steps;
   settled = steps;
+  run->cost += lost;
+  if (run->cost > SLICE) run->payer = run->script;
+  account.Charge(run->payer->loaded, lost);
 }
 
 const char* c_SCR_Machine::NextSlice(const s_SCR_Instance& s, const s_SCR_Op* pc) {
   looked_coarsely = SCR_CoarseTime();
+  if (!began) began = looked_coarsely;
   const u64 now = clk::OfThread(), before = std::exchange(looked_at, now), took = before ? now - before : 0;
   // What the game's functions do is counted, alike on all machines. The time only tells what was forgotten there.
   steps = std::min(steps, slice - static_cast<i64>(took / LONGEST_STEP));
   s.loaded->share.busy_at = static_cast<u32>(pc - s.loaded->program.code.data());
-  Settle(s);
+  Settle();
   rest += std::exchange(steps, 0);  // below 0, unless a long call has ended the slice
   settled = 0;
-  if (COM_IsCalledOff()) return "called off";
+  if (looked_coarsely - began >= LONG_RUN && COM_IsCalledOff()) {
+    was_called_off = true;
+    return "called off";
+  }
   if (rest <= 0) return SCR_RAN_TOO_LONG;
   if (account.IsStopped(s.loaded->share)) return "stopped";
   BeginSlice(took > USUAL ? std::max(SLICE * static_cast<i64>(USUAL) / static_cast<i64>(took), SHORTEST_SLICE) : SLICE);
@@ -64,13 +73,14 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, const s_SCR_Record* layout, vo
   s_SCR_Instance* const outer = current;
   s_Frame* const first_frame = frame_top;
   if (outer) {
-    Settle(*outer);
+    outer->loaded->share.busy_at = static_cast<u32>(calling - outer->loaded->program.code.data());
+    Settle();
   } else {
     rest = budget;
-    looked_at = 0;
+    looked_at = began = 0;
     BeginSlice(FIRST_SLICE);
   }
-  const s_Run now{run, &s, place, place + bytes, register_top, frame_top, calling, s.top};
+  s_Run now{run, &s, run ? run->payer : &s, 0, place, place + bytes, register_top, frame_top, calling, s.top};
   run = &now;
   depth++;
   current = &s;
@@ -91,7 +101,8 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, const s_SCR_Record* layout, vo
     *answer = failure ? 0 : now.registers[0];
   }
 
-  Settle(s);
+  Settle();
+  if (outer && now.payer != &s) now.outer->cost += now.cost;
   if (view)
     view->ToGame(seen, static_cast<u8*>(record));
   else
@@ -219,6 +230,7 @@ const char* c_SCR_Machine::Native(s_SCR_Instance& s, u32 import, u32 tags) {
   }
   // A run that starts in there begins behind our arguments.
   register_top = r + std::max(imported.arguments + call.nvar, SCR_VECTOR_WORDS);
+  if (!began) began = looked_coarsely = SCR_CoarseTime();
   const size_t kept = temporary.size();
   row->call(call);
   if (temporary.size() > kept) temporary.resize(kept);

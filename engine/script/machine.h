@@ -98,6 +98,7 @@ class c_SCR_Machine {
   s_SCR_Instance* current = nullptr;
   std::string Place() const;  // "FILE(LINE)" where it calls the game
   u32 budget = BUDGET;
+  bool was_called_off = false;
   c_SCR_Account account;
 
  private:
@@ -107,9 +108,11 @@ class c_SCR_Machine {
     u32 window;  // registers before its first
   };
   struct s_Run {
-    const s_Run* outer = nullptr;
+    s_Run* outer = nullptr;
     const s_SCR_Instance* script = nullptr;
-    u32 record = 0, end = 0;  // of the event, in the script's memory
+    const s_SCR_Instance* payer = nullptr;  // who has raised the event
+    i64 cost = 0;                           // with that of short events which it has raised
+    u32 record = 0, end = 0;                // of the event, in the script's memory
     // What ends with the run: first register and frame, and what the outer one and this script had before.
     u32* registers = nullptr;
     const s_Frame* frames = nullptr;
@@ -134,7 +137,7 @@ class c_SCR_Machine {
   const char* Native(s_SCR_Instance& s, u32 import, u32 tags);
   const char* FurtherArguments(const u32* words, u32 tags, s_FMT_Arg* out, u32* count, u32* bad);
   void BeginSlice(i64 size);
-  void Settle(const s_SCR_Instance& s);  // what the slice has lost goes to the account of the instance's program
+  void Settle();  // what the slice has lost goes to the account of who pays for the run
   const char* NextSlice(const s_SCR_Instance& s, const s_SCR_Op* pc);  // null: the run goes on with new steps
   const char* Fail(const char* format, const s_FMT_Arg& a = 0, const s_FMT_Arg& b = 0);
   std::string Where(const s_SCR_Program& program, const s_SCR_Op* pc, const s_Frame* first, const s_Frame* last) const;
@@ -149,14 +152,14 @@ class c_SCR_Machine {
   u32* clean = registers.get();  // registers before it hold nothing of other runs
   s_Frame* frame_top = frames.get();
   const s_SCR_Op* calling = nullptr;
-  const s_Run* run = nullptr;
+  s_Run* run = nullptr;
   // The outermost run's budget comes in slices.
-  i64 slice = 0;      // length of this one
-  i64 steps = 0;      // left of it
-  i64 settled = 0;    // so much was left when it was last settled
-  i64 rest = 0;       // behind it
-  u64 looked_at = 0;  // the thread's time when it began; 0: in a run's first slice
-  i64 looked_coarsely = 0;
+  i64 slice = 0;                       // length of this one
+  i64 steps = 0;                       // left of it
+  i64 settled = 0;                     // so much was left when it was last settled
+  i64 rest = 0;                        // behind it
+  u64 looked_at = 0;                   // the thread's time when it began; 0: in a run's first slice
+  i64 looked_coarsely = 0, began = 0;  // `began`: 0 until the outermost run first looks
   u32 depth = 0;
   std::string error;
 

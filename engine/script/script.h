@@ -56,6 +56,7 @@ void SCR_BeginLevel();             // much more until the next frame: all that t
 void SCR_Stop(u32 h);              // at once, because of one run that was SCR_RAN_TOO_LONG
 std::string SCR_StoppedAt(u32 h);  // "FILE(LINE)" where its program was at work; empty: it was not stopped
 std::string SCR_TakeStopped();     // the same of the next one since this was asked last
+bool SCR_WasCalledOff();           // a long event of this level, halfway: the program was to end
 std::string SCR_AllStoppedAt();    // one program after the other had taken all, so all are stopped; empty: they run
 
 // ---- variables of a script in a saved game ----

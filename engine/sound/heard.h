@@ -23,5 +23,8 @@ struct s_SND_Ear {
   c_Vector3 pos, dir, up;
 };
 
+// Why nobody hears anything, for whoever looks for it; empty: somebody may.
+extern std::string PLT_SND_why_silent;
+
 void PLT_SND_Hear(std::vector<s_SND_Heard>* out);
 s_SND_Ear PLT_SND_GetEar();

@@ -358,6 +358,8 @@ std::vector<s_PLT_Sound> PLT_SND_Playing() {
   return out;
 }
 
+std::string PLT_SND_why_silent;
+
 void PLT_SND_Hear(std::vector<s_SND_Heard>* out) {
   out->clear();
   for (const c_SNDS_Player* player : PLR_GetAll())

@@ -1,10 +1,12 @@
 #include "game/characters/player_script.h"
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 #include "base/format.h"
 #include "engine/core/loader.h"
+#include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/block_fields.h"
@@ -12,6 +14,7 @@
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
 #include "game/core/level_folder.h"
+#include "game/core/run.h"
 #include "game/core/running_game.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
@@ -21,6 +24,7 @@
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/kept_scene.h"
 #include "game/scene/node_kinds.h"
 
 c_GM_PL_script_list GM_PL_scripts;
@@ -254,15 +258,17 @@ void c_GM_PL_script_list::Release() {
   *this = {};
 }
 
-static void AddPlayers(s_NOD* nod) {
+// Calls `f` with each place of a person and the name of his script.
+template <class F>
+static void ForEachPlace(s_NOD* nod, F f) {
   if (nod->kind == UDK_PLAYER && nod->data && static_cast<s_GAM_PlayerNod*>(nod->data)->script[0])
-    GM_PL_scripts.Add(static_cast<s_GAM_PlayerNod*>(nod->data)->script, nod);
-  for (s_NOD* child : nod->children) AddPlayers(child);
+    f(nod, static_cast<const s_GAM_PlayerNod*>(nod->data)->script);
+  for (s_NOD* child : nod->children) ForEachPlace(child, f);
 }
 
 void GAM_InitScenePlayers(bool force) {
   if (!(force || GAM_start_options.create_players) || !(GNT_game.roles & GNT_ROLE_SERVER)) return;
-  AddPlayers(ED_ent_list.root_nod);
+  ForEachPlace(ED_ent_list.root_nod, [](s_NOD* nod, const char* script) { GM_PL_scripts.Add(script, nod); });
 }
 
 void c_GM_PL_script_list::Restart() {
@@ -310,5 +316,18 @@ bool c_GM_PL_script_list::Load(const s_SAV_Reader& in) {
     auto script = std::make_unique<c_GM_PL_script>();
     if (script->Load(in) && script->handle) scripts.push_back(std::move(script));  // in the order that they had
   });
-  return !in.Failed();
+  if (in.Failed()) return false;
+  if (GM_run.kind != GM_RUN_TEST || GAM_start_options.create_players) LookForNewcomers();
+  return true;
+}
+
+// Who has come into the scene since it was saved isn't there, and the mission may wait for him for ever.
+void c_GM_PL_script_list::LookForNewcomers() const {
+  ForEachPlace(ED_ent_list.root_nod, [this](s_NOD* nod, const char* script) {
+    const auto is_his = [nod](const auto& known) { return known->nod && !strcmp(known->nod->dev_name, nod->dev_name); };
+    if (!GAM_GetKeptNode(nod) || std::ranges::any_of(scripts, is_his)) return;
+    if (!c_GM_PL_script().Init(GAM_SCR_FindOfLevel(script).c_str(), nod)) return;  // he would not come in a new game
+    LG(LOG_INFO, "Saved game: the level has changed, %s is new", nod->dev_name);
+    GM_loaded_story.loss = std::max(GM_loaded_story.loss, STORY_IN_PARTS);
+  });
 }

@@ -102,6 +102,9 @@ class c_GM_PL_script_list {
   std::vector<std::unique_ptr<c_GM_PL_script>> scripts;  // the newest first
   bool activated = false;
   u32 created = 0;  // players that scripts have made; SendTimeTick counts those of its tick
+
+ private:
+  void LookForNewcomers() const;
 };
 extern c_GM_PL_script_list GM_PL_scripts;
 void GAM_InitScenePlayers(bool force);  // those of the scene's nodes

@@ -38,7 +38,8 @@ class c_GM_GameFlow {
   // A single player's mission.
   virtual void EndMission(const s_GM_MissionEnd& end) = 0;
   virtual void SetMissionEnd(const s_SC_MissionEnd* end) = 0;
-  virtual void RequestMissionSave(const s_GM_MissionSave& save) = 0;  // ignored in single missions and at the hardest
+  // Ignored among several players, in single missions and at the hardest.
+  virtual void RequestMissionSave(const s_GM_MissionSave& save) = 0;
   virtual void AddFriendlyFire(float value, c_GM_player* victim) = 0;
   virtual void OnFriendLost(c_GM_player* victim) = 0;  // by the player's hand
   virtual void OnLocalPlayerDied() = 0;

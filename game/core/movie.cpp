@@ -5,6 +5,7 @@
 #include "engine/input/input.h"
 #include "engine/render/movies.h"
 #include "engine/sound/players.h"
+#include "game/core/running_game.h"
 #include "game/core/settings/known_settings.h"
 
 c_GM_BinkMovie GM_movie;
@@ -12,7 +13,7 @@ c_GM_BinkMovie GM_movie;
 bool c_GM_BinkMovie::Play(const char* file) {
   COM_LDR_Kill();
   Stop();
-  if (!file || !*file) return false;
+  if (!file || !*file || GNT_game.dedicated) return false;  // nobody sits there
   video = COM_Video_Init(file);
   if (!video) return false;
   COM_SndExt_PausePlayers();

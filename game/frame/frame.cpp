@@ -127,15 +127,15 @@ void ShowFrameRate() {
   I3D_driver->Text(5, 15, 1, 1, 1, 0xFFFFFFFF, text.c_str());
 }
 
-// With a menu open only the characters go on, since others watch them. A dedicated server draws nothing either.
+// Behind a menu or a film only the characters go on, since others watch them. A dedicated server draws nothing either.
 void DrawScene() {
   I3D_driver->Switch(true);
-  const bool menu = GM_menus.IsAnyOpen();
-  if (!menu && !GNT_game.dedicated) {
+  const bool hidden = GM_menus.IsAnyOpen() || GM_movie.IsPlaying();
+  if (!hidden && !GNT_game.dedicated) {
     GAM_Camera_TurnAhead();
     GAM_Render_DoTick();
     GAM_Camera_TurnBack();
-  } else if (GNT_main.client && (menu ? GNT_game.IsMultiplayer() : GAM_state == GAM_STATE_GAME)) {
+  } else if (GNT_main.client && (hidden ? GNT_game.IsMultiplayer() : GAM_state == GAM_STATE_GAME)) {
     GAM_Measured(PROF_CHARACTERS_ARRANGEMENT, [] { GNT_main.client->UpdatePlayerVisibility(true); });
   }
   if (GAM_show_fps) ShowFrameRate();
@@ -147,7 +147,9 @@ void DrawConsole() {
 
 void DrawMovie() {
   GAM_Measured(PROF_VIDEO, [] {
-    if (GM_movie.Tick(GAM_time.real_dt)) GM_movie.Render();
+    if (!GM_movie.Tick(GAM_time.real_dt)) return;
+    GM_movie.Render();
+    if (GNT_game.IsMultiplayer()) INP_ClearAllDevices();  // nobody steers a character that he doesn't see
   });
 }
 
@@ -226,7 +228,7 @@ bool GAM_DoTick(bool active, int*) {
 
   GAM_Measured(PROF_SCENE_ENDS, ClearScreen);
   BeginPicture();
-  if (!GM_movie.IsPlaying()) DrawScene();
+  if (!GM_movie.IsPlaying() || GNT_game.IsMultiplayer()) DrawScene();
   if (CNS_IsOpen() && !GM_menus.IsAnyOpen()) DrawConsole();
   DrawMovie();
   EndPicture();

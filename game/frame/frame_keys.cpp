@@ -13,11 +13,13 @@
 #include "game/core/movie.h"
 #include "game/core/running_game.h"
 #include "game/editor/frame_calls.h"
+#include "game/frame/frame.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/quick_save.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/chat_line.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/upload.h"
 #include "game/players/who_plays.h"
 #include "game/scene/level_bitmap.h"
@@ -45,8 +47,9 @@ void OnEscape() {
     return GM_menus.OpenMain(GMENU_MAIN_PAUSE);
   }
   if (GNT_IsReplaying()) return void(GNT_main.SetNetError(GNT_ERR_LEFT, 0));
-  // Who has no side yet has no character either, and no other way out of the game.
-  if (GNT_players->GetLocalNetPlayer()) ToggleLimbo(LIMBO_SIDES, 0);
+  // Who has no side yet, or is nobody on this map, has no other way out of the game.
+  if (GNT_players->GetLocalNetPlayer() || (GM_MP_running.GetMap() && !GAM_IsLevelLoading()))
+    ToggleLimbo(LIMBO_SIDES, 0);
 }
 
 void ReadLimboKey() {

@@ -84,7 +84,6 @@ void ReleaseThings() {
   GM_weapons.ForgetTraces();
   GAM_GEFF_ReleaseAll(false);
   PTC_Release(false);
-  GAM_inserted_objects.Clear();
   GM_entities.Release();
   GAM_light_switch.RestoreLevelLighting();
   GAM_plb_db.Release();
@@ -94,10 +93,12 @@ void ReleaseThings() {
 void ReleasePhysics() {
   COM_SIK_Release();
   COM_Tesmor_Release();
-  if (ED_ent_list.root_nod) GAM_NOD_ResetDSTR(ED_ent_list.root_nod, true);
-  GAM_phs_objects.Release();
   GM_PL_scripts.Release();
   GAM_LEVEL_Release();
+  // The last scripts have heard of their end: nothing is broken, moved or inserted any more.
+  if (ED_ent_list.root_nod) GAM_NOD_ResetDSTR(ED_ent_list.root_nod, true);
+  GAM_phs_objects.Release();
+  GAM_inserted_objects.Clear();
   GAM_fps_test.points.clear();
   COM_PtcExt_Release();
 }

@@ -8,7 +8,9 @@
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
+#include "engine/files/archive.h"
 #include "engine/files/folders.h"
+#include "engine/files/paths.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/materials.h"
 #include "engine/render/particles.h"
@@ -25,6 +27,7 @@
 #include "engine/sound/sounds.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
+#include "game/ai/navigation/builder.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/anim/state_machine.h"
 #include "game/characters/hud/hud.h"
@@ -131,9 +134,9 @@ bool GoesOn() {
 }
 
 // False: the ground of the AI is impossible.
-bool BuildAiGround() {
+bool BuildAiGround(s_AIA_Flaw* flaw) {
   Step("Init AIGA_Manager");
-  return GM_AIGA_Init();
+  return GM_AIGA_Init(flaw);
 }
 
 bool BuildCollisions() {
@@ -252,16 +255,32 @@ std::string GetLevelPicture(const char* path) {
   return mission ? mission->picture : "";
 }
 
+// The scene may be the game's own, chosen in place of the player's copy: the rest of its folder then is, too. Menus
+// look at both, so each start chooses anew.
+void ChooseFiles(const std::string& scene) {
+  FS_ReadShippedFirst(nullptr);
+  if (!GM_run.ends_in_editor && GM_run.kind != GM_RUN_LEVEL) GMENU_ReadChosenCopy(scene);
+}
+
 // Where others play too, the menu would ask first.
 e_COM_WayOut GetWayOut() {
   const bool among_others = GNT_game.dedicated || (GNT_main.server && GNT_main.server->map_is_changing);
   return among_others ? COM_BY_CLOSING : COM_BY_ESCAPE;
 }
 
-// Whoever has left the level goes where "Leave" leads: the game's manager sees to it, and nobody speaks of a failure.
-bool EndLoading() {
+// Whoever has left the level goes where "Leave" leads, and nobody speaks of a failure. Else the reason is kept for who
+// wanted the level: a single player reads it as soon as the game's manager has ended his game, a server may have
+// others.
+bool EndLoading(const std::string& path, bool single, const s_AIA_Flaw& flaw) {
   COM_LDR_Kill();
-  if (COM_IsCalledOff()) GNT_main.SetNetError(GNT_ERR_LEFT, 0);
+  if (COM_IsCalledOff()) {
+    GNT_main.SetNetError(GNT_ERR_LEFT, 0);
+    return false;
+  }
+  const std::string name = path.empty() ? "The new scene" : path;
+  GAM_failed_start = {GAM_GetLevelTitle(name), FMT_Text("%s does not start: %s.", name, flaw.text), flaw.entity,
+                      GAM_time.frame};
+  if (single) GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
   return false;
 }
 
@@ -277,6 +296,8 @@ void EndWhatRuns(bool single) {
 }
 
 }  // namespace
+
+s_GAM_FailedStart GAM_failed_start;
 
 std::u16string GAM_GetLevelTitle(const std::string& path) {
   const s_GM_MP_Map* const map = GNT_game.IsMultiplayer() ? GM_MP_running.GetMap() : nullptr;
@@ -305,21 +326,24 @@ void GAM_LeaveGame() {
 bool ED_SCN_Init(const char* path, bool single, bool from_save) {
   const c_COM_Leavable leavable(GetWayOut());
   EndWhatRuns(single);
-  if (!ED_TESTGAME_SetAside()) return EndLoading();
+  GAM_failed_start = {};
+  if (!ED_TESTGAME_SetAside())
+    return EndLoading(path, single, {"the changes of the scene that is being edited can't be written"});
   if (single) GAM_SwitchLevelBF(nullptr);  // that of a map played before would take the place of one's own level
-  if (single && !GM_run.ends_in_editor && GM_run.kind != GM_RUN_LEVEL) GMENU_ReadChosenCopy(path);
+  if (single) ChooseFiles(path);
   GAM_ShowLoadedLevel(path);
   if (!single) GM_ai_pace.BeginAnew();  // each map has its own
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
-  if (!ED_SCN_OpenLevel(path)) return EndLoading();
+  if (!ED_SCN_OpenLevel(path))
+    return EndLoading(path, single, {BF_FileExist(path) ? "its file is damaged" : "there is no such file"});
   GAM_ResetCamera();
   return GAM_StartGame(true, single, from_save);
 }
 
-static bool BuildGame(bool level_start, bool single, bool from_save) {
+static bool BuildGame(bool level_start, bool single, bool from_save, s_AIA_Flaw* flaw) {
   LoadLevelData();
   // A network game without a level may be at work on the message that names it. Its manager ends it.
-  if (!GoesOn() || !BuildAiGround()) return false;
+  if (!GoesOn() || !BuildAiGround(flaw)) return false;
   GM_manager.OnGroundBuilt();
   if (!BuildCollisions()) return false;
   StartPhysics();
@@ -333,15 +357,17 @@ static bool BuildGame(bool level_start, bool single, bool from_save) {
 }
 
 bool GAM_StartGame(bool level_start, bool single, bool from_save) {
-  if (!ED_ent_list.root_nod) return false;
+  if (!ED_ent_list.root_nod) return EndLoading(GAM_loaded_file, single, {"it is empty"});
   const c_COM_Leavable leavable(GetWayOut());
+  s_AIA_Flaw flaw;
+  GAM_failed_start = {};
   SCR_BeginLevel();
   GAM_KeepScene();
   SilenceScene(single);
   ResetForLevel(from_save);
-  if (!BuildGame(level_start, single, from_save)) {
+  if (!BuildGame(level_start, single, from_save, &flaw)) {
     ReturnToScene(!single);
-    return EndLoading();
+    return EndLoading(GAM_loaded_file, single, flaw);
   }
   COM_StayFromNowOn();  // nobody's first events are cut off
   ApplyWaterTypes();
@@ -364,6 +390,7 @@ bool GAM_RestartForSave() {
   Silence();
   GAM_LeaveGame();
   if (GM_run.ends_in_editor) ED_TESTGAME_KeepScene();
+  ChooseFiles(GAM_SAV_GetCurrentLevel());
   COM_LDR_Begin(0.02f);
   GAM_ShowLoadedLevel(GAM_loaded_file);
   COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());

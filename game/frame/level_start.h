@@ -14,6 +14,15 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save);
 bool GAM_StartGame(bool level_start, bool single, bool from_save);
 bool GAM_RestartForSave();  // of the level that is loaded already
 
+// The level that was started last and does not run, for its player or its designer. Empty: it runs, or was left.
+struct s_GAM_FailedStart {
+  std::u16string title;
+  std::string why;
+  u32 entity = 0;  // of its scene, which is to be mended; 0: no single one
+  u32 frame = 0;   // in which it has failed
+};
+extern s_GAM_FailedStart GAM_failed_start;
+
 void GAM_LeaveGame();  // does nothing outside the game
 void GAM_ChangeEditor_Game(bool level_start, bool single, int unused,
                            bool from_save);  // from the editor's scene and back

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/clock.h"
+#include "base/codepage.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
@@ -21,6 +22,7 @@
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/known_settings.h"
+#include "game/editor/selection/selection_properties.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
@@ -84,9 +86,10 @@ void c_GM_Manager::EndGame() {
 // Nobody sits in front of a dedicated server: what went wrong is told, then the program ends.
 void c_GM_Manager::CloseDedicatedServer() {
   const u32 error = GNT_main.GetNetError();
+  std::string why = FMT_Text("%s (%d)", GNT_GetNetErrorText(error), error);
+  if (error == GNT_ERR_NO_MAP && !GAM_failed_start.why.empty()) why += "\n" + GAM_failed_start.why;
   EndGame();
-  MessageBox(I3D_driver->MainWindow(), FMT_Text("%s (%d)", GNT_GetNetErrorText(error), error).c_str(), "Server closed",
-             MB_OK | MB_ICONERROR);
+  MessageBox(I3D_driver->MainWindow(), why.c_str(), "Server closed", MB_OK | MB_ICONERROR);
   PostQuitMessage();
 }
 
@@ -99,12 +102,23 @@ void c_GM_Manager::ShockTick(float dt) {
 
 static std::string net_failure;
 std::string GAM_TakeNetFailure() { return std::exchange(net_failure, {}); }
+std::string GAM_WhyNoLevel() { return GAM_failed_start.why; }
 
-// True: the network game failed; it is over and the main menu says why.
+// Whoever plays his scene finds there what keeps it from starting.
+static void SelectFlaw(const s_GAM_FailedStart& failed) {
+  if (!failed.entity || GM_run.kind != GM_RUN_TEST) return;
+  ED_selection.DeselectAll();
+  ED_selection.Select({failed.entity, nullptr});
+}
+
+// True: the game failed or did not start; it is over, and a box in the main menu or in the editor says why.
 bool c_GM_Manager::ReportNetError() {
   constexpr u32 TEXT_TITLE = 3299;
   const u32 error = GNT_main.GetNetError(), detail = GNT_main.GetNetErrorDetail();
   if (!error) return false;
+  // The editor first shows its scene again: there the designer sees what he reads about.
+  const bool waits = error == GNT_ERR_NO_MAP && GM_run.kind == GM_RUN_TEST && GAM_state == GAM_STATE_EDITOR;
+  if (waits && GAM_time.frame < GAM_failed_start.frame + 2) return true;
   u32 menu = 0;
   const char16_t* text = GNT_GetNetErrorUserText(error, detail, &menu);
   if (GNT_IsRefusal(error) && !joined_by_command_line) {  // the join page says it
@@ -112,14 +126,21 @@ bool c_GM_Manager::ReportNetError() {
     text = nullptr;
   }
   if (error == GNT_ERR_NO_USER_MAP && GNT_uploads[0].cancelled) text = nullptr;  // the player did not want the map
-  const std::u16string shown = text ? text : u"";
+  if (error == GNT_ERR_NO_USER_MAP && GNT_uploads[0].is_refused) text = WTXT_Get(TXT_MAP_NOT_KEPT);
+  std::u16string shown = text ? text : u"", title = WTXT_Get(TEXT_TITLE);
+  // Of a level that is there but does not start.
+  const s_GAM_FailedStart failed = std::exchange(GAM_failed_start, {});
+  if (error == GNT_ERR_NO_MAP && !failed.why.empty()) {
+    title = failed.title;
+    shown = TXT_WidenText(failed.why);
+    SelectFlaw(failed);
+  }
   net_failure =
       *GNT_GetNetErrorText(error) ? GNT_GetNetErrorText(error) : FMT_Text("Network error %d %s", error, shown);
   EndGame();
   if (menu != GNT_MENU_NONE) {
     GM_menus.CloseMain();
-    GM_menus.OpenMain(GMENU_MAIN_FRONT, menu, text ? WTXT_Get(TEXT_TITLE) : nullptr, text ? shown.c_str() : nullptr,
-                      detail);
+    GM_menus.OpenMain(GMENU_MAIN_FRONT, menu, text ? title.c_str() : nullptr, text ? shown.c_str() : nullptr, detail);
   }
   if (!GM_run.ends_in_editor) ED_SCN_Empty();
   return true;
@@ -252,7 +273,7 @@ bool c_GM_Manager::PlayLevel(const std::string& file) {
   run.begun = GetMoment();
   BeginRun(run, std::move(chosen));
   StartLevel();
-  return GAM_state == GAM_STATE_GAME || GNT_main.GetNetError();
+  return GAM_state == GAM_STATE_GAME || GNT_main.GetNetError() == GNT_ERR_LEFT;
 }
 bool GAM_PlayLevel(const char* file) { return GM_manager.PlayLevel(file); }
 
@@ -270,7 +291,6 @@ void c_GM_Manager::PlayScene() {
   state = GM_SP_PLAYING;
   GAM_ChangeEditor_Game(false, true, 1, false);
   GNT_game.SetWeaponsPickup(0, 2);
-  if (GAM_state != GAM_STATE_GAME) EndGame();  // the game did not start
 }
 
 void GAM_Manager_F8pressed() {

@@ -13,6 +13,8 @@
 #include "game/core/frame_time.h"
 #include "game/core/run.h"
 #include "game/core/running_game.h"
+#include "game/editor/dialogs/dialog_fields.h"
+#include "game/editor/panel/panel.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
@@ -52,7 +54,8 @@ void c_GM_MenuSlots::OpenMain(s_GMENU_MainStart start) {
   CloseMain();
   // Whoever edits goes on with his scene where others begin anew.
   if (start.kind == GMENU_MAIN_FRONT && GM_run.ends_in_editor) {
-    if (start.text) COM_message("%s", start.text);
+    if (start.text)
+      ED_ErrorBox(ED_MainWindow(), FMT_Text("%s", start.text).c_str(), FMT_Text("%s", start.title).c_str());
     return;
   }
   u32 not_saved = start.kind == GMENU_MAIN_PAUSE ? GAM_WriteDueSave() : 0;

@@ -24,6 +24,7 @@
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/gui/texts.h"
 #include "game/level/inserted_objects.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
@@ -66,16 +67,24 @@ void SendToRemoteClients(u32 parts) {
   }
 }
 
-void LeaveOut(const std::string& map, const std::string& why) {
-  CNS_AddTxt("The map %s is left out: %s", map, why);
-  LG(LOG_ERROR, "The map %s is left out: %s", map, why);
+// Answers what was told.
+std::string LeaveOut(const std::string& map, const std::string& why) {
+  const std::string told = FMT_Text("The map %s is left out: %s", map, why);
+  CNS_AddTxt("%s", told);
+  LG(LOG_ERROR, "%s", told);
+  return told;
 }
 
 bool HasScene(const s_GM_MP_Map& map) {
   GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
-  if (BF_FileExist(map.level.c_str())) return true;
-  LeaveOut(map.name, FMT_Text("its scene %s is missing", map.level));
-  return false;
+  return BF_FileExist(map.level.c_str());
+}
+
+// Whoever hosts reads why none of his maps is played: those that fit into a box, the console has them all.
+void TellLeftOut(const std::vector<std::string>& left_out) {
+  constexpr size_t MOST = 3;
+  GAM_failed_start = {WTXT_Get(TXT_HOST_GAME), "", 0, GAM_time.frame};
+  for (size_t i = 0; i < std::min(left_out.size(), MOST); i++) GAM_failed_start.why += (i ? "\n" : "") + left_out[i];
 }
 
 void EndResults() {
@@ -89,6 +98,7 @@ void ReleaseForRestart() {
   GNT_tesmor.ResetAll();
   GAM_script_helpers.Release();
   GAM_OBJSCR_ReleaseScene();
+  GNT_tesmor.ResetAll();  // once more: scripts have heard of their end since
   GAM_inserted_objects.Clear();
   GAM_obj_events.Release();
   PTC_Release(false);
@@ -149,16 +159,24 @@ void c_GM_Manager::StartServer() {
 // The running entry, or the next one whose map can be played. False: there is none, which ends the server.
 bool c_GM_Manager::StartMapOfRotation() {
   const u32 entries = static_cast<u32>(server_settings->rotation.size());
+  std::vector<std::string> left_out;
   for (u32 tried = 0; tried < entries; tried++, rotation = (rotation + 1) % entries) {
     s_GM_MP_Map* map = nullptr;
     u32 mode_index = 0;
     const s_GM_MP_RotationEntry& entry = server_settings->rotation[rotation];
-    if (entry.hangs) continue;
-    if (!server_settings->GetRotationMap(rotation, &map, &mode_index)) {
-      LeaveOut(entry.map_name, FMT_Text("it can't be read any more, or has lost its mode %s", entry.mode_name));
+    if (entry.hangs) {
+      left_out.push_back(FMT_Text("The map %s is left out: its script never comes to an end", entry.map_name));
       continue;
     }
-    if (!HasScene(*map)) continue;
+    if (!server_settings->GetRotationMap(rotation, &map, &mode_index)) {
+      left_out.push_back(
+          LeaveOut(entry.map_name, FMT_Text("it can't be read any more, or has lost its mode %s", entry.mode_name)));
+      continue;
+    }
+    if (!HasScene(*map)) {
+      left_out.push_back(LeaveOut(map->name, FMT_Text("its scene %s is missing", map->level)));
+      continue;
+    }
     const std::string &mode_name = map->modes[mode_index].name, &wanted = server_settings->rotation[rotation].mode_name;
     if (mode_name != wanted)
       GNT_TellOwner(FMT_Text("%s has no mode %s any more: it is played as %s", map->name, wanted, mode_name));
@@ -170,8 +188,9 @@ bool c_GM_Manager::StartMapOfRotation() {
       return true;
     }
     if (GNT_main.GetNetError()) return false;
-    LeaveOut(map->name, FMT_Text("its scene %s does not start", map->level));
+    left_out.push_back(LeaveOut(map->name, GAM_failed_start.why));
   }
+  TellLeftOut(left_out);
   GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
   return false;
 }

@@ -19,6 +19,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/screen_picture.h"
+#include "engine/script/script.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "game/ai/agent.h"
@@ -38,6 +39,7 @@
 #include "game/frame/quick_save.h"
 #include "game/frame/save_contents.h"
 #include "game/level/level_script.h"
+#include "game/level/object_scripts.h"
 #include "game/level/save_format.h"
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
@@ -97,13 +99,13 @@ static s_GAM_SAV_Header MakeHeader(const u32 words[3]) {
 }
 
 bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
-  if (GAM_loaded_file.empty()) return false;
+  if (GAM_loaded_file.empty() || GNT_game.IsMultiplayer()) return false;
   Flush();
   CatchUp();
   const std::string name = file_name ? file_name : FirstFreeName();
   COM_CreateDirForFile(name.c_str());
   FS_SetWritable(name.c_str());
-  FILE* file = fopen_safe(name.c_str(), "wb");
+  FILE* file = SCR_WasCalledOff() ? nullptr : fopen_safe(name.c_str(), "wb");  // nobody could go on from half an event
   bool good = file != nullptr;
   if (good) {
     const s_GAM_SAV_Header header = MakeHeader(words);
@@ -205,6 +207,7 @@ static bool Load(const char* file_name) {
     }
   LG(LOG_INFO, "GameSave reading done  [ %d blocks, %d ]", blocks.size(), bytes.size());
   GM_manager.OnLoaded(header);
+  GAM_OBJSCR_BeginNew(ED_ent_list.root_nod);
   GM_ai_dyn_obstacles.UpdateAll();
   loading = true;
   Settle();

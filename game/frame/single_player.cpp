@@ -21,6 +21,7 @@
 #include "game/core/module.h"
 #include "game/core/movie.h"
 #include "game/core/play_rules.h"
+#include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/view_modes.h"
 #include "game/editor/test_game.h"
@@ -99,9 +100,7 @@ void c_GM_Manager::StartLevel() {
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
   const s_GM_CampaignLevel& level = campaign.levels[position];
   if (GM_run.kind == GM_RUN_CAMPAIGN) progress_lost |= !campaign.WriteProgress(level.number, GM_rules.difficulty);
-  if (ED_SCN_Init(std::string(level.file).c_str(), true, 0) || GNT_main.GetNetError()) return;
-  COM_message("%s: the level does not start", level.file);
-  EndSingle();
+  ED_SCN_Init(std::string(level.file).c_str(), true, 0);  // the next tick ends one that does not start
 }
 
 void c_GM_Manager::EndTick(float dt) {
@@ -148,7 +147,7 @@ void c_GM_Manager::RestartMission() {
   state = GM_SP_PLAYING;
   BeginMission();
   GM_level.RestoreGlobals();
-  if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), true, 0) && !GNT_main.GetNetError()) EndSingle();
+  ED_SCN_Init(std::string(GAM_loaded_file).c_str(), true, 0);
 }
 
 // Restarts from the scene as it stands in the editor, which its file may not know.
@@ -236,7 +235,8 @@ void c_GM_Manager::SetMissionEnd(const s_SC_MissionEnd* record) {
 }
 
 void c_GM_Manager::RequestMissionSave(const s_GM_MissionSave& save) {
-  if (GM_run.kind != GM_RUN_MISSION && GM_rules.difficulty < GM_REALISTIC) mission_save = save;
+  if (GNT_game.IsMultiplayer() || GM_run.kind == GM_RUN_MISSION || GM_rules.difficulty >= GM_REALISTIC) return;
+  mission_save = save;
 }
 
 void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {

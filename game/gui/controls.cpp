@@ -105,6 +105,7 @@ void c_GUI_Slider::SetRange(float lowest, float highest, bool whole_numbers) {
 
 void c_GUI_Slider::SetValue(float new_value) {
   value = IsFinite(new_value) ? std::clamp(whole ? std::round(new_value) : new_value, minimum, maximum) : minimum;
+  if (value == 0) value = 0;  // one reads no "-0"
   DropBackBuffer();
 }
 

@@ -58,7 +58,7 @@ c_GUI_MessageBox::c_GUI_MessageBox(const s_GUI_CreateInfo& info, const char16_t*
     button->On(GUI_APP_BUTTON, [this, bit = row.bit] { Answer(bit); });
     button->SetFocus();
   }
-  GUI_OnKey(this, GUI_KEY_ESCAPE, [this, buttons] { Answer(std::bit_floor(buttons)); });
+  GUI_OnKey(this, GUI_KEY_ESCAPE, [this, buttons] { Answer(std::has_single_bit(buttons) ? buttons : 0); });
 }
 
 void c_GUI_MessageBox::Answer(u32 button) {

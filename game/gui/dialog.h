@@ -39,7 +39,7 @@ class c_GUI_Dialog : public c_GUI_AppObject {
 enum e_GUI_MsgBoxButton : u32 { GUI_MB_OK = 1, GUI_MB_YES = 2, GUI_MB_NO = 4 };
 using GUI_MSGBOX_FN = int (*)(c_GUI_BasicObject* box, u32 msg, GUI_PARAM answer, GUI_PARAM);
 
-// Esc answers with the last button, which also has the focus.
+// The last button has the focus. Esc answers with the only one, of several with none: 0.
 class c_GUI_MessageBox : public c_GUI_Dialog {
  public:
   c_GUI_MessageBox(const s_GUI_CreateInfo& info, const char16_t* message, u32 buttons, GUI_MSGBOX_FN fn);

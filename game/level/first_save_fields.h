@@ -1,5 +1,5 @@
-// What saved games hold that were made before fields had names (engine/files/nameless_fields.h). Never changes: a field
-// that is not in it was added later. Blocks have their numbers.
+// What saved games hold that were made before fields had names (engine/files/nameless_fields.h). Nothing comes to it: a
+// field that is not in it was added later, or has changed its type or place. Blocks have their numbers.
 #pragma once
 
 constexpr const char* SAV_NAMELESS_FIELDS = R"(

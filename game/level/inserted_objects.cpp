@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <ranges>
 
 #include "base/hash.h"
 #include "base/numbers.h"
@@ -16,6 +17,8 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
+#include "game/core/forget.h"
+#include "game/core/retire.h"
 #include "game/core/script/load.h"
 #include "game/level/object_scripts.h"
 #include "game/level/save_format.h"
@@ -68,6 +71,9 @@ std::shared_ptr<s_NOD> c_GAM_InsertedBES_list::GetModel(const char* file) const 
 s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_entity, const char* name, u32 entity) {
   const std::shared_ptr<s_NOD> model = parent ? GetModel(file) : nullptr;
   if (!model) return nullptr;
+  GM_OnForget([](e_GM_Gone kind, const void* gone) {
+    if (kind == e_GM_Gone::node) GAM_inserted_objects.Forget(static_cast<s_NOD*>(const_cast<void*>(gone)));
+  });
   c_FS_ForeignRoom room;
   if ((SCR_IsForeign() || FS_IsForeign(file)) && model->model && !room.Take(model->model->bytes_each)) {
     LG(LOG_ERROR, "%s is not inserted: the user map has too many or too large things", file);
@@ -87,40 +93,33 @@ s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_e
   return nod;
 }
 
-void c_GAM_InsertedBES_list::Free(s_GAM_InsertedBES* item) {
-  s_NOD* const nod = item->nod;
-  if (nod->flags & NF_ENTITY) {
-    ED_ent_list.RemoveEntityKeepNode(nod->entity);
-    nod->flags &= ~NF_ENTITY;
-  }
+bool c_GAM_InsertedBES_list::Forget(s_NOD* nod) {
+  const auto found = std::ranges::find_if(items, [nod](const auto& item) { return item->nod == nod; });
+  if (found == items.end()) return false;
+  std::unique_ptr<s_GAM_InsertedBES> item = std::move(*found);
+  items.erase(found);
+  GM_Retire(&item);  // the node still has parts of the model
+  if (ED_ent_list.GetNod(nod->entity) == nod) ED_ent_list.RemoveEntityKeepNode(nod->entity);
+  nod->flags &= ~NF_ENTITY;
   std::erase(ED_ent_list.visitors, nod);
-  BES_NOD_SetParent(nod, nullptr);
-  if (nod->pos) nod->pos->SetParent(nullptr);
-  BES_ReleaseNOD(nod);
+  return true;
 }
 
 void c_GAM_InsertedBES_list::Remove(s_NOD* nod) {
-  const auto is_it = [&](const auto& item) { return item->nod == nod; };
-  if (std::none_of(items.begin(), items.end(), is_it)) return;
-  // What hangs below it would go with its node.
-  for (size_t i = items.size(); i-- > 0;) {
-    if (items[i]->nod != nod && !BES_NOD_Is_Child(nod, items[i]->nod)) continue;
-    const std::unique_ptr<s_GAM_InsertedBES> item = std::move(items[i]);
-    items.erase(items.begin() + static_cast<ptrdiff_t>(i));
-    Free(item.get());
-  }
+  if (Forget(nod)) BES_ReleaseNOD(nod);
 }
 
 void c_GAM_InsertedBES_list::Clear() {
-  while (!items.empty()) {
-    const std::unique_ptr<s_GAM_InsertedBES> item = std::move(items.back());
-    items.pop_back();
-    Free(item.get());
-  }
+  while (!items.empty()) Remove(items.back()->nod);
+}
+
+// What hangs on a weapon or a loose item is hung there again by the script that has done it.
+static bool StandsInScene(const std::unique_ptr<s_GAM_InsertedBES>& item) {
+  return BES_NOD_Is_Child(ED_ent_list.root_nod, item->nod);
 }
 
 void c_GAM_InsertedBES_list::Save(const s_SAV_Writer& out) const {
-  out.Each(NAMED(items), [&](const auto& item) {
+  out.Each("items", items | std::views::filter(StandsInScene), [&](const auto& item) {
     const s_NOD* const nod = item->nod;
     s_SavedObject saved;
     saved.parent_entity = static_cast<u32>(std::max(ED_GetEntityIndexOfNod(nod->parent), 0));

@@ -28,6 +28,7 @@ class c_GAM_InsertedBES_list {
   // The new node, or null when the file does not load. entity: the wanted scene entity, 0 = any.
   s_NOD* Insert(s_NOD* parent, const char* file, bool no_entity, const char* name, u32 entity);
   void Remove(s_NOD* nod);  // with the objects inserted below it; an unknown node changes nothing
+  bool Forget(s_NOD* nod);  // it goes, maybe along with what it hangs on; false: not inserted here
   void Clear();
   void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
@@ -36,7 +37,6 @@ class c_GAM_InsertedBES_list {
 
  private:
   std::shared_ptr<s_NOD> GetModel(const char* file) const;
-  void Free(s_GAM_InsertedBES* item);
   std::vector<std::unique_ptr<s_GAM_InsertedBES>> items;  // parents before what hangs below them
 };
 extern c_GAM_InsertedBES_list GAM_inserted_objects;

@@ -252,6 +252,7 @@ void c_GM_Level::Release() {
   while (!scripted_objects.empty()) {
     s_NOD* nod = scripted_objects.front();
     ObjScr_Release(nod);
+    GAM_OBJSCR_DeleteLink(nod);  // given to it in the level's last events
     RemoveScriptedObject(nod);
   }
   for (const auto& entry : anims) CAM_ANM_Free(entry->anim);  // the editor may change their files before the next start

@@ -135,6 +135,14 @@ void GAM_OBJSCR_Bind(s_NOD* nod, bool from_save) {
 
 void GAM_OBJSCR_BindScene(bool from_save) { GAM_OBJSCR_Bind(ED_ent_list.root_nod, from_save); }
 
+void GAM_OBJSCR_BeginNew(s_NOD* nod) {
+  if (nod->obj_script && !nod->obj_script->begun) {
+    LG(LOG_INFO, "Saved game: the level has changed, %s is new", nod->dev_name);
+    GM_level.ObjScr_Init(nod);
+  }
+  for (size_t i = 0; i < nod->children.size(); i++) GAM_OBJSCR_BeginNew(nod->children[i]);
+}
+
 void GAM_OBJSCR_Release(s_NOD* nod) {
   GM_level.ObjScr_Release(nod);
   GAM_OBJSCR_DeleteLink(nod);
@@ -185,6 +193,7 @@ static s_GAM_ObjScriptEvent Event(u32 code, const s_NOD* param = nullptr) {
 
 void c_GM_Level::ObjScr_Init(s_NOD* nod) {
   if (!nod || !nod->obj_script) return;
+  nod->obj_script->begun = true;
   nod->obj_script->elapsed = 0;
   nod->obj_script->interval = -1;
   s_GAM_ObjScriptEvent event = Event(OEV_INIT);
@@ -197,6 +206,7 @@ void c_GM_Level::ObjScr_Release(s_NOD* nod) {
 }
 
 void c_GM_Level::ObjScr_Restored(s_NOD* nod) {
+  if (nod->obj_script) nod->obj_script->begun = true;
   s_GAM_ObjScriptEvent event = Event(OEV_RESTORED);
   Raise(nod, event);
 }

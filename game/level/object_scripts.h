@@ -26,6 +26,7 @@ struct s_GAM_ObjScript {
   u32 flags = 0;        // e_GAM_ObjScriptFlag
   u32 owner = 0;        // handle of whom the script belongs to, 0 for scene objects
   std::string given;    // by another script, this file; empty: the object's own
+  bool begun = false;   // it has been told of its start or of its return from a saved game
 };
 
 enum e_GAM_ObjEvent : u32 {
@@ -52,6 +53,7 @@ enum e_GAM_ObjHit : u32 { OBJ_HIT_SHOT = 1, OBJ_HIT_CONTACT = 2, OBJ_HIT_EXPLOSI
 
 void GAM_OBJSCR_Bind(s_NOD*, bool from_save);  // the node and everything below
 void GAM_OBJSCR_BindScene(bool from_save);
+void GAM_OBJSCR_BeginNew(s_NOD*);  // after a saved game: those that it didn't know
 void GAM_OBJSCR_Release(s_NOD*);
 void GAM_OBJSCR_ReleaseModelScripts(s_NOD*);
 void GAM_OBJSCR_ReleaseScene();

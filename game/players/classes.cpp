@@ -1,6 +1,7 @@
 #include "game/players/classes.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/format.h"
 #include "engine/core/messages.h"
@@ -15,6 +16,7 @@
 #include "game/characters/models.h"
 #include "game/core/messages/sending.h"
 #include "game/core/play_rules.h"
+#include "game/core/retire.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/known_settings.h"
 #include "game/players/messages.h"
@@ -222,6 +224,7 @@ void s_GM_MP_Class::Preload() const {
 void GM_MP_ReadHasRanks() { GM_rules.has_ranks = OPT_IsOn("srv.rpg"); }
 
 void c_GM_MP_Classes::LoadClasses(const char* path) {
+  GM_Retire(new std::vector(std::move(classes)));  // a script that runs while they are loaded may ask for this
   classes.clear();
   s_COM_IFB ini;
   if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);

@@ -19,6 +19,7 @@
 #include "engine/scene/search.h"
 #include "engine/sound/sounds.h"
 #include "game/core/level_folder.h"
+#include "game/core/retire.h"
 #include "game/scene/entity_commands.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/scene_queries.h"
@@ -116,7 +117,7 @@ void c_ED_ent_list::RemoveEntityKeepNode(u32 index) {
   ED_scene_watcher->OnNumberFreed(index);
   ent[index]->nod = nullptr;
   ent[index]->Release();
-  ent[index] = nullptr;
+  GM_Retire(&ent[index]);  // whoever hears that its node goes may be called by itself
 }
 
 u32 c_ED_ent_list::GetEntityID(const c_ED_entity* entity) const {

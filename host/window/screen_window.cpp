@@ -296,16 +296,22 @@ void c_ScreenWindow::SetCursor(e_WindowCursor kind, const s_WindowPicture& pictu
 
 // --- what the user does ---
 
+// Who still holds Esc, or taps it twice, has skipped a film before.
 bool c_ScreenWindow::WasLeft(bool by_escape) {
-  bool escaped = false;
+  struct s_Presses {
+    u32 before;
+    bool escaped = false;
+  } presses{escape_at};
   const auto keeps = [](void* out, SDL_Event* event) -> int {
+    constexpr u32 TWICE = 500;  // milliseconds
     const bool is_escape = event->type == SDL_KEYDOWN && event->key.keysym.scancode == SDL_SCANCODE_ESCAPE;
-    *static_cast<bool*>(out) |= is_escape && !event->key.repeat;  // who still holds it has skipped a film before
+    auto& found = *static_cast<s_Presses*>(out);
+    found.escaped |= is_escape && !event->key.repeat && event->key.timestamp - found.before > TWICE;
     return !is_escape;
   };
   SDL_PumpEvents();
-  if (by_escape) SDL_FilterEvents(keeps, &escaped);
-  return escaped || SDL_HasEvent(SDL_QUIT);
+  if (by_escape) SDL_FilterEvents(keeps, &presses);
+  return presses.escaped || SDL_HasEvent(SDL_QUIT);
 }
 
 // Letters with Ctrl are commands; Cyrillic ones would come as text too.
@@ -378,6 +384,7 @@ void c_ScreenWindow::TranslateWindow(u8 event) {
 void c_ScreenWindow::TranslateKey(const SDL_KeyboardEvent& key) {
   const bool down = key.state == SDL_PRESSED;
   const u32 place = KeyPlace(key.keysym.scancode);
+  if (down && place == KEY_ESCAPE) escape_at = key.timestamp;
   if (down && place == KEY_GRAVE) {  // opens the console, and writes nothing, whatever the layout has on it
     writes = false;
     SDL_StopTextInput();  // an accent that it has begun would come with the next letter

@@ -116,6 +116,7 @@ bool GAM_IsLevelLoading() { return false; }
 void GAM_Manager_F8pressed() {}
 void GAM_CmdLineJoin(u32, u32, const char*) { Note("join"); }
 std::string GAM_TakeNetFailure() { return std::exchange(game.net_failure, {}); }
+std::string GAM_WhyNoLevel() { return {}; }
 bool GAM_CommandEnabled(u32) { return true; }
 void ED_Undo() { Note("undo"); }
 void ED_RunCollector() {

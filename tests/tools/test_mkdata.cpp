@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 
 #include "tests/temporary_game.h"
@@ -72,6 +73,21 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
     EXPECT_NE(said.find(c.file + c.told), std::string::npos) << said;
     Write(c.file, right);
   }
+}
+
+TEST_F(DataBuilder, TakesModelsWithTheirEndingAndCutscenesWithoutTheirLength) {
+  constexpr size_t LAST_TICK = 24;  // of the cutscene, in its file
+  Write("levels/hill/crate.bes", "bes 1\nnode object crate\n  box 1 1 1\nend\n");
+  Write("levels/hill/hill.scene",
+        "scene hill\ncover a levels\\hill\\crate.bes 1 1\nscatter b levels\\hill\\crate.bes 1 0 0 9 9\n"
+        "border c levels\\hill\\crate.bes 12 0 0 9 0 9 9\n");
+  Write("levels/hill/end.keys", "node wide\n  view 0  0 0 1 to 1 0 1\n  view 100  0 0 1 to 1 0 1\n");
+  Make();
+  EXPECT_FALSE(failed);
+  EXPECT_EQ(Get(root + "/made/levels/hill/hill.sco").find(".bes.bes"), std::string::npos);
+  u32 last = 0;
+  memcpy(&last, Get(root + "/made/levels/hill/end.ced").substr(LAST_TICK).data(), sizeof last);
+  EXPECT_EQ(last, 100 * 160 - 1u);
 }
 
 TEST_F(DataBuilder, TellsAllMistakesOfALevelAtOnce) {

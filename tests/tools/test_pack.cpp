@@ -32,7 +32,9 @@ TEST_F(Packer, CompilesTheScriptsOfAMapAndNamesWhatNobodyReads) {
       "[MpMap]\nsco = levels\\range\\range.sco\nname = hill\nusermapid = 17\n"
       "[hill]\nscript = ini\\mp\\modes\\hill\nlimitpl = 16, 0\n");
   Put(map + "/g/vehicles/jeep.c",
-      "#include \"../cars/vehicle.h\"\nint OnEvent(s_GAM_ObjScriptEvent *e) { return 1; }\n");
+      "#include \"../cars/vehicle.h\"\n#include \"horn.c\"\n"
+      "int OnEvent(s_GAM_ObjScriptEvent *e) { return Blow(1); }\n");
+  Put(map + "/g/vehicles/horn.c", "int Blow(int times) { return times; }\n");
   constexpr std::pair<const char*, bool> NEVER_READ[] = {{"g/textures/bark.dds", true},
                                                          {"g/textures/bark.bes", false},
                                                          {"g/textures/new.dds", false},
@@ -54,7 +56,7 @@ TEST_F(Packer, CompilesTheScriptsOfAMapAndNamesWhatNobodyReads) {
   const std::string why = "\nnever read, since the game has its own: ";
   EXPECT_NE(said.find(why + "g/vehicles/jeep.c\n"), said.npos) << said;
   for (const auto& [file, lost] : NEVER_READ) EXPECT_EQ(said.find(why + file + "\n") != said.npos, lost) << file;
-  EXPECT_NE(said.find("\n11 files,"), said.npos) << said;
+  EXPECT_NE(said.find("\n12 files,"), said.npos) << said;
   EXPECT_EQ(std::ranges::count(said, '\n'), 5) << said;
   ASSERT_EQ(BF_LoadBF("hill.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
   EXPECT_EQ(Read("ini\\mp\\modes\\hill.scr").size(), program.size());

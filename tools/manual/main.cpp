@@ -27,18 +27,20 @@ constexpr const char* FAMILIES[] = {"mission", "players", "player_control", "pla
                                     "objects", "physics", "weapons",        "sounds",         "world", "display",
                                     "general", "math",    "multiplayer",    "globals"};
 
-// Each kind of script with the shortest one of the sample.
+// Each kind of script with a short one of the sample that works wherever it is copied to.
 constexpr const char* EXAMPLES[][3] = {
-    {"A level", "`data/NAME/scripts/level.c` in the level's folder", "levels/lakeside/data/lakeside/scripts/level.c"},
+    {"A level", "`data/NAME/scripts/level.c` in the level's folder; this one has nothing to do in a mission",
+     "levels/lakeside/data/lakeside/scripts/level.c"},
     {"An object",
      "beside its model, with the model's name; or beside `level.c`, and the scene says `model NAME FILE script SCRIPT`",
      "levels/bunker/data/bunker/scripts/door.c"},
     {"A person", "beside `level.c`; the scene says `player NAME script SCRIPT`",
      "levels/range/data/range/scripts/trainee.c"},
-    {"An area", "beside `level.c`; the scene says `area NAME SX SY SZ script SCRIPT`",
-     "levels/test/data/yard/scripts/watch.c"},
-    {"A weapon", "beside its model", "g/weapons/rifle/rifle_script_3pv.c"},
-    {"A game mode", "in `ini/mp/modes/`", "ini/mp/modes/dm.c"},
+    {"An area", "beside `level.c`; the scene says `area NAME SX SY SZ script SCRIPT`", "scripts/goal.c"},
+    {"A weapon", "beside its model, as `NAME_script_3pv.c`", "g/weapons/rifle/rifle_script_3pv.c"},
+    {"A game mode",
+     "in `ini/mp/modes/`; each map that has it needs a group in its file, as `ini/mp/maps/ford.ini` shows",
+     "ini/mp/modes/dm.c"},
 };
 
 // What scripts share, for those of maps too.
@@ -176,9 +178,10 @@ std::string Page(const fs::path& project) {
 Made from the game's own tables by the build; `scrc --functions WORD` finds lines of this page.
 
 Scripts are C with one entry, `int OnEvent(RECORD *e)`, which the game calls for each event; the kind of script decides
-the record. `e->interval` is the time in seconds until the next tick. Objects, people and sounds are numbers of the type
-`unsigned long`, 0 when there is none. Global variables are saved with the game unless they are `const`, and the numbers
-of objects, people, items, emitters and marks in them stay good.
+the record. `e->interval` is the time in seconds between ticks and stays until you change it; before, a level ticks in
+each frame, a person every 0.1 s, an area each second, an object never. Objects, people and sounds are numbers of the
+type `unsigned long`, 0 when there is none. Global variables are saved with the game unless they are `const`, and the
+numbers of objects, people, items, emitters and marks in them stay good.
 
 When you change a script, saved games go on: variables come back by name and type, arrays and records with what they
 still have. A new variable has its start value and a pointer begins anew; the `..._RESTORED` events are the place to fill
@@ -192,9 +195,10 @@ since when it is loaded.
 
 An event may work for about half a second and make some thousand things; then it ends with "ran too long". Searches,
 files and models count as what they are, alike on every machine. All scripts together have the time of two such events,
-and then a fifth of it in each frame: whoever goes on taking most of it is stopped until the next level. A level or mode
-whose own script is stopped is over: the game names the line, and a server goes on with its next map. A level holds
-2000 models that scripts have inserted, 2000 items, 500 people and 200 vehicles; the log names the line that wants more.
+and then a fifth of it in each frame: whoever goes on taking most of it, with the short events that he raises, is stopped
+until the next level. A level or mode whose own script is stopped is over: the game names the line, and a server goes on
+with its next map. A level holds 2000 models that scripts have inserted, 2000 items, 500 people and 200 vehicles; the log
+names the line that wants more.
 
 Where the functions want a number or a name, these files of `data/` have it: `ini/weapons.txt` weapons and ammunition,
 `ini/items.txt` items, `snd2/core.txt` sounds, `ini/txt/texts.txt` texts, `ini/teff.ini` particles; of a person,

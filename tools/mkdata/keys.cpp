@@ -33,7 +33,7 @@ struct s_Actor {
   bool loop = false;
 };
 struct s_Keys {
-  u32 frames = 30, fps = 30;
+  u32 frames = 0, fps = 30;  // without a length: up to the last one that is named
   bool unarmed = false;
   std::vector<s_Track> tracks;
   std::vector<s_Actor> actors;
@@ -42,6 +42,21 @@ struct s_Keys {
 // ---- reading ----
 
 u32 ReadFrame(c_ModelText* text) { return static_cast<u32>(text->Whole(MOST_FRAMES)); }
+
+u32 FindLastFrame(const s_Keys& keys) {
+  u32 last = 0;
+  const auto look = [&last](const auto& list) {
+    for (const auto& key : list) last = std::max(last, key.frame);
+  };
+  look(keys.actors);
+  for (const s_Track& track : keys.tracks) {
+    look(track.at);
+    look(track.rot);
+    look(track.scale);
+    look(track.views);
+  }
+  return last;
+}
 
 template <class Key>
 void Append(c_ModelText* text, std::vector<Key>* keys, const Key& key) {
@@ -218,7 +233,8 @@ std::vector<u8> WriteCutscene(const s_Keys& keys) {
 bool MAKE_Keys(c_Making* making) {
   s_Keys keys;
   if (!ReadLines(making, [&](c_ModelText* text) { ReadStatement(text, &keys); })) return false;
-  if (!keys.frames || !keys.fps) return making->Fail("frames and fps are above 0");
+  if (!keys.frames) keys.frames = std::max(1u, FindLastFrame(keys));
+  if (!keys.fps) return making->Fail("fps is above 0");
   making->Add(making->WithExtension(".manm"), WriteTracks(keys));
   if (CountCameras(keys)) making->Add(making->WithExtension(".ced"), WriteCutscene(keys));
   return true;

@@ -61,7 +61,7 @@ class c_Search {
   void Scene(const std::vector<std::string>& words) {
     if (words.size() < 2) return;
     if (words[0] == "scene") level_ = words[1];
-    const bool model = words[0] == "model" || words[0] == "cover" || words[0] == "scatter";
+    const bool model = words[0] == "model" || words[0] == "cover" || words[0] == "scatter" || words[0] == "border";
     if (model && words.size() > 2) Need("model", words[2], words[2].ends_with(".bes") ? "" : ".bes");
     const std::string folder = source_.substr(0, source_.rfind('/') + 1);
     const std::string scripts = folder + "data/" + level_ + "/scripts/";

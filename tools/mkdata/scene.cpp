@@ -155,11 +155,14 @@ class c_SceneReader {
 
   // ---- things ----
 
+  std::string ModelFile() {
+    const std::string path(text_->Word());
+    return path.ends_with(".bes") ? path : path + ".bes";
+  }
+
   void Model(const std::string& name) {
-    std::string path(text_->Word());
-    if (!path.ends_with(".bes")) path += ".bes";
     s_SceneEntity& e = Add(name, NK_MODEL);
-    e.model = path;
+    e.model = ModelFile();
     Rest(&e, [&] {
       if (text_->Take("indoors")) {
         e.interiors.push_back({std::string(text_->Word()), text_->Vector()});
@@ -426,7 +429,7 @@ class c_SceneReader {
   void Cover(const std::string& name) {
     constexpr float FROM_WALL = 0.55f;
     s_SceneEntity& e = Add(name, NK_MODEL);
-    e.model = std::string(text_->Word()) + ".bes";
+    e.model = ModelFile();
     const float x = text_->Number() / 2, y = text_->Number() / 2;
     bool corners = false, sides = false;
     Rest(&e, [&] {
@@ -590,7 +593,7 @@ class c_SceneReader {
 
   // "scatter NAME MODEL COUNT X0 Y0 X1 Y1 [apart D] [scale LEAST MOST] [solid R] [up Z]"; solid ones are walked around.
   void Scatter(const std::string& name) {
-    const std::string path(text_->Word());
+    const std::string model = ModelFile();
     const u32 count = static_cast<u32>(text_->Whole(2000));
     const float x0 = text_->Number(), y0 = text_->Number(), x1 = text_->Number(), y1 = text_->Number();
     float apart = 1, least = 0.8f, most = 1.2f, solid = 0, up = 0;
@@ -616,7 +619,7 @@ class c_SceneReader {
       const std::string own = name + std::to_string(++i);
       const float scale = least + Chance() * (most - least), turn = Chance() * TWO_PI;
       s_SceneEntity& e = Add(own, NK_MODEL);
-      e.model = path + ".bes";
+      e.model = model;
       e.place.position = at;
       e.place.rotation.z = turn;
       e.place.scale = c_Vector3(1, 1, 1) * scale;
@@ -632,7 +635,7 @@ class c_SceneReader {
   // "border NAME FILE LENGTH X Y X Y ...": pieces of this length along a line around the level, their fronts inwards.
   void Border(const std::string& name) {
     constexpr float INTO_CORNER = 2.5f;  // so that nobody gets through between the ends of two sides
-    const std::string model = std::string(text_->Word()) + ".bes";
+    const std::string model = ModelFile();
     const float length = text_->Number();
     std::vector<c_Vector3> line;
     while (text_->More() && !text_->Failed()) {

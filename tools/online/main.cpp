@@ -3,6 +3,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <string>
 
 #include "engine/online/local_service.h"
@@ -55,12 +56,15 @@ int main(int count, char** words) {
   if (key && !GSU_FitsServiceFile(key))
     return Fail("ONLINE_KEY can't stand in cfg/online.ini: it has one line and at most 255 characters");
   GSU_SetServiceKey(key);
+  const bool is_new = !accounts.empty() && !std::filesystem::exists(accounts);
   std::string error;
   if (!accounts.empty() && !service.KeepAccounts(accounts, &error, Fail)) return Fail(error);
   if (!service.Start(address.c_str()))
     return Fail("can't listen at " + address + " (UDP " + std::to_string(GS_MASTER_PORT) + ", TCP " +
                 std::to_string(GS_LIST_PORT) + ", " + std::to_string(GS_STATS_PORT) + ", " +
                 std::to_string(GS_PRESENCE_PORT) + ")");
+  // Whoever has misspelt the name of his file, or stands in another folder, wonders where all players are.
+  if (is_new) std::printf("no accounts yet: %s is new\n", std::filesystem::absolute(accounts).c_str());
   std::printf("online services at %s, Ctrl+C ends them\n", address.c_str());
   std::fflush(stdout);
   int signal = 0;

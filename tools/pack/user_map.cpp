@@ -34,7 +34,7 @@ static void CompleteMap(std::vector<s_BF_PackEntry>* entries) {
   entries->push_back({"ver.dat", {FORMAT, 0, 0, 0}});
 }
 
-// Each source gets its program, whatever its author has compiled before. Answers the compiler's errors.
+// Each script gets its program, whatever its author has compiled before. Answers the compiler's errors.
 static std::string CompileScripts(std::vector<s_BF_PackEntry>* entries) {
   std::vector<std::string> sources;
   for (const s_BF_PackEntry& entry : *entries) {
@@ -45,7 +45,7 @@ static std::string CompileScripts(std::vector<s_BF_PackEntry>* entries) {
   }
   GAM_SCR_DeclareApi();
   std::string errors;
-  for (const std::string& source : sources) {
+  for (const std::string& source : SCR_LeaveOutParts(SCR_GetApi().include_folder, sources)) {
     s_BF_PackEntry program = {source.substr(0, source.size() - 1) + "scr", {}};
     const char* const wrong = SCR_CompileFile(SCR_GetApi().include_folder, source.c_str(), &program.data);
     if (wrong) errors += std::string("\n") + wrong;

@@ -7,6 +7,7 @@
 
 #include "base/codepage.h"
 #include "engine/files/paths.h"
+#include "engine/script/api.h"
 #include "engine/script/script.h"
 #include "game/script/api.h"
 
@@ -93,18 +94,28 @@ bool CompileOne(const s_Options& options, const std::string& source) {
   return true;
 }
 
+bool FindSources(const s_Options& options, const std::string& folder, std::vector<std::string>* sources) {
+  std::vector<s_FS_Entry> entries;
+  if (!FS_List(folder.c_str(), &entries)) return false;
+  for (const s_FS_Entry& entry : entries) {
+    const std::string path = folder == "." ? entry.name : folder + "\\" + entry.name;
+    if (entry.link || !entry.host.starts_with(options.below)) continue;
+    if (entry.folder) FindSources(options, path, sources);
+    if (!entry.folder && EndsWithC(path)) sources->push_back(path);
+  }
+  return true;
+}
+
 bool Compile(const s_Options& options, const std::string& path) {
   if (EndsWithC(path)) return CompileOne(options, path);
-  std::vector<s_FS_Entry> entries;
-  if (!FS_List(path.c_str(), &entries)) {
+  std::vector<std::string> sources;
+  if (!FindSources(options, path, &sources)) {
     fprintf(stderr, "%s: neither a .c file nor a folder\n", path.c_str());
     return false;
   }
   bool good = true;
-  for (const s_FS_Entry& entry : entries) {
-    if (entry.link || (!entry.folder && !EndsWithC(entry.name)) || !entry.host.starts_with(options.below)) continue;
-    good &= Compile(options, path == "." ? entry.name : path + "\\" + entry.name);
-  }
+  for (const std::string& source : SCR_LeaveOutParts(options.include.c_str(), sources))
+    good &= CompileOne(options, source);
   return good;
 }
 

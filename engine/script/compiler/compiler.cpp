@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <set>
 
+#include "base/codepage.h"
 #include "base/format.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
@@ -140,6 +142,28 @@ const char* SCR_CompileFile(const char* folder, const char* source, std::vector<
   if (source && ReadSource(source, &text)) return Compile(source, text, folder, out);
   errors = FMT_Text("%s: file not found\n", source);
   return errors.c_str();
+}
+
+std::vector<std::string> SCR_LeaveOutParts(const char* folder, std::vector<std::string> sources) {
+  const auto place = [](const std::string& path) {
+    std::string clean;
+    return FS_Normalize(path.c_str(), FS_READ, &clean) ? TXT_Lower(clean) : path;
+  };
+  std::set<std::string> included, without_entry;
+  for (const std::string& source : sources) {
+    std::string text;
+    c_Report report;
+    c_Tokens tokens(report, ReadSource, folder);
+    report.sources = &tokens.sources;
+    if (ReadSource(source, &text)) tokens.Add(source, text);
+    for (size_t i = 1; i < tokens.sources.size(); i++) included.insert(place(tokens.sources[i].name));
+    if (std::ranges::find(tokens.list, "OnEvent", &s_Token::text) == tokens.list.end())
+      without_entry.insert(place(source));
+  }
+  std::erase_if(sources, [&](const std::string& source) {
+    return without_entry.contains(place(source)) && included.contains(place(source));
+  });
+  return sources;
 }
 
 const char* SCR_CompileScript(const char* folder, const char* src, const char* dst) {

@@ -2,15 +2,25 @@
 #include "game/ai/movement/controller.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "base/codepage.h"
 #include "base/numbers.h"
 #include "base/random.h"
 #include "engine/console/console.h"
+#include "engine/core/log.h"
 #include "engine/physics/character_move.h"
 #include "game/ai/agent.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
+#include "game/core/run.h"
+
+struct s_LackOfGround {
+  bool is_told = false;
+};
+static GM_OfLevel<s_LackOfGround, GM_NotSaved<"a test game tells it anew">> lack_of_ground;
 
 void c_GM_pl_ai_move::Init(c_GM_pl_ai* ai) {
   Release();
@@ -174,11 +184,22 @@ u32 c_GM_pl_ai_move::SearchOn(c_GM_AiArray* array, float bound) {
   return 0;
 }
 
+// A designer who has drawn no area there would wonder why his guard stands still. One of them is enough.
+static void TellWhoLacksGround(const c_GM_player& player) {
+  constexpr float SECONDS = 15;
+  if (GM_run.kind != GM_RUN_TEST || !AIGA_StaticArray || PlaceStart(AIGA_StaticArray, player.pos)) return;
+  if (std::exchange(lack_of_ground.is_told, true)) return;
+  const std::string text = FMT_Text("%s can't walk: there is no walkable area under him", player.GetName());
+  LG(LOG_WARNING, "%s", text);
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, TXT_WidenText(text).c_str(), SECONDS, 0xFFFFFFFF);
+}
+
 void c_GM_pl_ai_move::SearchWay() {
   if (Player().blocker) Player().blocker->RemoveFromArray(false);
   u32 failure = SearchOn(AIGA_DynamicArray, GM_AIGA_GetUsualBound(Player().pos, way_target));
   if (failure == AI_MOVE_NO_WAY) failure = SearchOn(AIGA_StaticArray, AIA_UNBOUNDED);
   if (!failure) return;
+  if (failure == AI_MOVE_NO_START) TellWhoLacksGround(Player());
   OccHO_SearchWayFailed();
   Fail(failure);
 }

@@ -16,7 +16,7 @@ namespace {
 
 using s_Polygon = c_GM_AiArrayBuilder::s_Polygon;
 
-void Add(std::vector<s_Polygon>* list, t_Points points, u32 flags, const std::string& own_name) {
+void Add(std::vector<s_Polygon>* list, t_Points points, u32 flags, const std::string& own_name, u32 entity) {
   constexpr float FARTHEST = 1.0e6f;  // metres; beyond it a float no longer tells one step from the next
   const bool is_placed = std::ranges::all_of(points, [](const c_Vector3& p) { return p.Length() < FARTHEST; });
   const c_Vector3 at = is_placed && !points.empty() ? points[0] : c_Vector3();
@@ -27,7 +27,7 @@ void Add(std::vector<s_Polygon>* list, t_Points points, u32 flags, const std::st
   if (!is_placed || (!orientation && !HasSelfIntersection(ring)))
     return LG(LOG_ERROR, "AI polygon %s is degenerate and left out", name.c_str());
   if (orientation < 0) std::ranges::reverse(ring);
-  list->push_back({std::move(ring), flags, name});
+  list->push_back({std::move(ring), flags, name, entity});
 }
 
 c_Vector3 Direction(const c_Vector3& from, const c_Vector3& to) {
@@ -120,11 +120,11 @@ bool HasTurnedOver(const s_Shrinking& polygon, t_Points shrunk) {
 
 }  // namespace
 
-void c_GM_AiArrayBuilder::AddWalkable(t_Points points, u32 flags, const std::string& name) {
-  Add(&walkable, points, flags, name);
+void c_GM_AiArrayBuilder::AddWalkable(t_Points points, u32 flags, const std::string& name, u32 entity) {
+  Add(&walkable, points, flags, name, entity);
 }
 
-void c_GM_AiArrayBuilder::AddBlocked(t_Points points, const std::string& name) { Add(&blocked, points, 0, name); }
+void c_GM_AiArrayBuilder::AddBlocked(t_Points points, const std::string& name) { Add(&blocked, points, 0, name, 0); }
 
 void c_GM_AiArrayBuilder::ShrinkWalkable() {
   constexpr float MARGIN = 0.01f;
@@ -183,11 +183,16 @@ void c_GM_AiArrayBuilder::SubtractAll(const s_Polygon& ground, std::span<const s
     result.push_back({std::move(part), ground.flags, ground.name});
 }
 
-bool c_GM_AiArrayBuilder::Run() {
+bool c_GM_AiArrayBuilder::Run(s_AIA_Flaw* flaw) {
   ShrinkWalkable();
   for (const s_Polygon& ground : walkable)
     if (HasSelfIntersection(ground.points)) {
-      COM_message("AI polygon %s crosses itself once its border has moved inwards", ground.name);
+      const std::string text = FMT_Text(
+          "AI polygon %s crosses itself once its border has moved inwards: its corners are out of order, or it is too "
+          "narrow somewhere",
+          ground.name);
+      COM_message("%s", text);
+      if (flaw) *flaw = {text, ground.entity};
       return false;
     }
 

@@ -9,12 +9,18 @@
 
 class c_GM_AiArray;
 
+struct s_AIA_Flaw {  // for which nobody could walk anywhere
+  std::string text;
+  u32 entity = 0;  // whose polygon it is
+};
+
 class c_GM_AiArrayBuilder {
  public:
   struct s_Polygon {
     outline::t_Ring points;  // counter-clockwise
     u32 flags = 0;
     std::string name;  // for the log, with the place: many are called alike
+    u32 entity = 0;    // of the scene
   };
 
   void SetShrink(float distance) { shrink = distance; }
@@ -22,10 +28,10 @@ class c_GM_AiArrayBuilder {
   void SetBlockedCornerAngle(float angle) { blocked_cosine = std::cos(angle); }
   void SetWalkableCornerAngle(float angle) { walkable_cosine = std::cos(angle); }
   // Degenerate polygons are left out with a log line.
-  void AddWalkable(outline::t_Points points, u32 flags, const std::string& name);
+  void AddWalkable(outline::t_Points points, u32 flags, const std::string& name, u32 entity = 0);
   void AddBlocked(outline::t_Points points, const std::string& name);
 
-  bool Run();  // false: a walkable polygon crosses itself; the log names it
+  bool Run(s_AIA_Flaw* flaw = nullptr);  // false: a walkable polygon crosses itself; the log names it
   const std::vector<s_Polygon>& GetResult() const { return result; }
   // Builds an empty array from the result. For each of its polygons the place in the result that it was made of.
   std::vector<size_t> Fill(c_GM_AiArray* array) const;

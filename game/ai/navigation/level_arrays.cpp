@@ -49,12 +49,12 @@ static void AddScenePolygons(c_GM_AiArrayBuilder* builder) {
     const s_NOD* const nod = ED_ent_list.GetNod(i);
     if (!GM_AIGA_GetPolygonPoints(nod, &points)) continue;
     const s_AIA_PolyData& data = *ED_AIARRAY_GetPoly(nod);
-    if (data.kind == AIA_WALKABLE) builder->AddWalkable(points, data.flags, nod->dev_name);
+    if (data.kind == AIA_WALKABLE) builder->AddWalkable(points, data.flags, nod->dev_name, i);
     if (data.kind == AIA_HOLE && !(data.flags & AIA_POLY_BLOCKER)) builder->AddBlocked(points, nod->dev_name);
   }
 }
 
-bool GM_AIGA_Init() {
+bool GM_AIGA_Init(s_AIA_Flaw* flaw) {
   constexpr float BODY_RADIUS = 0.34f, SHARP_CORNER = 1.8849558f;  // 108 degrees
   GM_AIGA_Release();
   c_GM_AiArrayBuilder builder;
@@ -62,7 +62,7 @@ bool GM_AIGA_Init() {
   builder.SetShrink(BODY_RADIUS);
   builder.SetBlockedCornerAngle(SHARP_CORNER);
   builder.SetWalkableCornerAngle(SHARP_CORNER);
-  if (!builder.Run()) return false;
+  if (!builder.Run(flaw)) return false;
   AIGA_StaticArray = new c_GM_AiArray;
   AIGA_DynamicArray = new c_GM_AiArray;
   const std::vector<size_t> origins = builder.Fill(AIGA_StaticArray);

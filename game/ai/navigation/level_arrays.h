@@ -6,10 +6,11 @@
 
 #include "game/ai/navigation/obstacle.h"
 
+struct s_AIA_Flaw;
 struct s_NOD;
 
-bool GM_AIGA_Init();     // true = built, else the log names the ground that crosses itself
-void GM_AIGA_Release();  // with the obstacles of objects
+bool GM_AIGA_Init(s_AIA_Flaw* flaw = nullptr);  // true = built, else the log names the ground that crosses itself
+void GM_AIGA_Release();                         // with the obstacles of objects
 
 // World positions of the vertices of an "AIA poly" node; false and a log line when one of them is missing.
 bool GM_AIGA_GetPolygonPoints(const s_NOD* polygon, std::vector<c_Vector3>* out);

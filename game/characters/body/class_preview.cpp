@@ -4,6 +4,7 @@
 #include "game/characters/anim/database.h"
 #include "game/characters/player.h"
 #include "game/characters/record/creation.h"
+#include "game/core/forget.h"
 #include "game/core/system/time.h"
 #include "game/players/classes.h"
 #include "game/players/player.h"
@@ -42,6 +43,10 @@ void Pose(c_GM_pl_anims* anims, const s_GM_MP_Class& shown, bool moves) {
   anims->DoTick(0.1f, &standing, 1);
 }
 
+void Forget(e_GM_Gone, const void* gone) {
+  if (preview.player == gone) preview.player = nullptr;
+}
+
 }  // namespace
 
 void GAM_PL_ClassPreview_Create(u32 mp_class, u32 flags, const s_GM_pl_previewpose* pose, u32 weapon) {
@@ -50,9 +55,11 @@ void GAM_PL_ClassPreview_Create(u32 mp_class, u32 flags, const s_GM_pl_previewpo
   if (!shown) return;
   preview = {MakePlayer(mp_class, shown->side, pose, weapon), flags, W_GetTime()};
   if (!preview.player) return;
+  GM_OnForget(Forget);
   s_GM_pl_spawn request;
   request.exact = request.no_body = true;
   preview.player->character->Respawn(&request);
+  if (!preview.player) return;  // the script of his weapon has removed him
   Pose(&preview.player->character->anims, *shown, !(flags & PREVIEW_STATIC));
   I3D_driver->UpdateResources(false, false);
 }

@@ -143,5 +143,7 @@ void GAM_LevelBitmapCam_Update(I3D_CameraProp* camera, float dt) {
   I3D_driver->ProjectPoint({0, 0, 0}, &zero_x, &zero_y);
   I3D_driver->ProjectPoint({10, 0, 0}, &ten_x, &ten_y);
   const float pixels = std::hypot(ten_x - zero_x, ten_y - zero_y);
-  OSI_Set("time: %2.2f zero: %2.3f %2.3f  meters per pixel: %2.4f", dt, zero_x, zero_y, pixels > 0 ? 10 / pixels : 0);
+  constexpr std::string_view OWN = "time: ";  // what others tell stays for its time
+  if (const std::string_view told = OSI_Get(); told.empty() || told.starts_with(OWN))
+    OSI_Set("time: %2.2f zero: %2.3f %2.3f  meters per pixel: %2.4f", dt, zero_x, zero_y, pixels > 0 ? 10 / pixels : 0);
 }

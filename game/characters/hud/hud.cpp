@@ -246,7 +246,8 @@ void c_GM_hud::Render(c_GM_player* player) {
 
   const s_Switches switches = GetSwitches(player);
   GAM_HUD_KeepFree({0, 0, GetWidth(), score_panel.bottom});
-  if (borders > 0 || IsRoundEndShown()) player = nullptr;
+  const bool is_over = GNT_main.client && GNT_main.client->results.on;  // also when nobody has won
+  if (borders > 0 || is_over) player = nullptr;
   if (!camera_changed) {
     if (player && player->binoculars.up && player->GetPhase() == e_GM_pl_phase::alive) DrawBinoculars();
     DrawPlayerElements(player, switches);

@@ -5,8 +5,10 @@
 #include "game/ai/agent.h"
 #include "game/characters/moving/headings.h"
 #include "game/characters/player.h"
+#include "game/characters/record/one_life.h"
 #include "game/core/forget.h"
 #include "game/core/messages/sending.h"
+#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/level/save_format.h"
@@ -26,6 +28,13 @@ constexpr u32 DEAD_NOT_SHOWN = 2;  // s_GM_veh_seat::dead_rule
 float GetSeatAnimLength(const c_GM_player& player, const s_GM_veh_seat& seat, u32 state) {
   if (GNT_game.IsMultiplayer() || !player.ai) return 0;
   return GAM_ANIM_PlayLength(seat.GetLinkAnim(state, player.anims.GetWeaponAnimClass(), &player.anims));
+}
+
+// Hands that leave a ladder take the weapon, whose script may then remove the character, or the vehicle or gun ahead.
+bool SettleFor(c_GM_player* player, const void* target) {
+  const c_GM_pl_life life(player);
+  player->Settle();
+  return life.GoesOn() && player->GetPhase() == e_GM_pl_phase::alive && !GM_IsRetired(target);
 }
 
 }  // namespace
@@ -58,7 +67,7 @@ void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, bool as_client) {
                      s_MSG_VehicleUse{to->entity, u16(owner->GetNetID()), u8(to_seat), VEH_USE_ENTER});
     return;
   }
-  owner->Settle();
+  if (!SettleFor(owner, to)) return;
   owner->collision.EndCollisions();
   Sit(to, to_seat);
   if (owner->ai) owner->ai->errand.EndEntering();
@@ -208,7 +217,7 @@ void s_GM_pl_link::LinkMwp(c_GM_mwp* to, bool as_client) {
     GNT_SendToServer(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{to->id, u16(owner->GetNetID()), 1});
     return;
   }
-  owner->Settle();
+  if (!SettleFor(owner, to)) return;
   type = PL_LINK_GUN;
   gun = to;
   timer = GUN_DELAY;

@@ -98,7 +98,8 @@ std::optional<s_GMENU_SaveFile> c_GMENU_FileSystem::Read(const char* dir, const 
 }
 
 bool c_GMENU_FileSystem::HoldsMoreThan(const char* dir) const {
-  return !std::ranges::all_of(files, [&](const auto& file) { return file.first.starts_with(FullName(dir, "")); });
+  return !std::ranges::all_of(
+      files, [&](const auto& file) { return file.second.empty() || file.first.starts_with(FullName(dir, "")); });
 }
 
 // The first profile becomes current without a word to the store, so the store looks for itself.

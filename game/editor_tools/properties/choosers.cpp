@@ -18,10 +18,15 @@ std::optional<u32> ED_PROPTAB_ChooseTextEffect() {
 }
 
 std::string ED_ChooseScriptFile(const std::string& preset) {
+  constexpr const char* FOR_ALL_LEVELS = "scripts";
   std::string folder = FMT_Text("%s\\scripts", GAM_GetLevelSubDir());
-  if (ED_DB_ScanFolder(folder.c_str(), "*.*", "").empty()) folder = "scripts";  // those for all levels
-  return ED_ChooseOpenFile(
-      {.filter = ED_SCRIPT_FILTER, .dir = folder.c_str(), .def_ext = "c", .flags = OFN_FILEMUSTEXIST}, preset);
+  if (ED_DB_ScanFolder(folder.c_str(), "*.*", "").empty()) folder = FOR_ALL_LEVELS;
+  return ED_ChooseOpenFile({.filter = ED_SCRIPT_FILTER,
+                            .dir = folder.c_str(),
+                            .def_ext = "c",
+                            .other_dir = FOR_ALL_LEVELS,
+                            .flags = OFN_FILEMUSTEXIST},
+                           preset);
 }
 
 std::string ED_PathBelow(std::string path, const std::string& folder) {

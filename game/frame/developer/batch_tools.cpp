@@ -11,6 +11,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/ini.h"
 #include "engine/scene/node.h"
+#include "engine/script/api.h"
 #include "engine/script/program_file.h"
 #include "engine/script/script.h"
 #include "engine/skeleton/animation_file.h"
@@ -276,6 +277,7 @@ void GAM_RecompileAllScripts() {
       Caption("counting: %d", sources.size());
     }
   }
+  sources = SCR_LeaveOutParts(SCR_GetApi().include_folder, sources);
   const u32 start = W_GetTime();
   size_t done = 0;
   s_Compiled compiled;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/sound/heard.h"
 #include "game/core/game_flow.h"
 #include "game/core/settings/known_settings.h"
 #include "game/core/settings/profile_store.h"
@@ -105,6 +106,8 @@ class c_OPT_Audio : public c_OPT_Panel {
         GAM_OPT_ApplyAudio(audio);
       });
     }
+    if (!PLT_SND_why_silent.empty())
+      AddLabel({9, 5 * GMENU_ROW, AREA.w - 18, 3 * GMENU_ROW}, GMENU_Format(TXT_NO_SOUND, PLT_SND_why_silent).c_str());
   }
 
   void Store() override {

@@ -87,7 +87,7 @@ c_GNT_player* c_GNT_clnmain::CreateLocalPlayer() {
 }
 
 void c_GNT_clnmain::RemovePlayer(c_GNT_player* player, bool silent) {
-  if (!silent && player->id && player->IsLocal()) Send(CLN_RELEASEPLAYER, s_MSG_Player{static_cast<u16>(player->id)});
+  if (!silent && player->id && player->local_id) Send(CLN_RELEASEPLAYER, s_MSG_Player{static_cast<u16>(player->id)});
   if (local_player == player) local_player = nullptr;
   std::erase(players, player);
   player->Delete();

@@ -286,7 +286,8 @@ void c_GNT_Upload::KeepToItsRoom() {
 
 bool c_GNT_Upload::Receive(const u8* data, u32 length) {
   if (IsComplete() || length > files[file].size - offset || (!handle && !OpenTarget())) return false;
-  if (fwrite(data, 1, length, handle) != length) return false;
+  bool& is_refused = GNT_uploads[slot].is_refused = fwrite(data, 1, length, handle) != length;
+  if (is_refused) return false;
   offset += length;
   received += length;
   KeepToItsRoom();
@@ -294,7 +295,8 @@ bool c_GNT_Upload::Receive(const u8* data, u32 length) {
   if (offset < files[file].size) return true;
   const bool written = !fclose(handle);
   handle = nullptr;
-  if (!written || !Install(&files[file])) return false;
+  is_refused = !written || !Install(&files[file]);
+  if (is_refused) return false;
   BeginFile(file + 1);
   return true;
 }
@@ -383,7 +385,7 @@ void c_GNT_UploadManager::TickReceiving(float dt) {
 void c_GNT_UploadManager::OnFileList(const s_MSG_Transfer& m) {
   receiving.reset();
   received_map.clear();
-  cancelled = false;
+  cancelled = is_refused = false;
   receiving = std::make_unique<c_GNT_Upload>();
   receiving->slot = GetSlot();
   receiving->client = GNT_game.client_id;

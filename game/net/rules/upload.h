@@ -116,6 +116,7 @@ class c_GNT_UploadManager {
   std::unique_ptr<c_GNT_Upload> receiving;
   std::string received_map;  // where the last one lies; empty when it did not come
   bool cancelled = false;    // the last one, by this client's player
+  bool is_refused = false;   // the last one, by the disk
   c_CRPT_FileHashes hashes;  // of what is sent
 
  private:

@@ -3,8 +3,8 @@
 
 #include "game/core/script/sc_records.h"
 
-// Saves the game in a second under its `number`, which is not 0; not at the hardest difficulty, nor when the mission
-// was chosen in the menu.
+// Saves the game in a second under its `number`, which is not 0; not among several players, at the hardest difficulty,
+// nor when the mission was chosen in the menu.
 void SC_MissionSave(const s_SC_MissionSave* request);
 // Ends the mission: 1 failed, 2 completed, 3 completed with a short fade, 4 completed at once.
 void SC_MissionEnd(u32 kind);
@@ -12,7 +12,7 @@ void SC_MissionEnd(u32 kind);
 void SC_MissionEndEx(const s_SC_MissionEnd* end);
 // Sets whether the player may save by key.
 void SC_QuickSaveEnable(int enable);
-// Plays a film over the whole screen.
+// Plays a film over the whole screen. Among several players the game goes on behind it.
 void SC_PlayBinkMovie(const char* file);
 // The next press of space or "use" tells the level script: LEVEL_SKIP.
 void SC_MovieSkipEnable(int enable);

@@ -130,8 +130,17 @@ static void CopyWeapons(const s_SC_P_Create& info, s_GNT_PlayerInfo* out) {
     out->ammo.push_back({info.ammo[i].ammo, info.ammo[i].most});
 }
 
+// Among several players people come and go by themselves: scripts make and remove others, and the server's alone.
+static bool MayMake(e_GM_pl_control control) {
+  return !GNT_game.IsMultiplayer() || (GNT_game.IsServer() && control != e_GM_pl_control::local_human);
+}
+static bool MayRemove(const c_GNT_player& player) {
+  return MayMake(player.GetControl()) && (player.local_id || !GNT_game.IsMultiplayer());
+}
+
 int SC_P_Create(const s_SC_P_Create* info) {
   if (!info || !GNT_game.IsRunning() || info->side > GNT_SIDE_NONE || info->group > 15) return 0;
+  if (!MayMake(static_cast<e_GM_pl_control>(info->kind))) return 0;
   if (info->start && !IsPlace(*info->start)) return 0;
   if (!SC_MayMake("people", GNT_players->players.size(), 500, SC_HEAVY)) return 0;
   s_GNT_PlayerInfo out;
@@ -158,15 +167,24 @@ int SC_P_Create(const s_SC_P_Create* info) {
 }
 
 void SC_P_Release(c_GNT_player* player) {
-  if (player) GNT_main.client->RemovePlayer(player, false);
+  if (player && MayRemove(*player)) GNT_main.client->RemovePlayer(player, false);
+}
+
+// Among several players the server decides who is in play, and all hear of it.
+static s_GNT_SrvPlayer* OnServer(const c_GNT_player& player, s_GNT_SrvClient** client = nullptr) {
+  return GNT_game.IsMpServer() ? GNT_main.server->FindSrvPlayer(player.id, client) : nullptr;
 }
 void SC_P_Respawn(c_GNT_player* player, const s_SC_P_RespawnPos* pos) {
   if (!player || !pos || !IsPlace(*pos)) return;
   SCR_Spend(SC_HEAVY);
-  player->Respawn(PointOf(*pos), false);
+  s_GNT_SrvClient* client = nullptr;
+  if (s_GNT_SrvPlayer* const shared = OnServer(*player, &client)) return shared->Respawn(PointOf(*pos), client);
+  if (!GNT_game.IsMultiplayer()) player->Respawn(PointOf(*pos), false);
 }
 void SC_P_Derespawn(c_GNT_player* player) {
-  if (player) player->Derespawn();
+  if (!player) return;
+  if (s_GNT_SrvPlayer* const shared = OnServer(*player)) return shared->Derespawn();
+  if (!GNT_game.IsMultiplayer()) player->Derespawn();
 }
 
 int SC_P_SetPos(c_GNT_player* player, const c_Vector3* pos, const u32* stance, const float* heading) {

@@ -23,13 +23,15 @@ c_GNT_player* SC_GetNearestPlayer(const s_sphere* sphere, u32 flags, float* dist
 // Finds who is nearest like SC_GetNearestPlayer, leaving one out.
 c_GNT_player* SC_GetNearestPlayerEx(const s_sphere* sphere, u32 flags, float* distance, c_GNT_player* excluded);
 
-// Makes somebody. `kind`: 1 the player, 2 an AI, 3 a figure nobody steers. 1: done. The client of a server can't.
+// Makes somebody. `kind`: 1 the player, 2 an AI, 3 a figure nobody steers. 1: done. Among several
+// players only the server's scripts can, and no player.
 int SC_P_Create(const s_SC_P_Create* info);
-// Removes him for good.
+// Removes him for good; among several players only whom the server's scripts have made.
 void SC_P_Release(c_GNT_player* player);
-// Puts him into play at this place, alive.
+// Puts him into play at this place, alive; not from a client of a server.
 void SC_P_Respawn(c_GNT_player* player, const s_SC_P_RespawnPos* pos);
-// Takes him out of play until he respawns.
+// Takes a soldier out of play until he respawns, not from a client of a server; people leave it by
+// SC_MP_DerespawnAllPlayers.
 void SC_P_Derespawn(c_GNT_player* player);
 
 // Hurts him, whatever protects him; not in multiplayer games.

@@ -88,18 +88,35 @@ TEST_F(Folder, APlaceThatIsTypedCountsFromTheTopUnlessItIsBelowTheShownFolder) {
   what.filter = "Scenes\0*.sco\0";
   what.def_ext = "sco";
   what.flags = OFN_FILEMUSTEXIST;  // which is meant for files to be read
-  for (const auto& [typed, meant] : {std::pair{"levels/new", "levels/new.sco"},
-                                     {"deep\\new", "levels\\sub\\deep\\new.sco"},
-                                     {"new", "levels\\sub\\new.sco"},
-                                     {"new.v2", "levels\\sub\\new.v2.sco"}}) {
+  std::ofstream(root / "Levels/sub/old.v2.sco") << "scene";
+  for (const auto& [typed, meant, open] : {std::tuple{"levels/new", "levels/new.sco", false},
+                                           {"deep\\new", "levels\\sub\\deep\\new.sco", false},
+                                           {"new", "levels\\sub\\new.sco", false},
+                                           {"new.v2", "levels\\sub\\new.v2.sco", false},
+                                           {"old.v2", "levels\\sub\\old.v2.sco", true}}) {
     desk::OnDialog("file chooser", [typed](s_WND* dlg) {
       desk::Type(dlg, 1002, typed);
       desk::Click(dlg, IDOK);
     });
-    const std::vector<std::string> chosen = ChooseFilesByHand(what, "", false);
+    const std::vector<std::string> chosen = ChooseFilesByHand(what, "", open);
     ASSERT_EQ(chosen.size(), 1u) << typed;
     EXPECT_EQ(chosen[0], std::string("c:\\game\\") + meant);
   }
+  what.other_dir = "levels";
+  desk::OnDialog("file chooser", [](s_WND* dlg) {
+    desk::Type(dlg, 1002, "a");
+    desk::Click(dlg, IDOK);
+  });
+  EXPECT_EQ(ChooseFilesByHand(what, "", true), std::vector<std::string>{"c:\\game\\levels\\a.sco"});
+
+  std::ofstream(root / "Levels/sub/deep/far.sco") << "scene";
+  desk::OnDialog("file chooser", [](s_WND* dlg) {
+    for (const char* typed : {"deep", "far"}) {  // into the folder first
+      desk::Type(dlg, 1002, typed);
+      desk::Click(dlg, IDOK);
+    }
+  });
+  EXPECT_EQ(ChooseFilesByHand(what, "", true), std::vector<std::string>{"c:\\game\\levels\\sub\\deep\\far.sco"});
 }
 
 TEST_F(Folder, ChooserRunsItsOwnControlsInTheChosenFolder) {

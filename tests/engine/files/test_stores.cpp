@@ -89,15 +89,16 @@ struct s_Cart {
   float load[2] = {};
   u8 gear = 0;
   bool locked = false;
+  i16 slope = 0;
 };
 void LayoutWheel(const auto& io, auto& w) { io(NAMED(w.angle, w.name)); }
 void Layout(const auto& io, auto& c) {
   io(NAMED(c.id));
   io.Each(NAMED(c.wheels), [&](auto& wheel) { LayoutWheel(io, wheel); });
-  io(NAMED(c.title, c.load, c.gear, c.locked));
+  io(NAMED(c.title, c.load, c.gear, c.locked, c.slope));
 }
 
-const s_Cart CART = {3, {{0.5f, "left"}, {0.25f, ""}}, u"wide \x20AC", {4, 5}, 2, true};
+const s_Cart CART = {3, {{0.5f, "left"}, {0.25f, ""}}, u"wide \x20AC", {4, 5}, 2, true, -3};
 
 std::vector<u8> Save(auto layout) {
   s_ByteWriter written;
@@ -122,16 +123,17 @@ TEST_F(SaveBlocks, RecordsOutliveAChangeOfTheirFields) {
 
   // Since then it has other fields, in another order, larger ones and new ones between them.
   u32 gear = 0, more = 5;
+  i32 slope = 0;
   float load[4] = {0, 0, 8, 9};
   std::vector<float> angles, widths;
   read([&](const auto& in) {
-    in(NAMED(gear, more, load));
+    in(NAMED(gear, more, slope, load));
     in.Each("wheels", [&] {
       in("width", widths.emplace_back(6));
       in("angle", angles.emplace_back());
     });
   });
-  EXPECT_TRUE(gear == 2 && more == 5);
+  EXPECT_TRUE(gear == 2 && more == 5 && slope == -3);
   EXPECT_EQ(std::vector<float>(load, load + 4), (std::vector<float>{4, 5, 8, 9}));
   EXPECT_EQ(angles, (std::vector<float>{0.5f, 0.25f}));
   EXPECT_EQ(widths, (std::vector<float>{6, 6})) << "as in a new one";
@@ -154,6 +156,7 @@ TEST_F(SaveBlocks, RecordsWithoutNamesLackWhatHasComeSince) {
   const c_SAV_NamelessFields held("cart: id wheels title load:8 gear\ncart/wheels: name");
   s_ByteWriter written;
   written.U32(3);
+  written.U32(1);  // was it locked? That stands elsewhere now
   written.U32(1);
   written.U32(5);
   written.TextZ("left");
@@ -166,6 +169,7 @@ TEST_F(SaveBlocks, RecordsWithoutNamesLackWhatHasComeSince) {
   s_Cart cart;
   float load[3] = {0, 0, 6};
   reader(NAMED(cart.id));
+  reader.Former(sizeof(u32));
   reader.Each(NAMED(cart.wheels), [&](s_Wheel& wheel) { LayoutWheel(reader, wheel); });
   reader(NAMED(cart.title, load, cart.gear, cart.locked));
   ASSERT_EQ(cart.wheels.size(), 1u);

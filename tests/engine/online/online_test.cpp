@@ -556,17 +556,18 @@ TEST(Service, AccountsOutlastIt) {
   std::string error;
   const auto sign_in = [](c_GSL_Accounts* accounts) {
     s_GSL_Session session{.nonce = "n"};
-    accounts->TakePresence(&session, {"login", "1", "a@b", "Ann of\nthe % Hill", MD5("my key" + session.nonce)});
+    accounts->TakePresence(&session, {"login", "1", "#a@b", "Ann of\nthe % Hill", MD5("my key" + session.nonce)});
     return session.greeted;
   };
   {
     c_GSL_Accounts accounts;
     ASSERT_TRUE(accounts.Keep(file, &error)) << error;
-    accounts.AddProfile("a@b", "my key", "Ann of\nthe % Hill", 12);
+    accounts.AddProfile("#a@b", "my key", "Ann of\nthe % Hill", 12);
     ASSERT_TRUE(accounts.Save());
   }
   c_GSL_Accounts again;
-  ASSERT_TRUE(again.Keep(file, &error)) << error;
+  std::filesystem::create_symlink(file, folder + "/link");
+  ASSERT_TRUE(again.Keep(folder + "/link", &error)) << error;
   EXPECT_TRUE(sign_in(&again));
   EXPECT_EQ(again.AddProfile("c@d", "key", "Ben", 0), 2);
   EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600));
@@ -594,18 +595,21 @@ TEST(Service, ItsOwnerMayEditTheAccountsWhileItRuns) {
   };
   replace("b@b Ben key 6 2\n", "");
   replace("c@b Eva key 7", "c@b Eva other 3");
+  replace("a@b Ann key 5 1", "g@b Zoe 100%sure 0 1\na@b Ann key 5 1");  // a copied line
   text += "e@b Kim key 0\nf@b Max key 0 4\n";
   ASSERT_EQ(book.TakeOver(text), 0);
   EXPECT_EQ(book.Find(2), nullptr);
   EXPECT_EQ(book.Find(3)->rank_points, 3);
   EXPECT_EQ(book.FindAccount("c@b")->password, "other");
-  EXPECT_EQ(book.Find("e@b", "Kim")->id, 5);
-  EXPECT_EQ(book.Find("f@b", "Max")->id, 6);
+  EXPECT_EQ(book.Find("g@b", "Zoe")->id, 5);
+  EXPECT_EQ(book.FindAccount("g@b")->password, "100%sure");
+  EXPECT_EQ(book.Find("e@b", "Kim")->id, 6);
+  EXPECT_EQ(book.Find("f@b", "Max")->id, 7);
   // What he has not seen.
   EXPECT_EQ(book.Find(1)->rank_points, 15);
   EXPECT_EQ(book.Find(4)->nick, "Joe");
 
-  EXPECT_EQ(book.TakeOver(text + "half a li"), 7);
+  EXPECT_EQ(book.TakeOver(text + "half a li"), 8);
   EXPECT_EQ(book.TakeOver(""), 0);  // an editor on a full disk
   EXPECT_NE(book.Find(1), nullptr);
 }
@@ -693,5 +697,6 @@ TEST(Service, StrangersNeitherFillItNorMakeAccounts) {
   c_GSL_Accounts accounts;
   s_GSL_Session far{.of_this_machine = false}, near;
   for (s_GSL_Session* session : {&far, &near}) accounts.TakePresence(session, {"new", "1", "a@b", "Ann", "key"});
+  accounts.TakePresence(&near, {"new", "2", "e@f", std::string(60000, 'x'), "key"});
   EXPECT_EQ(accounts.AddProfile("c@d", "key", "Ben", 0), 2);
 }

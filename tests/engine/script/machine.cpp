@@ -203,6 +203,42 @@ TEST_F(ScriptWork, TheGreediestPaysForAll) {
   EXPECT_EQ(Run(greedy, 0), 5);
 }
 
+// Whoever never ends is stopped, not whom he calls or who has called him.
+static u32 called;
+static void Call() {
+  s_TestEvent event;
+  SCR_ExecScript(called, &event);
+}
+TEST_F(ScriptWork, WhoNeverEndsPaysAlsoForWhomHeCalls) {
+  static constexpr s_SCR_Row CALL = SCR_ROW("Call()void", Call);
+  const struct {
+    const char *caller, *called;
+    bool is_callers_fault;
+  } cases[] = {
+      {"while (1) Call();", "int i; for (i = 0; i < 1000; i++) {}", true},
+      {"Call();", "while (1) {}", false},
+  };
+  SCR_SetApi({.rows = {&CALL, 1}});
+  for (const auto& c : cases) {
+    const auto add = [&](const char* name, const char* text) {
+      scripts.push_back(LoadAs(name, EVENT + ("int OnEvent(event *e) {\n " + std::string(text) + "\n return 5; }")));
+      SCR_EnableRows(scripts.back(), &CALL, 1);
+      return scripts.back();
+    };
+    const u32 caller = add("caller.c", c.caller);
+    called = add("called.c", c.called);
+    SCR_BeginLevel();
+    std::string stopped;
+    for (int frame = 0; frame < 10 && stopped.empty(); frame++) {
+      SCR_BeginFrame();
+      Run(caller, 0);
+      stopped = SCR_TakeStopped();
+    }
+    EXPECT_EQ(stopped, c.is_callers_fault ? "caller.c(3)" : "called.c(3)");
+    EXPECT_EQ(SCR_StoppedAt(c.is_callers_fault ? called : caller), "");
+  }
+}
+
 // Else a level of a thousand such scripts would stand still for minutes.
 TEST_F(ScriptWork, AllAreStoppedWhereOneAfterTheOtherTakesAll) {
   for (int i = 0; i < 12; i++) Add(FMT_Text("s%d.c", i));
@@ -227,6 +263,19 @@ TEST_F(ScriptWork, IsCalledOffAfterALongCall) {
   COM_OnLongWork({});
   EXPECT_EQ(event.a, 1);
   EXPECT_STREQ(SCR_GetExecError(script), "") << "it has made no mistake";
+}
+
+// A game that is about to be saved would hold the half of it.
+TEST_F(ScriptWork, IsDoneWholeWhereItIsShort) {
+  const u32 script = Add("short.c");
+  u32 whole = 0;
+  COM_OnLongWork([](bool) { return true; });
+  for (int i = 0; i < 5; i++) {  // on a busy machine one of them may take long
+    Sleep();
+    whole += Run(script, 0) == 5;
+  }
+  COM_OnLongWork({});
+  EXPECT_GT(whole, 0u);
 }
 
 // A file from a user map may hold anything: it is refused, or runs without harm.

@@ -17,6 +17,7 @@
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
+#include "game/scene/ai_array_nodes.h"
 #include "tests/drive/machine.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/game/editor/designer.h"
@@ -63,6 +64,19 @@ TEST_F(BorrowedScenes, AreAsTheyWereSavedWhenTheirUnsavedStateIsGone) {
   Frames(2);
   EXPECT_EQ(GAM_loaded_file, YARD);
   EXPECT_TRUE(SceneIs(saved));
+}
+
+TEST_F(BorrowedScenes, ShowTheAreaThatKeepsThemFromStarting) {
+  for (u32 i = 1; i < ED_ent_list.count; i++)
+    if (s_AIA_PolyData* const area = ED_AIARRAY_GetPoly(ED_ent_list.GetNod(i)))
+      std::swap(area->vertices[0], area->vertices[1]);
+  testing::internal::CaptureStdout();
+  Press("F8");
+  Frames(3);
+  const std::string told = testing::internal::GetCapturedStdout();
+  EXPECT_NE(told.find("yard.sco does not start: AI polygon \"floor\""), told.npos) << told;
+  EXPECT_EQ(GAM_state, GAM_STATE_EDITOR);
+  EXPECT_EQ(Selected(), t_Names{"floor"});
 }
 
 TEST_F(BorrowedScenes, AreWhatIsSavedWhenTheWindowIsClosedWhileAnotherLevelLoads) {

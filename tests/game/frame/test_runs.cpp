@@ -1,5 +1,10 @@
 // Each kind of run, and where each road out of a mission leads.
+#include <span>
+
 #include "engine/core/calling_off.h"
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
@@ -12,11 +17,14 @@
 #include "game/frame/menu_slots.h"
 #include "game/frame/quick_save.h"
 #include "game/frame/save_and_load.h"
+#include "game/gui/text.h"
 #include "game/level/save_format.h"
 #include "game/menus/master_menu.h"
 #include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
+#include "game/scene/ai_array_nodes.h"
+#include "game/scene/entity_list.h"
 #include "tests/game/frame/game_files.h"
 
 namespace {
@@ -55,6 +63,23 @@ class Runs : public c_GameWithFiles {
     Press(CTL_QUICK_SAVE, "F5");
     Seconds(0.4f);
     GAM_script_globals[MARK] = 99;
+  }
+  // In the files, and in the scene that is loaded.
+  void CrossGround() {
+    constexpr float FIRST[] = {-18, -18, 0}, SECOND[] = {18, -18, 0};
+    std::vector<u8> scene;
+    FS_ReadAll(TEST_LEVEL, &scene);
+    const auto a = std::ranges::search(scene, std::as_bytes(std::span(FIRST)), {}, {}, [](auto b) { return u8(b); });
+    const auto b = std::ranges::search(scene, std::as_bytes(std::span(SECOND)), {}, {}, [](auto b) { return u8(b); });
+    ASSERT_FALSE(a.empty() || b.empty());
+    std::swap_ranges(a.begin(), a.end(), b.begin());
+    for (const char* const file : {TEST_LEVEL, RANGE}) {
+      COM_CreateDirForFile(file);
+      ASSERT_TRUE(fwriteall_safe(file, scene.data(), scene.size()));
+    }
+    for (u32 i = 1; i < ED_ent_list.count; i++)
+      if (s_AIA_PolyData* const ground = ED_AIARRAY_GetPoly(ED_ent_list.GetNod(i)))
+        std::swap(ground->vertices[0], ground->vertices[1]);
   }
   u32 Saves(const std::string& folder) {
     u32 count = 0;
@@ -159,9 +184,9 @@ TEST_F(Runs, LeadWhereTheirPlayerExpects) {
   }
 }
 
-// Esc while the level loads.
-TEST_F(Runs, AreLeftLikeFromTheMenuWhileTheyLoad) {
-  static bool leaves;
+// Esc while the level loads, or two corners of its ground have changed places.
+TEST_F(Runs, AreLeftLikeFromTheMenuWhileTheyLoadOrSayWhyTheyDoNotStart) {
+  static bool leaves, will_leave;
   constexpr const char* SAVE = "profiles\\hidden\\saves\\one\\qs0.k3g";
   const auto campaign = [](bool alone) { return GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 1, alone); };
   const struct {
@@ -170,7 +195,7 @@ TEST_F(Runs, AreLeftLikeFromTheMenuWhileTheyLoad) {
   } rows[] = {
       {"the next mission", [&] { EXPECT_TRUE(campaign(false)); }},
       {"a mission", [&] { EXPECT_TRUE(campaign(true)); }},
-      {"--level", [] { EXPECT_TRUE(GAM_PlayLevel(RANGE)) << "it has not failed"; }},
+      {"--level", [] { EXPECT_EQ(GAM_PlayLevel(RANGE), leaves) << "who leaves has not failed"; }},
       {"restart", [] { GM_manager.RestartMission(); }},
       {"a saved game", [&] { EXPECT_TRUE(GAM_SAV_Load(SAVE)) << "it is whole"; }},
       {"F9", [&] { Press(CTL_QUICK_LOAD, "F9"); }},
@@ -179,7 +204,7 @@ TEST_F(Runs, AreLeftLikeFromTheMenuWhileTheyLoad) {
          leaves = false;
          GM_LocalCharacter()->Kill(nullptr, 0, 1000);
          Seconds(3.5f);
-         leaves = true;
+         leaves = will_leave;
          Press(CTL_FIRE, "K");
        }},
   };
@@ -188,16 +213,27 @@ TEST_F(Runs, AreLeftLikeFromTheMenuWhileTheyLoad) {
   Save(7);
   const std::string saved = Get("profiles/hidden/saves/one/qs0.k3g");
   COM_OnLongWork([](e_COM_WayOut way_out) { return leaves && way_out == COM_BY_ESCAPE; });
-  for (const auto& row : rows) {
-    SCOPED_TRACE(row.name);
+  for (size_t i = 0; i < 2 * std::size(rows); i++) {
+    const auto& row = rows[i / 2];
+    will_leave = i % 2;
+    SCOPED_TRACE(FMT_Text("%s, %s", row.name, will_leave ? "Esc" : "impossible ground"));
     desk::TakeLog();
-    leaves = true;
+    leaves = will_leave;
+    if (!will_leave) CrossGround();
     row.load();
     EXPECT_TRUE(Until([] { return GM_menus.IsMainOpen() && !GAM_IsLevelLoading(); }));
     leaves = false;
+    Frames(2);
     EXPECT_EQ(Place(), "main menu");
-    EXPECT_FALSE(GMENU_GetMasterMenu()->Find("box_text")) << "nothing has gone wrong";
-    EXPECT_EQ(Told("does not start") + Told("damaged"), 0);
+    const c_GUI_BasicObject* const box = GMENU_GetMasterMenu()->Find("box_text");
+    const std::string told = box ? GUI_Narrow(box->GetText()) : "";
+    if (will_leave) {
+      EXPECT_EQ(told, "") << "nothing has gone wrong";
+      EXPECT_EQ(Told("does not start") + Told("damaged"), 0);
+    } else {
+      EXPECT_TRUE(Holds(told, ".sco does not start: AI polygon \"floor\"")) << told;
+      for (const char* const file : {TEST_LEVEL, RANGE}) FS_Delete(file);
+    }
     EXPECT_EQ(GM_notices.lists[HUD_LIST_MESSAGES].lines.size(), 0u);
     EXPECT_EQ(Get("profiles/hidden/saves/one/qs0.k3g"), saved);
     GM_menus.CloseMain();

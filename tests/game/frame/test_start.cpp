@@ -7,6 +7,9 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/gui/text.h"
+#include "game/menus/master_menu.h"
+#include "game/net/core/network_game.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/server_settings.h"
 #include "game/players/who_plays.h"
@@ -146,6 +149,20 @@ TEST_F(Module, AServerFileMeansTheMapThatBearsItsNameToday) {
   }
 }
 
+TEST_F(Module, ShowsNobodysHealthOnceAMapIsOver) {
+  ASSERT_TRUE(StartLevel());
+  Seconds(1);
+  const auto shows_health = [this] {
+    return std::ranges::any_of(Screen().Log(), [](const s_DrawRec& drawn) {
+      return drawn.texture == "g\\hud\\hud_01" && drawn.left < 20 && drawn.top > 450;
+    });
+  };
+  ASSERT_TRUE(shows_health());
+  GNT_main.client->results.on = true;  // nobody has won
+  Frames(2);
+  EXPECT_FALSE(shows_health());
+}
+
 TEST_F(Module, AServerStartsFromSettingsInMemory) {
   Put("own.srv",
       "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.name = a\\, b\n[Map 1]\nmap = ford.ini, dm\n");
@@ -162,6 +179,13 @@ TEST_F(Module, AServerStartsFromSettingsInMemory) {
   EXPECT_TRUE(Until([] { return !GAM_IsLevelLoading() && GNT_players->GetLocalNetPlayer(); }));
   EXPECT_PRED2(Holds, TST_Command("list.srvset"), "srv.name = a, b");
   EXPECT_TRUE(FindFiles("__mpsrv_*").empty());
+
+  Put("levels/ford/ford.sco", "no scene");
+  GM_manager.MpSrv_RequestMapChange(nullptr, nullptr);
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+  const c_GUI_BasicObject* const box = GMENU_GetMasterMenu()->Find("box_text");
+  ASSERT_TRUE(box);
+  EXPECT_PRED2(Holds, GUI_Narrow(box->GetText()), "ford is left out: levels\\ford\\ford.sco does not start: its file");
 }
 
 TEST(CommandLine, FindsDedicatedAndAddon) {

@@ -17,6 +17,7 @@
 #include "game/core/settings/profile_store.h"
 #include "game/core/settings/profiles.h"
 #include "game/frame/manager.h"
+#include "game/frame/save_and_load.h"
 #include "game/menus/options/stored.h"
 #include "game/menus/single/campaigns.h"
 #include "game/menus/single/own_copies.h"
@@ -228,6 +229,14 @@ TEST_F(Menus, ALevelThatWasSavedInTheEditorGivesWayToTheGamesOwnWhenThatChanges)
   ASSERT_EQ(FS_Find(script), FS_OWN);
   GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, true);
   ASSERT_TRUE(Until([] { return GNT_players->local_character != nullptr; }));
+  EXPECT_EQ(FS_Find(script), FS_SHIPPED);
+
+  ASSERT_TRUE(GAM_SAV_Save("before.k3g", nullptr));
+  s_GM_MissionEnd won;
+  won.type = GM_END_AT_ONCE;
+  GM_manager.EndMission(won);
+  ASSERT_TRUE(Until([] { return !GAM_IsGameMode(); }));
+  ASSERT_TRUE(GAM_SAV_Load("before.k3g"));
   EXPECT_EQ(FS_Find(script), FS_SHIPPED);
 }
 
@@ -488,6 +497,10 @@ TEST_F(Menus, ANewProfileTakesAlongWhatWasPlayedWithoutOneIfItsPlayerWants) {
   TST_Command("opt.gfx.effects 0.25");
   ASSERT_TRUE(campaign.WriteProgress(2, GM_HARD));
 
+  create("Ann", {});
+  Press(GUI_KEY_ESCAPE);
+  EXPECT_FALSE(GAM_PROFILES_CurrentProfile()->list.FindByName("Ann")) << "he has changed his mind";
+  Use({"back"});
   create("Ann", {"box_no"});
   EXPECT_EQ(state(), "Ann: 0, 1, 0.25") << "a new profile takes over all options";
   std::filesystem::create_directories(written + "/profiles/my-bob/in the way");
@@ -504,8 +517,15 @@ TEST_F(Menus, ANewProfileTakesAlongWhatWasPlayedWithoutOneIfItsPlayerWants) {
 
   Use({"profiles", "profile_delete", "box_yes", "back"});
   EXPECT_EQ(state(), "hidden: 0, 1, 0.25") << "who plays without a profile begins anew";
+  Use({"options", "opt_ok"});
   create("Eve", {});
   EXPECT_EQ(state(), "Eve: 0, 1, 0.25") << "nothing was there to be asked for";
+
+  s_OPT_Controls().Store();
+  std::filesystem::remove(written + "/profiles/ann/cfg/gfx.ini");
+  GAM_PROFILES_SwitchTo(*GAM_PROFILES_CurrentProfile()->list.FindByName("Ann"));
+  GAM_Manager_InitProfileFolder();
+  EXPECT_EQ(state(), "Ann: 0, 1, 0.25") << "who resets the picture's options keeps his keys";
 }
 
 TEST_F(Menus, TwoProgramsShareTheStore) {

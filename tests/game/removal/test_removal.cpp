@@ -1,11 +1,15 @@
 // Scripts may remove, replace and restart whatever is at work, from every event that any of them gets.
 #include "base/random.h"
 #include "engine/input/input.h"
+#include "engine/scene/ladders.h"
 #include "engine/scene/node.h"
 #include "game/ai/level_ai.h"
+#include "game/characters/body/class_preview.h"
 #include "game/characters/damage/hit.h"
 #include "game/characters/player_script.h"
 #include "game/core/module.h"
+#include "game/core/script/globals.h"
+#include "game/level/inserted_objects.h"
 #include "game/net/core/dispatch.h"
 #include "game/players/player.h"
 #include "game/scene/entity_list.h"
@@ -18,6 +22,7 @@
 #include "game/script/functions/player_control.h"
 #include "game/script/functions/player_weapons.h"
 #include "game/script/functions/world.h"
+#include "game/weapons/items.h"
 #include "tests/game/removal/havoc.h"
 
 namespace {
@@ -52,6 +57,10 @@ void Explode(const c_Vector3& at, float damage) {
   blast.impulse = 200;
   if (const c_GNT_player* const causer = Anybody()) blast.player_id = causer->id;
   SC_Explosion_Make(&blast);
+}
+
+void Hang(s_NOD* on) {
+  for (const int alone : {0, 1}) SC_Scene_InsertBES(on, "g\\objects\\shade.bes", alone, "hung");
 }
 
 struct s_Deed {
@@ -165,6 +174,18 @@ const s_Deed removals[] = {
        SC_P_Create(&who);
      }},
     {"all, for a saved game", [] { pressed = LOADS; }},
+    {"what a model hangs on",
+     [] {
+       const c_GM_player* const somebody = GM_CharacterOf(Anybody());
+       if (const c_weap* const weapon = somebody ? somebody->GetCurWeapon() : nullptr) Hang(weapon->model);
+       if (GM_items.Count()) Hang(GM_items.Get(crt_rand() % GM_items.Count())->nod);
+     }},
+    {"a stage that was inserted",
+     [] {
+       s_NOD* const object = AnyObject();
+       Hang(object);
+       if (object) SC_NOD_SetDSTR(object, object->dev_name, "hung");
+     }},
 };
 
 // ---- what makes events come ----
@@ -287,6 +308,7 @@ void RespawnMe() {
   const s_SC_P_RespawnPos place{Me().pos + c_Vector3{0, 5, 0}};
   SC_P_Respawn(GM_LocalPlayer(), &place);
 }
+enum : u32 { RIFLE = 22, MACHINE_GUN = 37, MEDKIT = 60 };
 void Take(u32 weapon) {
   Me().inventory.AddWeapon(weapon);
   Me().inventory.AddAllAmmo(true);
@@ -294,6 +316,19 @@ void Take(u32 weapon) {
 }
 c_GM_player& MeWith(u32 weapon) {
   Take(weapon);
+  return Me();
+}
+// Whoever leaves a ladder takes his weapon back into his hands, of which its script hears.
+c_GM_player& Climber(bool enabled = true) {
+  static c_BES_Ladder ladder;
+  ladder.enabled = enabled;
+  ladder.bottom = Me().pos;
+  ladder.step.z = LADDER_RUNG;
+  ladder.normal.y = 1;
+  ladder.top_rung = 3;
+  Take(RIFLE);
+  Me().ladder.ladder = &ladder;
+  Me().ladder.phase = PL_LADDER_IDLE;
   return Me();
 }
 c_weap& Held(u32 weapon) { return *MeWith(weapon).GetCurWeapon(); }
@@ -312,7 +347,6 @@ void ListenEverywhere() {
   for (u32 value = 1; value < 3; value++) SC_LoudShot_Add(&area, value);
 }
 
-enum : u32 { RIFLE = 22, MACHINE_GUN = 37 };
 struct s_Case {
   const char* name;
   s_Event event;
@@ -399,6 +433,24 @@ const s_Case cases[] = {
     {"run over: a new life", {PERSON, 8}, [] { Me().hits->blows.damage = 1000; }, RespawnMe},
     {"run over: gone", {PERSON, 8}, [] { Me().hits->blows.damage = 1000; }, ReleaseMe},
     {"a new weapon: others", {WEAPON, 3}, [] { Me().inventory.GiveStartWeapons(); }, Disarm},
+    {"from a ladder into a seat: the vehicle",
+     {OWN_VIEW, 4},
+     [] { Climber().link.EnterVehicle(GM_vehicles.Get(0), 0, false); },
+     [] { SC_VEH_Remove(GM_vehicles.Get(0)->script_nod); }},
+    {"from a ladder into a seat: gone",
+     {OWN_VIEW, 4},
+     [] { Climber().link.EnterVehicle(GM_vehicles.Get(0), 0, false); },
+     ReleaseMe},
+    {"from a ladder into a seat: dead",
+     {OWN_VIEW, 4},
+     [] { Climber().link.EnterVehicle(GM_vehicles.Get(0), 0, false); },
+     [] { Hurt(Me(), 1000); }},
+    {"from a ladder to a gun: the gun",
+     {OWN_VIEW, 4},
+     [] { Climber().link.LinkMwp(GM_mwps.Get(0), false); },
+     [] { SC_MWP_Remove(GM_mwps.Get(0)->nod); }},
+    {"from a ladder to a gun: gone", {OWN_VIEW, 4}, [] { Climber().link.LinkMwp(GM_mwps.Get(0), false); }, ReleaseMe},
+    {"down from a ladder: gone", {OWN_VIEW, 4}, [] { Climber(false); }, ReleaseMe},
 };
 
 TEST_F(Removal, OfWhoeverIsAtWorkLeavesHimWholeUntilTheFrameEnds) {
@@ -426,7 +478,97 @@ TEST_F(Removal, OfWhoeverIsAtWorkLeavesHimWholeUntilTheFrameEnds) {
     EXPECT_TRUE(Until([&] { return answered; }, 2));
     current = nullptr;
     Frames(20);
+    const c_GM_player* const driver = GM_vehicles.Count() ? GM_vehicles.Get(0)->seats[0].occupant : nullptr;
+    EXPECT_TRUE(!driver || driver->GetPhase() == e_GM_pl_phase::alive) << "nobody else could take his seat";
   }
+}
+
+TEST_F(Removal, OfAThingTakesAlongWhatHangsOnIt) {
+  bool hung_last = false;
+  Write("witness", "int OnEvent(s_GAM_ObjScriptEvent *e) { return 1; }\n");
+  Write("levels/range/data/range/scripts/level", "int OnEvent(s_GAM_LevelScriptEvent *e) { return 1; }\n");
+  Begin([&](s_Event event) {
+    if (event != s_Event{LEVEL, 6} && event != s_Event{PERSON, 2}) return;
+    Hang(ED_ent_list.root_nod);
+    SC_SetObjectScript(ED_ent_list.root_nod, "witness");
+    hung_last = true;
+  });
+  const auto hang_on_all = [] {
+    s_SC_ItemCreate medkit{};
+    medkit.type = 6;
+    medkit.pos = Me().pos + c_Vector3{0, 3, 1};
+    s_GM_item* const item = SC_Item_Create(&medkit);
+    ASSERT_TRUE(item);
+    Hang(item->nod);
+    Hang(Held(RIFLE).model);
+    EXPECT_EQ(GAM_inserted_objects.All().size(), 4u);
+    SC_Item_Release(item);
+  };
+  const auto is_empty = [] { return GAM_inserted_objects.All().empty() && ED_ent_list.visitors.empty(); };
+  Enter("range");
+  hang_on_all();
+  Disarm();
+  Frames(2);
+  EXPECT_TRUE(is_empty());
+
+  hang_on_all();
+  Do("key F5 0.02");
+  Seconds(2);
+  Do("key F9 0.02");
+  Seconds(2);
+  ASSERT_TRUE(GM_LocalCharacter());
+  EXPECT_TRUE(is_empty()) << "the new weapon's script hangs its lamp on it again";
+
+  hang_on_all();
+  Leave();
+  EXPECT_TRUE(hung_last);
+  EXPECT_TRUE(is_empty());
+  EXPECT_FALSE(ED_ent_list.root_nod->obj_script);
+  Enter("range");
+}
+
+TEST_F(Removal, OfAStageThatARoundHasLeftMakesItsObjectWholeAgain) {
+  s_NOD* crate = nullptr;
+  Write("witness", "int OnEvent(s_GAM_ObjScriptEvent *e) { return 1; }\n");
+  Begin([&](s_Event event) {
+    if (!crate || event != s_Event{OBJECT, 2} || crate->dstr != crate) return;
+    Hang(crate);
+    SC_NOD_SetDSTR(crate, crate->dev_name, "hung");
+    EXPECT_NE(crate->dstr, crate);
+  });
+  Serve("ford", "rounds");
+  s_NOD* const model = SC_NOD_GetNoMessage_Entity("crate01");
+  SC_SetObjectScript(model, "witness");
+  crate = SC_NOD_GetNoMessage(model, "crate");
+  ASSERT_TRUE(crate);
+  SC_MP_RestartRound();
+  Frames(5);
+  EXPECT_EQ(crate->dstr, crate);
+  crate = nullptr;
+  SC_MP_SwitchToNextMap();
+  Frames(5);
+  EXPECT_TRUE(Until([] { return GM_LocalPlayer() && GM_LocalPlayer()->id && !GAM_IsLevelLoading(); }));
+}
+
+TEST_F(Removal, OfClassesAndTheirModelsLeavesWhoeverShowsThemWhole) {
+  u32 types = 0;
+  Write("g/weapons/medkit/medkit_script_3pv",
+        "int OnEvent(s_SC_3pvscr_info *e) { if (!e->code && SC_ggi(9)) SC_P_Release(e->player); return 0; }\n");
+  Begin([&](s_Event event) {
+    if (event == s_Event{WEAPON, 1}) types++, SC_MP_Classes_Init("ini\\mp\\modes\\classes.ini");
+  });
+  Serve("ford", "dm");
+  EXPECT_GT(types, 0u);
+  SC_sgi(9, 1);
+  GAM_PL_ClassPreview_Create(1, 0, nullptr, MEDKIT);
+  for (int i = 0; i < 3; i++) {
+    GAM_PL_ClassPreview_Render();
+    Frames(1);
+  }
+  SC_sgi(9, 0);
+  GAM_PL_ClassPreview_Create(1, 0, nullptr, MEDKIT);
+  GAM_PL_ClassPreview_Render();
+  GAM_PL_ClassPreview_Release();
 }
 
 TEST_F(Removal, OfARoundAndAnswersToMessagesWaitUntilNoScriptRuns) {

@@ -1,6 +1,8 @@
+#include <cstring>
 #include <fstream>
-#include "engine/script/script.h"
 
+#include "engine/core/calling_off.h"
+#include "engine/script/script.h"
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
 #include "game/frame/manager.h"
@@ -10,6 +12,7 @@
 #include "game/level/save_format.h"
 #include "game/menus/master_menu.h"
 #include "game/players/who_plays.h"
+#include "game/scene/node_kinds.h"
 #include "tests/game/scene/yard.h"
 
 class SaveGames : public c_Yard {
@@ -116,6 +119,23 @@ TEST_F(SaveGames, GoOnWithScriptsThatHaveChangedUnlessTheStoryIsLost) {
   EXPECT_TRUE(Until([] { return GM_manager.end_type == GM_END_NONE && GAM_script_globals[LEVEL_TICKS] == 1; }, 5));
 }
 
+TEST_F(SaveGames, BeginObjectsThatAreNewInTheLevelAndTellOfNewPeople) {
+  Events();
+  Entity("bed")->text = "CurLev:crate";
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  EXPECT_TRUE(Events().ends_with("level 7, crate 3, watch 4, crate 1, "));
+  ASSERT_TRUE(GAM_SAV_Save(SAVE, nullptr));
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  EXPECT_TRUE(Events().ends_with("crate 3, crate 3, watch 4, ")) << "only once";
+  Seconds(1);
+  EXPECT_FALSE(GM_menus.IsMainOpen());
+
+  strcpy(static_cast<s_GAM_PlayerNod*>(Entity("player")->data)->script, "guard");
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }, 3));
+  EXPECT_TRUE(GMENU_GetMasterMenu()->Find("box_text"));
+}
+
 TEST_F(SaveGames, ThatAreDamagedAreRefusedWhileTheGameGoesOn) {
   const t_Bytes good = Read(SAVE);
   const size_t doors = BlockAt(good, SAV_DOORS);
@@ -192,5 +212,18 @@ TEST_F(SaveGames, TakeTheNextFreeNameAndLeaveTheOldFileWhenTheyFail) {
   FILE* in_the_way = fopen_safe(SAVE, "wb");
   EXPECT_FALSE(GAM_SAV_Save(SAVE, nullptr));
   fcancel_safe(in_the_way);
+  EXPECT_EQ(Read(SAVE), old);
+
+  std::vector<u8> code;
+  ASSERT_EQ(SCR_CompileText("endless.c", "int OnEvent(int *e) { while (1); }", &code), nullptr);
+  const u32 endless = SCR_LoadMem(code.data(), static_cast<u32>(code.size()), "endless.c");
+  int event = 0;
+  SCR_SetBudget(~0u);
+  COM_OnLongWork([](bool) { return true; });
+  SCR_ExecScript(endless, &event);
+  COM_OnLongWork({});
+  SCR_SetBudget(0);
+  SCR_DeleteScript(endless);
+  EXPECT_FALSE(GAM_SAV_Save(SAVE, nullptr)) << "the half of an event";
   EXPECT_EQ(Read(SAVE), old);
 }

@@ -4,6 +4,7 @@
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/level_arrays.h"
+#include "game/core/run.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "tests/game/ai/movement/outpost.h"
@@ -24,6 +25,11 @@ TEST_F(Outpost, GroundLeavesOutBlockersAndBrokenPolygonsAndRefusesCrossedOnes) {
   EXPECT_TRUE(AIGA_StaticArray->SetStart(in_the_wall));
   EXPECT_FALSE(AIGA_DynamicArray->SetStart(on_the_island));
   EXPECT_TRUE(IsLogged("\"island\" is left out: its vertex 999999 does not exist"));
+
+  GM_run.kind = GM_RUN_TEST;
+  Send(Soldier(on_the_island), IN_THE_HUT);
+  EXPECT_EQ(Outcome(), "failed 1");
+  EXPECT_TRUE(IsLogged("can't walk: there is no walkable area under him")) << "his designer wonders";
 
   std::swap(Polygon("ground").vertices[0], Polygon("ground").vertices[1]);
   EXPECT_FALSE(GM_AIGA_Init());

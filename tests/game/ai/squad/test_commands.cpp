@@ -112,19 +112,34 @@ TEST_F(Drill, WhoIsInTheRiverFindsBackToTheLand) {
   EXPECT_TRUE(Within(20, [] { return Person("ben").pos.x < 38; }));
 }
 
-TEST_F(Drill, TheSquadLeavesTheEnemyInPeaceUntilItIsToAttack) {
-  c_GM_player& enemy = Person("enemy1");
-  enemy.health.SetFull(100000);
-  enemy.health.Restore();
-  Put("enemy1", {0, -12, 0});
-  for (const char* member : SQUAD) {
-    Mind(member).props.flags &= ~AI_PROP_NO_SIGHT;
-    Mind(member).situation.UpdateEnemy(enemy.gnt_player);
+TEST_F(Drill, TheSquadLeavesTheEnemyInPeaceUntilTheFightBegins) {
+  const std::pair<const char*, std::function<void()>> beginnings[] = {
+      {"an order",
+       [this] {
+         Order(CTL_FIRE, {0, -12, 1.2f});
+       }},
+      {"a wound",
+       [] {
+         const s_GM_pl_hit hit{.damage = 1};
+         Person("enemy1").ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+       }},
+  };
+  for (const auto& [name, begin] : beginnings) {
+    c_GM_player& enemy = Person("enemy1");
+    enemy.health.SetFull(100000);
+    enemy.health.Restore();
+    Put("enemy1", {0, -12, 0});
+    for (const char* member : SQUAD) {
+      Mind(member).props.flags &= ~AI_PROP_NO_SIGHT;
+      Mind(member).situation.UpdateEnemy(enemy.gnt_player);
+    }
+    const auto suffers = [&] { return enemy.health.Now() < enemy.health.Full() - 1; };
+    EXPECT_FALSE(Within(8, suffers)) << name;
+    begin();
+    EXPECT_TRUE(Within(20, suffers)) << name;
+    ASSERT_EQ(Stop(), EXIT_GOOD);
+    SetUp();
   }
-  const auto suffers = [&] { return enemy.health.Now() < enemy.health.Full(); };
-  EXPECT_FALSE(Within(8, suffers));
-  Order(CTL_FIRE, {0, -12, 1.2f});
-  EXPECT_TRUE(Within(20, suffers));
 }
 
 TEST_F(Drill, AFewStepsToCoverEndInHoldingIt) {

@@ -2,12 +2,15 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/core/movie.h"
 #include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
 #include "game/level/physics/glass.h"
 #include "game/scene/entity_list.h"
+#include "game/script/functions/mission.h"
 #include "game/script/functions/physics.h"
+#include "game/script/functions/players.h"
 #include "game/weapons/explosion.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
@@ -232,4 +235,86 @@ TEST_F(NetworkGame, WhoJoinsLateHearsOfEveryObject) {
   EXPECT_EQ(server.Do(count), before + ITEMS);
   EXPECT_EQ(ann.Do(count), before + ITEMS);
   EXPECT_EQ(ann.Do([] { return GM_items.Count(); }), server.Do([] { return GM_items.Count(); }));
+}
+
+// The map may have been a mission: its level's script runs on every machine.
+TEST_F(NetworkGame, ScriptsOfMissionsLeavePeopleAlone) {
+  constexpr u32 SOLDIERS = 5;  // their group
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 0);
+  Put(ann, {-30, 0, 0}, PI / 2);
+  Put(ben, {-30, 4, 0}, PI / 2);
+  const u32 a = ann.id, b = ben.id;
+  const auto make = [] {
+    u32 made = 0;
+    const s_SC_P_RespawnPos start{{-30, 8, 0}};
+    s_SC_P_Create who{};
+    who.definition = "default_AIUS";
+    who.start = &start;
+    who.group = SOLDIERS;
+    for (who.kind = 1; who.kind <= 3; who.kind++, who.member++) made += SC_P_Create(&who) << who.kind;
+    return made;
+  };
+  const auto count_all = [] { return GNT_players->players.size(); };
+  for (s_Player* machine : {&server, &ann, &ben}) {
+    EXPECT_EQ(machine->Do(make), machine == &server ? 4 + 8 : 0);
+    machine->Do([] {
+      const s_SC_MissionSave save{1, 0, 0};
+      SC_MissionSave(&save);
+    });
+  }
+  const size_t all = server.Do(count_all);
+  for (s_Player* player : {&ann, &ben}) Await(*player, "the soldiers", [=] { return count_all() == all; });
+  Play(2 * RATE);
+  for (const u32 in_play : {4, 3, 4}) {
+    server.Do([=] {
+      const s_SC_P_RespawnPos start{{-30, 8, 0}};
+      c_GNT_player* const soldier = GNT_players->FindPlayerBySideGroup(0, SOLDIERS, 1);
+      in_play == 4 ? SC_P_Respawn(soldier, &start) : SC_P_Derespawn(soldier);
+    });
+    Play(5);
+    for (s_Player* each : {&server, &ann, &ben})
+      EXPECT_EQ(each->Do([] { return GNT_players->CountPlayers().in_play; }), in_play);
+  }
+  for (s_Player* machine : {&ann, &ben, &server}) {
+    machine->Do([=] {
+      for (c_GNT_player* const p : std::vector(GNT_players->players)) {
+        if (!GNT_game.IsServer()) SC_P_Derespawn(p);
+        SC_P_Release(p);
+      }
+    });
+    Play(RATE);
+    for (s_Player* each : {&server, &ann, &ben}) {
+      EXPECT_TRUE(each->Do([=] { return IsAlive(a) && IsAlive(b); }));
+      EXPECT_EQ(each->Do(count_all), machine == &server ? all - 2 : all);
+    }
+  }
+}
+
+TEST_F(NetworkGame, AFilmStopsNobodyElse) {
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 0);
+  Put(ann, {-30, 0, 0}, PI / 2);
+  Put(ben, {-30, 4, 0}, PI / 2);
+  for (s_Player* machine : {&server, &ann}) machine->Do([] { SC_PlayBinkMovie("fmv/jt2_credits_kestrion.bik"); });
+  for (s_Player* player : {&ann, &ben}) player->Do([] { Walk(1); });
+  const auto has_gone = [](u32 id) { return [id] { return Character(id)->pos.x > -26; }; };
+  for (s_Player* machine : {&server, &ann}) Await(*machine, "Ben walking", has_gone(ben.id), 100);
+  EXPECT_TRUE(ann.Do([] { return GM_movie.IsPlaying(); }));
+  for (s_Player* machine : {&server, &ann})
+    EXPECT_FALSE(machine->Do(has_gone(ann.id))) << "she doesn't see where she goes";
+  ann.Do([] { Walk(0); });
+  for (const int down : {1, 0}) {
+    ann.Do([down] { INP_HostKey(KEY_ESCAPE, down); });
+    Play(1);
+  }
+  EXPECT_FALSE(ann.Do([] { return GM_movie.IsPlaying() || GM_menus.IsLimboOpen(); }));
+  ann.Do([] { Walk(1); });
+  for (s_Player* machine : {&server, &ann, &ben}) Await(*machine, "Ann walking", has_gone(ann.id), 100);
 }

@@ -55,7 +55,7 @@ void Appeared(void) {
   SC_P_Ai_SetMoveStyle(g_me, &style);
   if (g_role == ENEMY) return;
   SC_P_Ai_TeamCmds_Set(g_me, JOINS_WHEN_ASKED);
-  SetMindFlags(g_me, HOLDS_FIRE, 1);  // until the player orders an attack, or they would win without him
+  SetMindFlags(g_me, HOLDS_FIRE, 1);  // until the fight begins, or they would win without him
 }
 
 int KnowsEnemies(void) {
@@ -82,7 +82,10 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       e->p1 = 1;
       break;
     case PERSON_MESSAGE:
-      if (e->p1 == FIGHT) SetSight(g_me, SEES_IN_THE_FIGHT);
+      if (e->p1 == FIGHT) {
+        SetSight(g_me, SEES_IN_THE_FIGHT);
+        SetMindFlags(g_me, HOLDS_FIRE, 0);
+      }
       if (e->p1 == ORDERED) Ordered(e->p2);
       break;
     case PERSON_TICK:
