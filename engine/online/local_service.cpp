@@ -212,7 +212,6 @@ void c_GSL_Service::s_State::Accept(int listener, std::vector<std::unique_ptr<s_
     // Players answer 32 digits to game servers: no such answer may sign anybody in here.
     session->nonce = GSU_RandomText() + (service == GS_SVC_PRESENCE ? " presence" : "");
     session->of_this_machine = IsOfThisMachine(s, from);
-    session->knows_key = ip >> 24 == 127;
     if (!muted[service]) session->channel.Send({"nonce", session->nonce});
   }
 }

@@ -132,17 +132,23 @@ void c_GSL_Guesses::OnGuess(const std::string& email, u32 ip, bool right, u64 no
 
 // --- presence
 
+// Earlier games cover a password without a word of their key: with another one it becomes anything but letters.
+static bool IsTyped(const std::string& password) {
+  return std::ranges::all_of(password, [](char c) { return c >= ' ' && c <= '~'; });
+}
+
 // A new account for a known e-mail needs its password, so asking for one can be a guess.
 const s_GSL_Refusal* c_GSL_Accounts::TakeNewUser(s_GSL_Session* session, const t_GSU_Frame& f) {
   constexpr double MOST_MADE = 5;
   const std::string address = std::to_string(session->ip), &email = f[2];
   std::string password = f[4];
-  if (f[0] == "newcovered") {  // any byte, also the one that ends texts
+  const bool is_covered = f[0] == "newcovered";
+  if (is_covered) {  // any byte, also the one that ends texts
     for (size_t i = 5; i < f.size(); i++) password += '\0' + f[i];
     password = GSU_Cover(password, session->nonce);
   }
   if (!session->of_this_machine && !is_open) return &CLOSED;
-  if (!session->knows_key) return &WRONG_KEY;
+  if (!session->knows_key.value_or(is_covered ? IsTyped(password) : session->of_this_machine)) return &WRONG_KEY;
   if (!session->of_this_machine && !made.MayTry(address, MOST_MADE, now)) return &TOO_MANY_ACCOUNTS;
   if (!of_players.MayGuess(email, session->ip, now)) return &TOO_MANY_GUESSES;
   i32 id = 0;

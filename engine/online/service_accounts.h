@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -21,8 +22,8 @@ struct s_GSL_Session {
   u64 heard = 0;  // when it last said something
   bool of_this_machine = true;
   bool greeted = false;  // a game server that knows the key, or a player who has signed in
-  // Who has another key covers the password of a new account so that it would be lost. On this machine none is covered.
-  bool knows_key = true;
+  // Who has another key covers the password of a new account so that it would be lost. Unset: he hasn't said it.
+  std::optional<bool> knows_key{};
   std::set<i32> proven = {};                               // profiles that signed in there
   std::vector<std::pair<std::string, i32>> unconfirmed{};  // requests for new accounts, and what they have made
 };

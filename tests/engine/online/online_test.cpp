@@ -339,6 +339,20 @@ TEST_F(Online, AWrongKeyCostsNobodyHisAddress) {
   EXPECT_EQ(s_Player().Login("a@b.c", "Ann", password.c_str()), 0);
 }
 
+TEST_F(Online, EarlierGamesMakeAccountsToo) {
+  for (const std::string key : {"guess", GS_SECRET_KEY}) {
+    c_GSU_Channel game;
+    ASSERT_TRUE(game.Connect(HOST, GS_PRESENCE_PORT));
+    const std::string nonce = Receive(&game)[1];
+    GSU_SetServiceKey(key.c_str());
+    const std::string covered = GSU_Cover("a long password", nonce);
+    GSU_SetServiceKey(nullptr);
+    game.Send({"newcovered", "1", "a@b.c", "Ann", covered});
+    EXPECT_EQ(Receive(&game)[0], key == "guess" ? "err" : "ok");
+  }
+  EXPECT_EQ(s_Player().Login("a@b.c", "Ann", "a long password"), 0);
+}
+
 TEST_F(Online, WhoMakesAnAccountProvesTheKey) {
   ws::s_Address place = Address(GS_PRESENCE_PORT);
   place.ip = ws::inet_addr("127.0.1.78");
