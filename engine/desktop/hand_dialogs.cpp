@@ -145,7 +145,8 @@ std::string FirstFolder(const char* wanted) {
                               FS_READ, &clean))
     clean.clear();
   while (!clean.empty() && clean.back() == '\\') clean.pop_back();
-  return clean.empty() || !IsFolder(clean) ? TOP : std::string(TOP) + "\\" + clean;
+  const std::string folder = std::string(TOP) + "\\" + clean;  // the current one may be any
+  return clean.empty() || !IsFolder(folder) ? TOP : folder;
 }
 
 void Enter(s_WND* dlg, s_FileChooser& chooser, std::string name) {

@@ -141,7 +141,8 @@ void GAM_OPT_TakeOverStored(const std::string& profile_folder) {
   c_GMENU_FileSystem before;
   before.SetDirectory(profile_folder.c_str());
   for (const char* const file : {"controls", OPT_OWN_KEYS, "inventory"})
-    if (const auto bytes = before.Read(FOLDER, file)) GMENU_GetFileSystem()->Write(FOLDER, file, *bytes);
+    if (const auto bytes = before.Read(FOLDER, file); bytes && !GMENU_SaveDir_Open(FOLDER, file))
+      GMENU_SaveDir_WriteText(FOLDER, file, *bytes);
 }
 
 bool GAM_OPT_GetControlsSettings(s_OPT_Item* items, u32* count) {

@@ -251,9 +251,12 @@ bool c_GNT_srvmain::MayHaveFormerSelf(const s_GNT_SrvClient& client) const {
 }
 
 void c_GNT_srvmain::GrantWishes() {
-  for (size_t i = 0; i < clients.size(); i++)
-    if (clients[i]->wish && !MayHaveFormerSelf(*clients[i]))
-      _CreateSrvPlayer(clients[i]->id, *std::exchange(clients[i]->wish, {}));
+  for (size_t i = 0; i < clients.size(); i++) {
+    if (!clients[i]->wish || MayHaveFormerSelf(*clients[i])) continue;
+    const s_MSG_NewPlayer wish = std::move(*clients[i]->wish);
+    clients[i]->wish.reset();
+    _CreateSrvPlayer(clients[i]->id, wish);
+  }
 }
 
 void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {

@@ -60,6 +60,9 @@ void c_GNT_srvmain::_CreateSrvPlayer(u32 client, const s_MSG_NewPlayer& m) {
   s_GNT_SrvClient* const sender = FindClient(client);
   // He asks after each map that he has loaded: this one is gone if another answer is to come.
   if (!sender->local && (!sender->knows_map || sender->allowance.IsAwaited(CLN_CREATEPLAYER))) return;
+  // This machine's own wishes wait until the level runs: some are of one that has ended before.
+  const auto is_wanted = [&](const c_GNT_player* player) { return player->local_id == m.local_id; };
+  if (sender->local && std::ranges::none_of(owner->client->players, is_wanted)) return;
   if (MayHaveFormerSelf(*sender)) return void(sender->wish = m);
   s_GNT_PlayerInfo info = m.info;
   TakeName(sender, info);

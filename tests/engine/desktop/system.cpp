@@ -108,6 +108,15 @@ TEST_F(Folder, APlaceThatIsTypedCountsFromTheTopUnlessItIsBelowTheShownFolder) {
     desk::Click(dlg, IDOK);
   });
   EXPECT_EQ(ChooseFilesByHand(what, "", true), std::vector<std::string>{"c:\\game\\levels\\a.sco"});
+
+  std::ofstream(root / "Levels/sub/deep/far.sco") << "scene";
+  desk::OnDialog("file chooser", [](s_WND* dlg) {
+    for (const char* typed : {"deep", "far"}) {  // into the folder first
+      desk::Type(dlg, 1002, typed);
+      desk::Click(dlg, IDOK);
+    }
+  });
+  EXPECT_EQ(ChooseFilesByHand(what, "", true), std::vector<std::string>{"c:\\game\\levels\\sub\\deep\\far.sco"});
 }
 
 TEST_F(Folder, ChooserRunsItsOwnControlsInTheChosenFolder) {

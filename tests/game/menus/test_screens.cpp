@@ -520,6 +520,12 @@ TEST_F(Menus, ANewProfileTakesAlongWhatWasPlayedWithoutOneIfItsPlayerWants) {
   Use({"options", "opt_ok"});
   create("Eve", {});
   EXPECT_EQ(state(), "Eve: 0, 1, 0.25") << "nothing was there to be asked for";
+
+  s_OPT_Controls().Store();
+  std::filesystem::remove(written + "/profiles/ann/cfg/gfx.ini");
+  GAM_PROFILES_SwitchTo(*GAM_PROFILES_CurrentProfile()->list.FindByName("Ann"));
+  GAM_Manager_InitProfileFolder();
+  EXPECT_EQ(state(), "Ann: 0, 1, 0.25") << "who resets the picture's options keeps his keys";
 }
 
 TEST_F(Menus, TwoProgramsShareTheStore) {

@@ -2,9 +2,11 @@
 #include "engine/script/script.h"
 #include "game/core/settings/known_settings.h"
 #include "game/level/level_script.h"
+#include "game/net/core/server_log.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/remote_console.h"
 #include "game/net/rules/rules.h"
+#include "game/net/rules/server_settings.h"
 #include "tests/drive/network_client.h"
 #include "tests/drive/user_map.h"
 #include "tests/game/net/network_game.h"
@@ -316,6 +318,24 @@ TEST_F(NetworkGame, WhoLoadsSlowlyIsThereOnceHoweverOftenTheMapChanges) {
   change_maps(1);
   AwaitOwnPlayer(ben);
   EXPECT_EQ(get_points().rank_points, i32{EARNED});
+}
+
+TEST_F(NetworkGame, WhoHostsIsThereOnceHoweverQuicklyHeChangesTheMap) {
+  Start(server);
+  server.Do([ip = address] {
+    Write("evening.srv", "[ServerSettings]\nsrv.ip = " + GNT_AddressText(ip) + "\n[Map 1]\nmap = ford.ini, dm\n");
+    s_GM_ServerStart start;
+    start.settings = std::make_unique<c_GM_MP_ServerSettings>();
+    EXPECT_TRUE(start.settings->Load("evening.srv"));
+    GM_manager.StartMpServer(&start);
+  });
+  AwaitOwnPlayer(server);
+  for (const char* const map : {"lakeside", "ford", "lakeside"}) {
+    server.Do([map] { GM_manager.MpSrv_RequestMapChange(map, "dm"); });
+    Play(2);
+  }
+  AwaitOwnPlayer(server);
+  EXPECT_EQ(server.Do(CountPlayers), 1u);
 }
 
 // All three games are of one installation. The first crashes.
