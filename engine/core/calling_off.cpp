@@ -8,7 +8,7 @@ static std::function<bool(e_COM_WayOut)> wants_stop;
 static u64 asked_at;
 static bool called_off;
 static int leavable;  // pieces of work, one in the other
-static e_COM_WayOut way_out;
+static e_COM_WayOut way_out, way_in_the_beginning;
 
 void COM_OnLongWork(std::function<bool(e_COM_WayOut)> ask) {
   wants_stop = std::move(ask);
@@ -25,12 +25,13 @@ bool COM_IsCalledOff() {
 
 c_COM_Leavable::c_COM_Leavable(e_COM_WayOut way) {
   if (leavable++) return;
-  way_out = way;
+  way_out = way_in_the_beginning = way;
   asked_at = 0;
 }
 c_COM_Leavable::~c_COM_Leavable() {
   if (--leavable) return;
-  if (wants_stop) wants_stop(COM_BY_ESCAPE);  // pressed too late, or once more, it is not meant for what comes next
+  // Pressed too late, or once more, it is not meant for what comes next; where it leaves nothing, it is.
+  if (wants_stop && way_in_the_beginning == COM_BY_ESCAPE) wants_stop(COM_BY_ESCAPE);
   way_out = COM_STAYS;
   called_off = false;  // who has only left goes on elsewhere
 }

@@ -16,8 +16,9 @@
 
 namespace {
 
-constexpr int DRAIN_MS = 200, ARRIVAL_MS = 1000;
-constexpr u32 SNAPSHOT_PART = 48 * 1024;  // a whole game can be larger than a frame
+constexpr int DRAIN_MS = 200;
+constexpr u64 ARRIVAL_TIME = 800 * clk::MILLISECOND;  // a game stands still meanwhile
+constexpr u32 SNAPSHOT_PART = 48 * 1024;              // a whole game can be larger than a frame
 
 struct s_Value {
   std::string text;
@@ -260,14 +261,15 @@ int GSST_SendSnapshot(s_GSST_Game* game, bool final) {
   }
   SendPart(game, &part, final);
   Step(game->conn);
-  for (int ms = 0; final && ms < ARRIVAL_MS && game->conn->state == GSST_OK; ms++) {
-    if (game->conn->channel.HasArrived()) return GSST_OK;
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    Step(game->conn);
-  }
-  if (final && game->conn->state == GSST_OK) {
-    game->conn->channel.Discard();
-    Drop(game->conn);
+  for (const u64 end = clk::Real() + ARRIVAL_TIME;
+       final && game->conn->state == GSST_OK && !game->conn->channel.HasArrived();) {
+    if (clk::Real() > end) {
+      game->conn->channel.Discard();
+      Drop(game->conn);
+    } else {
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      Step(game->conn);
+    }
   }
   return game->conn->state;
 }

@@ -1,7 +1,6 @@
 #include "game/characters/player_script.h"
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 #include "base/format.h"
@@ -289,6 +288,7 @@ void c_GM_PL_script::Save(const s_SAV_Writer& out) const {
 
 void c_GM_PL_script_list::Save(const s_SAV_Writer& out) const {
   out.Each(NAMED(scripts), [&](const auto& script) { script->Save(out); });
+  out(NAMED(newcomers));
 }
 
 bool c_GM_PL_script::Load(const s_SAV_Reader& in) {
@@ -316,18 +316,25 @@ bool c_GM_PL_script_list::Load(const s_SAV_Reader& in) {
     auto script = std::make_unique<c_GM_PL_script>();
     if (script->Load(in) && script->handle) scripts.push_back(std::move(script));  // in the order that they had
   });
+  in(NAMED(newcomers));
   if (in.Failed()) return false;
   if (GM_run.kind != GM_RUN_TEST || GAM_start_options.create_players) LookForNewcomers();
   return true;
 }
 
 // Who has come into the scene since it was saved isn't there, and the mission may wait for him for ever.
-void c_GM_PL_script_list::LookForNewcomers() const {
+// Whoever goes on all the same is asked once: his next saves know it.
+void c_GM_PL_script_list::LookForNewcomers() {
   ForEachPlace(ED_ent_list.root_nod, [this](s_NOD* nod, const char* script) {
-    const auto is_his = [nod](const auto& known) { return known->nod && !strcmp(known->nod->dev_name, nod->dev_name); };
+    // A saved place is found by its name, whatever its capitals, and may so be something else of that name.
+    const auto is_his = [nod](const auto& known) {
+      return known->nod && COM_TXT_strings_same(known->nod->dev_name, nod->dev_name);
+    };
     if (!GAM_GetKeptNode(nod) || std::ranges::any_of(scripts, is_his)) return;
+    if (std::ranges::find(newcomers, nod->dev_name) != newcomers.end()) return;
     if (!c_GM_PL_script().Init(GAM_SCR_FindOfLevel(script).c_str(), nod)) return;  // he would not come in a new game
     LG(LOG_INFO, "Saved game: the level has changed, %s is new", nod->dev_name);
+    newcomers.emplace_back(nod->dev_name);
     GM_loaded_story.loss = std::max(GM_loaded_story.loss, STORY_IN_PARTS);
   });
 }

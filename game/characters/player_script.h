@@ -104,7 +104,9 @@ class c_GM_PL_script_list {
   u32 created = 0;  // players that scripts have made; SendTimeTick counts those of its tick
 
  private:
-  void LookForNewcomers() const;
+  void LookForNewcomers();
+
+  std::vector<std::string> newcomers;  // places in the scene that the loaded game didn't know
 };
 extern c_GM_PL_script_list GM_PL_scripts;
 void GAM_InitScenePlayers(bool force);  // those of the scene's nodes

@@ -83,8 +83,11 @@ bool HasScene(const s_GM_MP_Map& map) {
 // Whoever hosts reads why none of his maps is played: those that fit into a box, the console has them all.
 void TellLeftOut(const std::vector<std::string>& left_out) {
   constexpr size_t MOST = 3;
+  std::vector<std::string> told;  // a map in several modes is told once
+  for (const std::string& line : left_out)
+    if (told.size() < MOST && !std::ranges::count(told, line)) told.push_back(line);
   GAM_failed_start = {WTXT_Get(TXT_HOST_GAME), "", 0, GAM_time.frame};
-  for (size_t i = 0; i < std::min(left_out.size(), MOST); i++) GAM_failed_start.why += (i ? "\n" : "") + left_out[i];
+  for (const std::string& line : told) GAM_failed_start.why += (&line == told.data() ? "" : "\n") + line;
 }
 
 void EndResults() {

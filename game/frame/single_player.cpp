@@ -10,6 +10,7 @@
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "game/ai/level_ai.h"
+#include "game/characters/anim/cutscene.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
 #include "game/characters/hud/hud.h"
@@ -78,10 +79,11 @@ void c_GM_Manager::DoTick_SP(float dt) {
   }
 }
 
-// A level that is still being made may not say yet who plays it.
+// A level may not say who plays it, wherever it is played from. A campaign's mission that begins with a film may bring
+// him after that.
 void c_GM_Manager::SupplyPlayer() const {
-  if (!campaign.is_own && !GAM_PlaysScene()) return;
   if (GAM_time.frames_of_level != GAM_FRAME_SCENE_SHOWN + 1 || GAM_HasLocalPlayer()) return;
+  if (!campaign.is_own && !GAM_PlaysScene() && GAM_CED_IsRunning()) return;
   GM_CreateDefaultPlayer(GM_run.kind == GM_RUN_LEVEL ? GM_PLAYER_AT_MARK : GM_PLAYER_OF_TEST_GAME, 0);
 }
 

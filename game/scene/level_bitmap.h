@@ -9,8 +9,9 @@ struct s_GAM_LevelBitmap {
   bool fog_switched = false;  // the fog was on and has to come back
   I3D_TEX overlay = 0;
   float north = 0;
-  s_bound bounds;  // of the scene
-  c_Vector3 pan;   // from their middle
+  s_bound bounds;       // of the scene
+  c_Vector3 pan;        // from their middle
+  I3D_CameraProp view;  // that one comes back to
 };
 extern s_GAM_LevelBitmap GAM_level_bitmap;
 

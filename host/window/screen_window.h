@@ -69,7 +69,7 @@ class c_ScreenWindow final : public c_Window {
   float display_scale = 1, letters = 1;
   SDL_Point caught_at = {};  // the mouse
   bool touched = true;
-  u32 escape_at = 0;   // milliseconds
-  bool writes = true;  // the key whose characters are coming
+  u32 escape_at = 0u - 1000;  // milliseconds; at first long before the start
+  bool writes = true;         // the key whose characters are coming
   std::deque<s_WindowEvent> events;
 };

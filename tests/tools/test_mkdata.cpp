@@ -100,6 +100,15 @@ TEST_F(DataBuilder, TellsAllMistakesOfALevelAtOnce) {
     EXPECT_NE(said.find(mistake), std::string::npos) << mistake << "\n" << said;
 }
 
+TEST_F(DataBuilder, LeavesWhatScriptsShareToThem) {
+  Write("scripts/sentry.c", "#include \"steps.c\"\nint OnEvent(s_GAM_PlScriptEvent *e) { return Steps(); }\n");
+  Write("scripts/steps.c", "int Steps() { return 2; }\n");
+  EXPECT_EQ(Make(), "game data: 2 of 2 files made\n");
+  EXPECT_EQ(Get(root + "/made/scripts/steps.c"), "int Steps() { return 2; }\n") << "the editor compiles them, too";
+  Write("scripts/sentry.c", "int OnEvent(s_GAM_PlScriptEvent *e) { return 2; }\n");
+  EXPECT_NE(Make().find("OnEvent"), std::string::npos) << "nobody else needs it";
+}
+
 // Those of an earlier version may call what the game has no more, or know its records otherwise.
 TEST_F(DataBuilder, CompilesScriptsAnewThatDontFitTheGame) {
   Write("scripts/sentry.c", "int OnEvent(s_GAM_PlScriptEvent *e) { return 1; }\n");

@@ -61,3 +61,17 @@ TEST_F(Packer, CompilesTheScriptsOfAMapAndNamesWhatNobodyReads) {
   ASSERT_EQ(BF_LoadBF("hill.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
   EXPECT_EQ(Read("ini\\mp\\modes\\hill.scr").size(), program.size());
 }
+
+TEST_F(Packer, NamesTheModelsThatOnlyTheDesignerHas) {
+  const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../run";
+  std::string scene = Get((game / "levels/range/range.sco").string());
+  const size_t model = scene.find("crate.bes");
+  ASSERT_NE(model, scene.npos);
+  Put(root + "/map/levels/hill/hill.sco", scene.replace(model, 5, "shrub"));
+  Put(root + "/map/usermap.ini",
+      "[MpMap]\nsco = levels\\hill\\hill.sco\nname = hill\nusermapid = 17\n"
+      "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 16, 0\n");
+  const std::string said = Run("pack", "--map " + Written("hill.jt2m") + " " + root + "/map");
+  EXPECT_FALSE(failed);
+  EXPECT_NE(said.find("\nmissing, players see a marked box in its place: g\\objects\\shrub.bes\n"), said.npos) << said;
+}

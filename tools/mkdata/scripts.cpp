@@ -1,6 +1,7 @@
 // Scripts (.c): compiled for the game, next to where their source lies.
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 
@@ -12,6 +13,8 @@
 namespace {
 
 namespace fs = std::filesystem;
+
+constexpr char INCLUDES[] = "dev\\compiler";
 
 // The compiler reads through the game's own file system, so the sources are its game for the time.
 class c_Workplace {
@@ -30,6 +33,15 @@ class c_Workplace {
   const fs::path folder_ = fs::temp_directory_path() / ("mkdata" + std::to_string(getpid()));
 };
 
+// What others include, and has no entry of its own.
+bool IsPart(const c_Making& making) {
+  std::vector<std::string> sources;
+  for (const fs::directory_entry& entry : fs::recursive_directory_iterator(making.root))
+    if (entry.path().extension() == ".c")
+      sources.push_back(entry.path().lexically_relative(making.root).generic_string());
+  return !std::ranges::count(SCR_LeaveOutParts(INCLUDES, sources), making.path);
+}
+
 }  // namespace
 
 bool MAKE_IsScriptUpToDate(const std::string& program) {
@@ -42,8 +54,12 @@ bool MAKE_Script(c_Making* making) {
   static const c_Workplace workplace(making->root);
   std::vector<u8> program;
   const std::string target = making->WithExtension(".scr");
-  const char* errors = SCR_CompileScript("dev\\compiler", making->path.c_str(), target.c_str());
-  if (errors) return making->Fail(std::string("\n") + errors);
+  if (const char* const wrong = SCR_CompileScript(INCLUDES, making->path.c_str(), target.c_str())) {
+    const std::string errors = wrong;
+    if (!IsPart(*making)) return making->Fail("\n" + errors);
+    making->AddLink();
+    return true;
+  }
   if (const char* warnings = SCR_ReturnWarnings()) fputs(warnings, stderr);
   if (!FS_ReadAll(target.c_str(), &program)) return making->Fail("its program is gone");
   making->Add(target, std::move(program));

@@ -8,6 +8,7 @@
 
 #include "base/codepage.h"
 #include "base/format.h"
+#include "engine/files/archive.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
@@ -16,6 +17,8 @@
 #include "engine/sound/sound_tables.h"
 #include "game/core/module.h"
 #include "game/net/rules/maps.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/file/scene_file.h"
 #include "game/script/api.h"
 
 namespace fs = std::filesystem;
@@ -83,6 +86,23 @@ static std::string FindWhatIsRead(const std::string& file) {
   return sscanf(file.c_str(), "snd2\\speech\\%u.", &text) == 1 ? TAB_FindVoiceOver(text) : file;
 }
 
+// What a level is made of: its author may have some models only on his own machine.
+static void TellLostModels(const std::string& level) {
+  std::vector<u8> scene;
+  if (!FS_ReadAll(level.c_str(), &scene) || scene.size() < SCO_HEADER_SIZE) return;
+  s_ByteReader in(scene);
+  s_SCO_Header header;
+  Layout(in, header);
+  if (!(header.flags & SCO_PATHS_ROOTED)) return;
+  in.position = SCO_HEADER_SIZE;
+  for (u32 left = in.Count(sizeof(u32)); left && !in.failed; left--) {
+    std::string model;
+    in.Text(model, in.Count(1));
+    if (!in.failed && model != ED_EMPTY_BES && !BF_FileExist(model.c_str()))
+      printf("missing, players see a marked box in its place: %s\n", model.c_str());
+  }
+}
+
 // The archive must be mounted as a server would.
 static std::string CheckFiles(const s_GM_MP_Map& map, const std::vector<s_BF_PackEntry>& entries) {
   if (map.modes.empty()) return "usermap.ini names no game mode";
@@ -104,6 +124,7 @@ static std::string CheckFiles(const s_GM_MP_Map& map, const std::vector<s_BF_Pac
     if (!is_program && FS_Find(read.c_str()) == FS_SHIPPED && FS_ReadAll(read.c_str(), &own) && own != entry.data)
       printf("never read, since the game has its own: %s\n", file.c_str());
   }
+  TellLostModels(map.level);
   return "";
 }
 

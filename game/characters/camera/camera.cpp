@@ -184,6 +184,7 @@ bool SetViewOfMode(I3D_CameraProp* camera, float dt) {
       [[fallthrough]];
     case GAM_VIEW_FIXED:
       if (GAM_level_bitmap.shown) {
+        SetFreeView(&GAM_level_bitmap.view);
         GAM_LevelBitmapCam_Update(camera, dt);
         return true;
       }

@@ -6,8 +6,6 @@
 
 #include "base/random.h"
 #include "engine/console/console.h"
-#include "engine/online/service_hosts.h"
-#include "engine/online/socket_calls.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/known_settings.h"
@@ -59,13 +57,12 @@ void c_GNT_GsStats::DoTick(float dt) {
 }
 
 bool c_GNT_GsStats::Connect(bool waits, std::string* error) {
-  constexpr u32 LONGEST_WAIT_MS = 6000;
+  constexpr u32 LONGEST_WAIT_MS = 500;  // everybody stands still meanwhile; a later answer counts, too
   if (!connection)
     connection = std::make_unique<c_GNT_GsStatsConnection>(OPT_GetInt("srv.port"), STATS_TIMEOUT_MS);
   else if (connection->Think() == c_GNT_GsStatsConnection::FAILED)
     connection->Reconnect(OPT_GetInt("srv.port"), STATS_TIMEOUT_MS);
-  const bool has_address = GSU_Resolve(GSU_ServiceHost(GS_SVC_STATS, 0), GS_STATS_PORT).has_value();
-  const u32 longest = waits && has_address ? LONGEST_WAIT_MS : 0, start = W_GetTime();
+  const u32 longest = waits ? LONGEST_WAIT_MS : 0, start = W_GetTime();
   while (connection->Think() == c_GNT_GsStatsConnection::CONNECTING && W_GetTime() - start < longest) {}
   const auto state = connection->Think();
   connected = state == c_GNT_GsStatsConnection::CONNECTED;
@@ -139,18 +136,21 @@ void c_GNT_GsStats::EndGame() {
   game_active = false;
   const i32 length = static_cast<i32>(time(nullptr) - game_start) + crt_rand() % BLUR_SECONDS;
   connection->Apply(ConcreteStatsUpdate("gamedur", length, GSST_SET));
-  if (!connection->EndGame()) {
+  if (connection->EndGame())
+    std::erase_if(earned, [](const s_GNT_GsEarned& e) { return e.answered || !e.profile; });
+  else
     connected = false;
-    KeepUntold();
-  }
-  earned.clear();
+  KeepUntold();
   connection.reset();
 }
 
 void c_GNT_GsStats::KeepPoints(u32 player) {
   const s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(player);
-  const i32 points = connection->GetPlayerInt(player, "rankpoints");
-  if (client && points > 0) earned.push_back({client->identity, client->id, connection->GetProfile(player), points});
+  const i32 points = connection->GetPlayerInt(player, "rankpoints"), profile = connection->GetProfile(player);
+  if (!client || points <= 0) return;
+  // While the service is away, a new map asks nobody who he is.
+  earned.push_back(
+      {client->identity, client->id, profile ? profile : client->profile_id, points, connection->HasAnswered(player)});
 }
 
 void c_GNT_GsStats::KeepUntold() {

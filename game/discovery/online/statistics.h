@@ -27,6 +27,7 @@ struct s_GNT_GsEarned {
   u32 client = 0;   // in place of an identity
   i32 profile = 0;  // that he was signed in with; 0: none
   i32 points = 0;
+  bool answered = false;  // the service's last challenge: without that it gives him nothing
 
   bool IsOf(const s_GNT_PlayerHash& his, u32 his_client) const {
     return identity.valid ? identity.IsEqual(his) : client == his_client;

@@ -26,6 +26,11 @@ void c_GNT_GsStatsConnection::Reconnect(u16 game_port, u32 timeout_ms) {
   state = StateOf(GSST_Connect(kit, game_port, timeout_ms));
 }
 
+void c_GNT_GsStatsConnection::RenewGame() {
+  GSST_RenewChallenge(game);
+  answered.clear();
+}
+
 bool c_GNT_GsStatsConnection::EndGame() {
   while (!profiles.empty()) RemovePlayer(profiles.begin()->first);
   const bool told = GSST_SendSnapshot(game, true) == GSST_OK;
@@ -36,6 +41,7 @@ bool c_GNT_GsStatsConnection::EndGame() {
 void c_GNT_GsStatsConnection::AddPlayer(u32 player, const char* name) {
   GSST_AddPlayer(game, static_cast<i32>(player), name);
   profiles[player] = 0;
+  answered.erase(player);
 }
 
 i32 c_GNT_GsStatsConnection::GetProfile(u32 player) const {
@@ -52,7 +58,10 @@ void c_GNT_GsStatsConnection::Apply(u32 player, const StatsUpdate& update) {
 }
 
 void c_GNT_GsStatsConnection::SetPlayerInt(u32 player, const char* key, i32 value) {
-  if (std::string_view(key) == "pid" && profiles.contains(player)) profiles[player] = value;
+  if (std::string_view(key) == "pid" && profiles.contains(player)) {
+    profiles[player] = value;
+    answered.insert(player);
+  }
   Apply(player, ConcreteStatsUpdate(key, value, GSST_SET));
 }
 

@@ -3,6 +3,7 @@
 
 #include <map>
 #include <memory>
+#include <set>
 #include <type_traits>
 
 #include "engine/online/statistics.h"
@@ -54,11 +55,12 @@ class c_GNT_GsStatsConnection {
   e_State Think();
   void Reconnect(u16 game_port, u32 timeout_ms);  // the game goes on meanwhile
   void NewGame() { game = GSST_NewGame(kit); }
-  void RenewGame() { GSST_RenewChallenge(game); }  // after that: the players have to prove who they are once more
-  bool EndGame();                                  // sends the results; false: the service does not get them
+  void RenewGame();  // after that the players have to prove who they are once more
+  bool EndGame();    // sends the results; false: the service does not get them
   const char* GetChallenge() const { return GSST_GetChallenge(game); }
-  void AddPlayer(u32 player, const char* name);  // one who is there already begins anew
-  i32 GetProfile(u32 player) const;              // 0: none
+  void AddPlayer(u32 player, const char* name);                             // one who is there already begins anew
+  i32 GetProfile(u32 player) const;                                         // 0: none
+  bool HasAnswered(u32 player) const { return answered.contains(player); }  // since the game is new or renewed
   i32 GetPlayerInt(u32 player, const char* key) const { return GSST_GetPlayerInt(game, key, static_cast<i32>(player)); }
   void RemovePlayer(u32 player);
   void Apply(const StatsUpdate& update) { update.ApplyToGame(game); }
@@ -71,4 +73,5 @@ class c_GNT_GsStatsConnection {
   s_GSST_Conn* kit;
   e_State state;
   std::map<u32, i32> profiles;  // of every player in the game
+  std::set<u32> answered;
 };

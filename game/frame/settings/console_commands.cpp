@@ -238,6 +238,7 @@ void PlayReplay(const s_CNS_exec* c) {
 
 void SaveReplayScreens(const s_CNS_exec* c) {
   if (!GNT_game.IsRunning() || !GNT_main.client->replay->IsPlaying()) return CNS_AddTxt("Valid in Replay mode only");
+  if (GNT_main.client->replay->IsOver()) return CNS_AddTxt("The replay has ended: play it anew");
   GNT_main.client->replay->StartScreenshots(c->arg[1].u, c->arg[0].s);
   CNS_Close(false);
 }

@@ -5,7 +5,6 @@
 #include "engine/online/service_hosts.h"
 #include "game/core/settings/profile_store.h"
 #include "game/core/system/time.h"
-#include "game/discovery/online/availability.h"
 #include "game/discovery/online/profile.h"
 #include "game/discovery/online/statistics.h"
 #include "game/menus/multiplayer/password_confirmation.h"
@@ -34,13 +33,12 @@ enum : u32 {
 };
 
 constexpr u32 LONGEST_EMAIL = 30, SHORTEST_PASSWORD = 1, LONGEST_PASSWORD = 30, SHORTEST_NICK = 3, LONGEST_NICK = 20;
-constexpr u32 BAD_TEXT = 0xFFB03030, AVAILABILITY_WAIT_MS = 2000;
+constexpr u32 BAD_TEXT = 0xFFB03030;
 
 }  // namespace
 
 c_OPT_OnLineAccount::c_OPT_OnLineAccount(c_GMENU_Screen& owner)
     : c_GMENU_Page(owner, "account_page", TXT_ONLINE_ACCOUNT) {
-  GAM_GS_WaitAvailable(AVAILABILITY_WAIT_MS);
   account = std::make_unique<c_OnLineAccount>();
   Layout();
   LoadStoredProfile();

@@ -90,6 +90,7 @@ class c_GNET_replay {
   float GetScreenshotStep() const { return state == REPLAY_PLAYING && film.screenshot ? film.screenshot_step : 0; }
   void StartScreenshots(u32 frames_per_second, const char* name);
   bool IsPlaying() const { return state == REPLAY_PLAYING; }
+  bool IsOver() const;                            // it stands still at its last picture
   float GetLength() const { return film.total; }  // seconds
   const char16_t* GetWarning() const;             // why it may show something else than was seen; null: it won't
 
@@ -108,7 +109,6 @@ class c_GNET_replay {
   s_GNET_Camera GetBlend(float share) const;  // share of the previous camera
   void ShowCamera(const s_GNET_Camera& camera, bool cut) const;
   bool HasEnded() const;  // no more messages
-  bool IsOver() const;    // it stands still at its last picture
   std::u16string GetState() const;
   std::u16string GetCameraText() const;
 

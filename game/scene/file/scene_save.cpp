@@ -21,6 +21,7 @@
 #include "game/core/level_folder.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/file/scene_file.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/scene_watcher.h"
@@ -40,6 +41,7 @@ static s_SCO_Header MakeHeader() {
   if (!I3D_driver) return header;
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
+  if (GAM_level_bitmap.shown) camera = GAM_level_bitmap.view;  // else the scene would open far above the ground
   const c_Vector3 d = camera.dir;
   header.camera = camera.pos;
   header.yaw = Keep(ED_scene_state.yaw, -std::atan2(d.x, d.y));

@@ -234,7 +234,9 @@ TEST(GameLink, EventsComeInTheirOrder) {
 }
 
 TEST(Leaving, CountsWhileThereIsSomethingToLeave) {
-  COM_OnLongWork([](e_COM_WayOut way_out) { return way_out == COM_BY_ESCAPE; });
+  static int escapes;
+  escapes = 0;
+  COM_OnLongWork([](e_COM_WayOut way_out) { return way_out == COM_BY_ESCAPE && ++escapes; });
   EXPECT_FALSE(COM_IsCalledOff());
   {
     const c_COM_Leavable level(COM_BY_ESCAPE);
@@ -244,7 +246,9 @@ TEST(Leaving, CountsWhileThereIsSomethingToLeave) {
   {
     const c_COM_Leavable map_with_others(COM_BY_CLOSING), level(COM_BY_ESCAPE);
     EXPECT_FALSE(COM_IsCalledOff());
+    escapes = 0;
   }
+  EXPECT_EQ(escapes, 0) << "who closes his console meanwhile finds it closed";
   {
     const c_COM_Leavable level(COM_BY_ESCAPE);
     COM_StayFromNowOn();  // its scripts begin

@@ -8,6 +8,7 @@
 #include "game/core/settings/profile_store.h"
 #include "game/discovery/online/profile.h"
 #include "game/discovery/online/statistics.h"
+#include "game/discovery/online/statistics_connection.h"
 #include "game/gui/text.h"
 #include "game/net/rules/maps.h"
 #include "game/players/who_plays.h"
@@ -175,6 +176,23 @@ TEST_F(OnlineGame, PointsOfMapsThatEndWhileTheServiceIsAwayAreToldOnce) {
   Play(RATE);
   ASSERT_TRUE(TST_WaitFor([this] { return service->CountFinalGames() == 2; }));
   EXPECT_EQ(service->StatInt("Ann", "rankpoints"), 0) << "told twice";
+}
+
+// As when the service comes back just before a map ends.
+TEST_F(OnlineGame, PointsOfWhoHasNotAnsweredTheServiceAreToldWithTheNextMap) {
+  StartService();
+  service->AddProfile("a@b.cd", "secret", "ann", 23);  // one short of the second rank
+  Serve("dm");
+  JoinAs(ann, "secret");
+  AwaitAnnsRank(ann, 1);
+  Enter(ann, 0);
+  EarnPoints();
+  server.Do([] { GNT_main.stats->connection->RenewGame(); });
+  Type(server, "mrot.restartmap");
+  Play(RATE);
+  AwaitAnswer(server, "her answer", [] { return GNT_main.stats->untold.empty(); });
+  Type(server, "mrot.restartmap");
+  AwaitAnnsRank(ann, 2);
 }
 
 TEST_F(OnlineGame, PointsOutlastTheServiceAndTheServer) {

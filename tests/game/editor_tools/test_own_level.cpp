@@ -152,6 +152,8 @@ class OwnLevel : public c_PageUser {
       };
       return Until(has_come, PATIENCE);
     };
+    const u8 secret[32] = {++installations};  // two silent ones of one installation would be one whose game has crashed
+    NET_SetSecret(secret);
     client.Join(TST_OwnAddress(), TST_GAME_PORT);
     ASSERT_TRUE(await(client.id));
     client.CreatePlayer(GNT_SIDE_NONE);
@@ -160,6 +162,7 @@ class OwnLevel : public c_PageUser {
     ASSERT_TRUE(await(client.in_play));
   }
   using c_PageUser::Enter;
+  u8 installations = 0;
 
   // The steps wait for the dialog.
   void Answer(const std::string& dialog, t_Names lines) {

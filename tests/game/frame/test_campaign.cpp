@@ -36,7 +36,6 @@ class Campaign : public c_GameWithFiles {
     GM_rules.difficulty = difficulty;
     ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
     AwaitLevel();
-    GM_CreateDefaultPlayer(1, 0);
     Frames(5);
   }
   void AwaitLevel() {
@@ -123,7 +122,6 @@ TEST_F(Campaign, TheWeaponsThatWereChosenForAMissionComeBackWithItsRestart) {
   constexpr u32 MACHINE_GUN = 37;
   const auto appears_with = [this](u32 weapon) {
     AwaitLevel();
-    GM_CreateDefaultPlayer(1, 0);
     return Until([=] {
       const c_GM_player* const he = GM_LocalCharacter();
       return he && he->GetCurWeapon() && he->GetCurWeapon()->type->id == weapon;
@@ -183,7 +181,6 @@ TEST_F(Campaign, GoesOnWithTheSavedGameThatWasLoadedLast) {
   const std::string earlier = Get(saves + "qs0.k3g");
   ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
   AwaitLevel();
-  GM_CreateDefaultPlayer(1, 0);
   Frames(5);
   for (int i = 0; i < 4; i++) QuickSave();
   EXPECT_EQ(Get(saves + "qs0.k3g"), earlier) << "what was saved on the way before stays";

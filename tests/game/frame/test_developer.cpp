@@ -61,6 +61,7 @@ TEST_F(Tools, TheEditorShowsProfilerMapSoundsAndModels) {
   EXPECT_GT(ED_scene_state.bitmap_scale, 1);
   run("menu Map of the level");
   run("menu Screenshot");
+  run("press Ctrl+S");
   run("menu Map of the level");
   EXPECT_TRUE(Has("levels/test/data/test/level.bmp"));
 
@@ -83,6 +84,7 @@ TEST_F(Tools, TheEditorShowsProfilerMapSoundsAndModels) {
   run("menus");
   run("menu levels\\test\\test.sco");
   EXPECT_EQ(GAM_loaded_file, TEST_LEVEL);
+  EXPECT_LT(ED_scene_state.camera.z, 100) << "it was saved while the map was shown, from far above";
 }
 
 TEST_F(Tools, ScreenshotsOfAGameLeaveEarlierOnesAlone) {

@@ -44,9 +44,6 @@ class Runs : public c_GameWithFiles {
   bool Plays() {
     Frames(3);
     if (!Until([] { return GAM_IsGameMode() && !GAM_IsLevelLoading(); })) return false;
-    Frames(3);
-    // A level that is still being made is given a player by the game itself.
-    if (!GAM_PlaysScene() && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(1, 0);
     return Until([] { return GM_LocalCharacter() != nullptr; });
   }
   void Press(e_GAM_CTL control, const char* key) {

@@ -165,7 +165,8 @@ TEST_F(Module, ShowsNobodysHealthOnceAMapIsOver) {
 
 TEST_F(Module, AServerStartsFromSettingsInMemory) {
   Put("own.srv",
-      "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.name = a\\, b\n[Map 1]\nmap = ford.ini, dm\n");
+      "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.name = a\\, b\n[Map 1]\nmap = ford.ini, dm\n"
+      "[Map 2]\nmap = ford.ini, rounds\n");
   ASSERT_TRUE(Start());
   GM_menus.CloseMain();
   {
@@ -185,7 +186,9 @@ TEST_F(Module, AServerStartsFromSettingsInMemory) {
   ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
   const c_GUI_BasicObject* const box = GMENU_GetMasterMenu()->Find("box_text");
   ASSERT_TRUE(box);
-  EXPECT_PRED2(Holds, GUI_Narrow(box->GetText()), "ford is left out: levels\\ford\\ford.sco does not start: its file");
+  const std::string told = GUI_Narrow(box->GetText());
+  EXPECT_PRED2(Holds, told, "ford is left out: levels\\ford\\ford.sco does not start: its file");
+  EXPECT_EQ(told.find("left out"), told.rfind("left out")) << "both modes lack the same scene";
 }
 
 TEST(CommandLine, FindsDedicatedAndAddon) {

@@ -5,6 +5,7 @@
 #include "engine/script/script.h"
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/save_and_load.h"
@@ -133,7 +134,18 @@ TEST_F(SaveGames, BeginObjectsThatAreNewInTheLevelAndTellOfNewPeople) {
   strcpy(static_cast<s_GAM_PlayerNod*>(Entity("player")->data)->script, "guard");
   ASSERT_TRUE(GAM_SAV_Load(SAVE));
   ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }, 3));
-  EXPECT_TRUE(GMENU_GetMasterMenu()->Find("box_text"));
+  GMENU_GetMasterMenu()->Click("box_no");
+  ASSERT_TRUE(Until([] { return !GM_menus.IsMainOpen(); }, 3));
+  const auto asks = [this] {
+    EXPECT_TRUE(GAM_SAV_Save(SAVE, nullptr) && GAM_SAV_Load(SAVE));
+    return Until([] { return GM_menus.IsMainOpen(); }, 1);
+  };
+  EXPECT_FALSE(asks()) << "he knows it";
+  strcpy(Entity("crate")->dev_name, "Player");
+  GAM_LeaveGame();
+  ASSERT_TRUE(GAM_StartGame(true, true, false));
+  Seconds(1);
+  EXPECT_FALSE(asks()) << "the guard has been there all the time";
 }
 
 TEST_F(SaveGames, ThatAreDamagedAreRefusedWhileTheGameGoesOn) {
