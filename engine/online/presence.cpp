@@ -138,7 +138,6 @@ void Process(GSPR_CONN* handle) {
   if (!conn->nonce.empty() && std::ranges::none_of(conn->requests, &s_Request::sent)) conn->channel.Think();
   if (!conn->requests.empty() && !conn->channel.IsOpen()) {
     conn->nonce.clear();
-    for (s_Request& r : conn->requests) r.sent = false;
     conn->channel.Connect(GSU_ServiceHost(GS_SVC_PRESENCE, 0), GS_PRESENCE_PORT);
   }
   conn->channel.Think();

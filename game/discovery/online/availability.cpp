@@ -42,7 +42,8 @@ std::unique_ptr<s_Check> check;  // while it waits
 e_GSAV_Result result = GSAV_WAITING;
 std::string game_name, secret_key;
 
-void Ask() {
+// While the service's name is being looked up, the next Think tries again.
+void Begin() {
   bool asking_for_name = false;
   const auto service = GSU_Resolve(GSU_ServiceHost(GS_SVC_AVAILABLE, 0), GS_MASTER_PORT, &asking_for_name);
   if (asking_for_name) return;
@@ -55,7 +56,7 @@ void Ask() {
 void GSAV_Start() {
   result = GSAV_AVAILABLE;
   check = std::make_unique<s_Check>();
-  Ask();
+  Begin();
 }
 
 }  // namespace
@@ -73,7 +74,7 @@ void GAM_GS_SetUp() { GSAV_Init(GS_GAME_NAME, GSU_ServiceKey()); }
 
 e_GSAV_Result GSAV_Think() {
   constexpr u32 PATIENCE_MS = 2000, SENDINGS = 2;
-  if (check && !check->sendings) Ask();
+  if (check && !check->sendings) Begin();
   if (!check || !check->sendings) return result;
   if (check->socket.CanRead()) result = check->ReadAnswer();
   if (result == GSAV_WAITING && GetTickCount() - check->sent_at > PATIENCE_MS) {

@@ -285,8 +285,9 @@ void c_GNT_Upload::KeepToItsRoom() {
 }
 
 bool c_GNT_Upload::Receive(const u8* data, u32 length) {
-  if (IsComplete() || length > files[file].size - offset || (!handle && !OpenTarget())) return false;
-  bool& is_refused = GNT_uploads[slot].is_refused = fwrite(data, 1, length, handle) != length;
+  if (IsComplete() || length > files[file].size - offset) return false;
+  bool& is_refused = GNT_uploads[slot].is_refused;
+  is_refused = (!handle && !OpenTarget()) || fwrite(data, 1, length, handle) != length;
   if (is_refused) return false;
   offset += length;
   received += length;

@@ -262,7 +262,17 @@ TEST_F(NetworkGame, AUserMapIsSentToWhoLacksIt) {
     GNT_uploads[0].OnCancelKey(1);
     GNT_uploads[0].OnCancelKey(2);
   });
-  Await(ben, "the news that he lacks it", [] { return GM_menus.IsMainOpen() && !GNT_main.client; });
+  const auto is_back = [] { return GM_menus.IsMainOpen() && !GNT_main.client; };
+  Await(ben, "the news that he lacks it", is_back);
+  ben.Do([] {
+    COM_RemoveDirectory(MP_DOWNLOADS_FOLDER);
+    program.Put("maps/downloaded", "");  // as good as a folder that can't be written
+  });
+  Connect(ben);
+  Await(ben, "the error", [] { return GNT_main.GetNetError() == GNT_ERR_NO_USER_MAP; });
+  EXPECT_TRUE(ben.Do([] { return GNT_uploads[0].is_refused; })) << "he reads that the disk is to blame";
+  Await(ben, "the main menu", is_back);
+  ben.Do([] { FS_Delete("maps\\downloaded"); });
   Join(ben);
   Await(ben, "Ann", [a = ann.id] { return IsAlive(a); });
 
