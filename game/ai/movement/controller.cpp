@@ -189,7 +189,8 @@ static void TellWhoLacksGround(const c_GM_player& player) {
   constexpr float SECONDS = 15;
   if (GM_run.kind != GM_RUN_TEST || !AIGA_StaticArray || PlaceStart(AIGA_StaticArray, player.pos)) return;
   if (std::exchange(lack_of_ground.is_told, true)) return;
-  const std::string text = FMT_Text("%s can't walk: there is no walkable area under him", player.GetName());
+  const std::string text =
+      FMT_Text("%s can't walk: there is no walkable area under him, or it is too narrow", player.GetName());
   LG(LOG_WARNING, "%s", text);
   GM_notices.AddMessage(HUD_LIST_MESSAGES, TXT_WidenText(text).c_str(), SECONDS, 0xFFFFFFFF);
 }

@@ -182,9 +182,9 @@ void SC_P_Respawn(c_GNT_player* player, const s_SC_P_RespawnPos* pos) {
   if (!GNT_game.IsMultiplayer()) player->Respawn(PointOf(*pos), false);
 }
 void SC_P_Derespawn(c_GNT_player* player) {
-  if (!player) return;
+  if (!player || !MayRemove(*player)) return;
   if (s_GNT_SrvPlayer* const shared = OnServer(*player)) return shared->Derespawn();
-  if (!GNT_game.IsMultiplayer()) player->Derespawn();
+  player->Derespawn();
 }
 
 int SC_P_SetPos(c_GNT_player* player, const c_Vector3* pos, const u32* stance, const float* heading) {

@@ -29,7 +29,8 @@ TEST_F(Outpost, GroundLeavesOutBlockersAndBrokenPolygonsAndRefusesCrossedOnes) {
   GM_run.kind = GM_RUN_TEST;
   Send(Soldier(on_the_island), IN_THE_HUT);
   EXPECT_EQ(Outcome(), "failed 1");
-  EXPECT_TRUE(IsLogged("can't walk: there is no walkable area under him")) << "his designer wonders";
+  EXPECT_TRUE(IsLogged("can't walk: there is no walkable area under him, or it is too narrow"))
+      << "his designer wonders";
 
   std::swap(Polygon("ground").vertices[0], Polygon("ground").vertices[1]);
   EXPECT_FALSE(GM_AIGA_Init());

@@ -282,7 +282,7 @@ TEST_F(NetworkGame, ScriptsOfMissionsLeavePeopleAlone) {
   for (s_Player* machine : {&ann, &ben, &server}) {
     machine->Do([=] {
       for (c_GNT_player* const p : std::vector(GNT_players->players)) {
-        if (!GNT_game.IsServer()) SC_P_Derespawn(p);
+        SC_P_Derespawn(p);
         SC_P_Release(p);
       }
     });
