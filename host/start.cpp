@@ -323,7 +323,7 @@ bool c_Session::StartScene(bool as_game) {
   const bool started = as_game ? GAM_PlayLevel(path.c_str()) : ED_SCN_Open(path.c_str());
   stopping = SignalsCaught();  // nobody wants it any more
   if (started || stopping) return true;
-  const std::string why = as_game ? GAM_WhyNoLevel() : "";
+  const std::string why = GAM_WhyNoLevel();
   Fail(EXIT_LEVEL, why.empty() ? "cannot open " + path : TXT_AsUtf8(why));
   return false;
 }
@@ -393,7 +393,7 @@ bool c_Session::StartTask() {
   }
   if (started) return true;
   PrintNews();  // the reason
-  const std::string why = options.task == e_TASK::load ? GAM_WhyNoLevel() : "";
+  const std::string why = GAM_WhyNoLevel();
   Fail(EXIT_LEVEL, "cannot start " + options.target + (why.empty() ? "" : ": " + TXT_AsUtf8(why)));
   return false;
 }

@@ -228,7 +228,7 @@ bool GAM_DoTick(bool active, int*) {
 
   GAM_Measured(PROF_SCENE_ENDS, ClearScreen);
   BeginPicture();
-  if (!GM_movie.IsPlaying() || GNT_game.IsMultiplayer()) DrawScene();
+  DrawScene();
   if (CNS_IsOpen() && !GM_menus.IsAnyOpen()) DrawConsole();
   DrawMovie();
   EndPicture();

@@ -271,15 +271,14 @@ e_COM_WayOut GetWayOut() {
 // Whoever has left the level goes where "Leave" leads, and nobody speaks of a failure. Else the reason is kept for who
 // wanted the level: a single player reads it as soon as the game's manager has ended his game, a server may have
 // others.
-bool EndLoading(const std::string& path, bool single, const s_AIA_Flaw& flaw) {
+bool EndLoading(const std::string& path, bool single, const std::string& why, u32 entity = 0) {
   COM_LDR_Kill();
   if (COM_IsCalledOff()) {
     GNT_main.SetNetError(GNT_ERR_LEFT, 0);
     return false;
   }
   const std::string name = path.empty() ? "The new scene" : path;
-  GAM_failed_start = {GAM_GetLevelTitle(name), FMT_Text("%s does not start: %s.", name, flaw.text), flaw.entity,
-                      GAM_time.frame};
+  GAM_failed_start = {GAM_GetLevelTitle(name), FMT_Text("%s does not start: %s.", name, why), entity, GAM_time.frame};
   if (single) GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
   return false;
 }
@@ -328,14 +327,14 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save) {
   EndWhatRuns(single);
   GAM_failed_start = {};
   if (!ED_TESTGAME_SetAside())
-    return EndLoading(path, single, {"the changes of the scene that is being edited can't be written"});
+    return EndLoading(path, single, "the changes of the scene that is being edited can't be written");
   if (single) GAM_SwitchLevelBF(nullptr);  // that of a map played before would take the place of one's own level
   if (single) ChooseFiles(path);
   GAM_ShowLoadedLevel(path);
   if (!single) GM_ai_pace.BeginAnew();  // each map has its own
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
   if (!ED_SCN_OpenLevel(path))
-    return EndLoading(path, single, {BF_FileExist(path) ? "its file is damaged" : "there is no such file"});
+    return EndLoading(path, single, BF_FileExist(path) ? "its file is damaged" : "there is no such file");
   GAM_ResetCamera();
   return GAM_StartGame(true, single, from_save);
 }
@@ -357,7 +356,7 @@ static bool BuildGame(bool level_start, bool single, bool from_save, s_AIA_Flaw*
 }
 
 bool GAM_StartGame(bool level_start, bool single, bool from_save) {
-  if (!ED_ent_list.root_nod) return EndLoading(GAM_loaded_file, single, {"it is empty"});
+  if (!ED_ent_list.root_nod) return EndLoading(GAM_loaded_file, single, "it is empty");
   const c_COM_Leavable leavable(GetWayOut());
   s_AIA_Flaw flaw;
   GAM_failed_start = {};
@@ -367,7 +366,7 @@ bool GAM_StartGame(bool level_start, bool single, bool from_save) {
   ResetForLevel(from_save);
   if (!BuildGame(level_start, single, from_save, &flaw)) {
     ReturnToScene(!single);
-    return EndLoading(GAM_loaded_file, single, flaw);
+    return EndLoading(GAM_loaded_file, single, flaw.text, flaw.entity);
   }
   COM_StayFromNowOn();  // nobody's first events are cut off
   ApplyWaterTypes();

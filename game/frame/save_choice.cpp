@@ -200,13 +200,9 @@ void c_GM_Manager::ContinueHere() {
 // Nobody is offered saves of a mission that had to begin anew: with it begins another run.
 void c_GM_Manager::LeaveSavesBehind() {
   GM_run.begun = GetMoment();
-  if (GM_run.kind == GM_RUN_CAMPAIGN) {
-    progress_lost |= !campaign.BeginRun(GM_rules.difficulty, GM_run.begun);
-  } else {
-    s_GM_CampaignRun run = campaign.ReadRun();
-    run.Leave(GAM_GetLevelPath(), GM_run.begun);
-    progress_lost |= !campaign.WriteRun(run);
-  }
+  const bool written = GM_run.kind == GM_RUN_CAMPAIGN ? campaign.BeginRun(GM_rules.difficulty, GM_run.begun)
+                                                      : campaign.LeaveMission(GAM_GetLevelPath(), GM_run.begun);
+  progress_lost |= !written;
   ContinueHere();
 }
 

@@ -258,14 +258,16 @@ void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
 
 // Saved at once: who quits before the next level begins has won all the same.
 void c_GM_Manager::KeepProgress() {
+  if (GM_run.kind != GM_RUN_CAMPAIGN) {
+    progress_lost |= !campaign.LeaveMission(GAM_GetLevelPath(), GetMoment());
+    return;
+  }
   const u32 next = position + 1;
-  const bool is_alone = GM_run.kind != GM_RUN_CAMPAIGN;
-  if (is_alone || next == campaign.levels.size()) {
+  if (next == campaign.levels.size()) {
     s_GM_CampaignRun run = campaign.ReadRun();
-    is_alone ? run.Leave(GAM_GetLevelPath(), GetMoment()) : void(run.won = GetMoment());
+    run.won = GetMoment();
     progress_lost |= !campaign.WriteRun(run);
   }
-  if (is_alone) return;
   const u32 number = next < campaign.levels.size() ? campaign.levels[next].number : c_GM_Campaign::ALL_LEVELS;
   progress_lost |= !campaign.WriteProgress(number, GM_rules.difficulty);
 }

@@ -173,18 +173,15 @@ void c_GUIM_JoinMain::UpdateButtons() {
   rules_button->Enable(join_button->IsEnabled());
   const u32 row = list->GetSelectedRow();
   place->SetText(row < listed.size() ? GUI_Wide(PlaceText(listed[row].address, listed[row].port)).c_str() : u"");
-  if (progress || !named.empty()) return;
-  SetStatus(DescribeSearch());
+  // While no server is chosen, there is room for whole sentences.
+  const std::u16string text = DescribeStatus();
+  status->SetText(row < listed.size() ? text.c_str() : u"");
+  wide_status->SetText(row < listed.size() ? u"" : text.c_str());
 }
 
-// While no server is chosen, there is room for whole sentences.
-void c_GUIM_JoinMain::SetStatus(const std::u16string& text) {
-  const bool chosen = *place->GetText();
-  status->SetText(chosen ? text.c_str() : u"");
-  wide_status->SetText(chosen ? u"" : text.c_str());
-}
-
-std::u16string c_GUIM_JoinMain::DescribeSearch() const {
+std::u16string c_GUIM_JoinMain::DescribeStatus() const {
+  if (progress) return GMENU_Format(TXT_JOINING, joined.name);
+  if (!named.empty()) return GMENU_Format(TXT_JOINING, GUI_Wide(named));
   const size_t found = hosts->GetHosts().size();
   if (hosts->IsSearching()) return GMENU_Format(TXT_SEARCHING, found);
   if (found || !hosts->HasFailed()) return GMENU_Format(TXT_SERVERS_SHOWN, listed.size(), found);
@@ -205,6 +202,7 @@ void c_GUIM_JoinMain::AskToJoin() {
   if (progress || list->GetSelectedRow() >= listed.size()) return;
   const s_Server server = listed[list->GetSelectedRow()];
   named.clear();
+  UpdateButtons();
   if (server.locked)
     AskPassword(server, u"");
   else
@@ -214,7 +212,7 @@ void c_GUIM_JoinMain::AskToJoin() {
 void c_GUIM_JoinMain::JoinAddress() {
   if (progress) return;
   named = address->GetTextA();
-  SetStatus(GMENU_Format(TXT_JOINING, GUI_Wide(named)));
+  UpdateButtons();
   JoinNamed();
 }
 
@@ -253,7 +251,6 @@ void c_GUIM_JoinMain::Join(const s_Server& server, const char* password) {
   GMENU_SaveDir_WriteText(LAST_JOINED, "server", PlaceText(server.address, server.port).c_str());
   progress = new c_Progress(this);
   joined = server;
-  SetStatus(GMENU_Format(TXT_JOINING, server.name));
   UpdateButtons();
   GM_flow->StartJoin(&record, progress);
 }

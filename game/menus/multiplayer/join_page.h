@@ -29,8 +29,7 @@ class c_GUIM_JoinMain : public c_GMENU_Page {
   void OpenList(u32 which);
   void FillList();
   void UpdateButtons();
-  void SetStatus(const std::u16string& text);
-  std::u16string DescribeSearch() const;
+  std::u16string DescribeStatus() const;
   void ShowRules();
   void AskToJoin();
   void JoinAddress();

@@ -227,6 +227,12 @@ bool c_GM_Campaign::BeginRun(u32 difficulty, const s_W_Time& begun) const {
   return WriteRun({difficulty, begun, {}, ReadRun().left});
 }
 
+bool c_GM_Campaign::LeaveMission(const std::string& level, const s_W_Time& time) const {
+  s_GM_CampaignRun run = ReadRun();
+  run.Leave(level, time);
+  return WriteRun(run);
+}
+
 s_W_Time c_GM_Campaign::GetLastPlayed() const {
   const s_GM_CampaignRun run = ReadRun();
   s_W_Time last = W_TIME_Compare(run.begun, run.won) > 0 ? run.begun : run.won;

@@ -57,11 +57,12 @@ class c_GM_Campaign {
   void Release();
 
   u32 ReadProgress(e_GM_Progress which, u32* difficulty = nullptr) const;  // 0 without a file
-  // These four answer false when the file can't be written.
+  // These five answer false when the file can't be written.
   bool WriteProgress(u32 number, u32 difficulty) const;  // never lowers what is stored
   bool ReturnTo(u32 number, u32 difficulty) const;  // an earlier mission is played on, and that is where one continues
   bool WriteRun(const s_GM_CampaignRun& run) const;
   bool BeginRun(u32 difficulty, const s_W_Time& begun) const;  // its missions that were played alone stay left
+  bool LeaveMission(const std::string& level, const s_W_Time& time) const;  // played alone: see s_GM_CampaignRun::left
   bool HasProgress() const;
   bool IsWon() const;
   bool IsUnderWay() const;  // begun and not won
