@@ -79,11 +79,13 @@ void c_GM_Manager::DoTick_SP(float dt) {
   }
 }
 
-// A level may not say who plays it, wherever it is played from. A campaign's mission that begins with a film may bring
-// him after that.
+// A level may not say who plays it, wherever it is played from. A campaign's mission that begins with a film, at the
+// latest when its script hears that it is shown, may bring him after that.
 void c_GM_Manager::SupplyPlayer() const {
-  if (GAM_time.frames_of_level != GAM_FRAME_SCENE_SHOWN + 1 || GAM_HasLocalPlayer()) return;
-  if (!campaign.is_own && !GAM_PlaysScene() && GAM_CED_IsRunning()) return;
+  const bool may_bring_him = !campaign.is_own && !GAM_PlaysScene();
+  const u32 moment = may_bring_him ? GAM_FRAME_SOUND_STARTS : GAM_FRAME_SCENE_SHOWN + 1;
+  if (GAM_time.frames_of_level != moment || GAM_HasLocalPlayer()) return;
+  if (may_bring_him && (GAM_CED_IsRunning() || GM_movie.IsPlaying())) return;
   GM_CreateDefaultPlayer(GM_run.kind == GM_RUN_LEVEL ? GM_PLAYER_AT_MARK : GM_PLAYER_OF_TEST_GAME, 0);
 }
 

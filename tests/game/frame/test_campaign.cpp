@@ -118,6 +118,17 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   EXPECT_EQ(pace(), usual_pace);
 }
 
+TEST_F(Campaign, AMissionThatBeginsWithAFilmMayBringItsPlayerAfterThat) {
+  Begin(GM_NORMAL);
+  EXPECT_TRUE(GAM_HasLocalPlayer()) << "else the game brings one";
+  ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
+  Frames(3);
+  while (GAM_time.countdown || GAM_time.frames_of_level + 1 < GAM_FRAME_SOUND_STARTS) Frames(1);
+  ASSERT_TRUE(GM_movie.Play("fmv\\jt2_credits_rest.bik"));  // when LEVEL_SHOWN comes
+  Frames(3);
+  EXPECT_FALSE(GAM_HasLocalPlayer());
+}
+
 TEST_F(Campaign, TheWeaponsThatWereChosenForAMissionComeBackWithItsRestart) {
   constexpr u32 MACHINE_GUN = 37;
   const auto appears_with = [this](u32 weapon) {
