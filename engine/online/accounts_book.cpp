@@ -126,31 +126,38 @@ bool Read(const std::string& text, s_Line* out) {
   return GSL_IsEmail(out->profile.email);
 }
 
-}  // namespace
-
-int c_GSL_Book::TakeOver(const std::string& text) {
-  std::vector<s_Line> lines;
-  std::set<i32> taken{0};
-  u32 seen = 0;
-  i32 highest = last_id;
+// Answers the number of a line that is no account, else 0. Without its last line the text is as old as can be.
+int ReadLines(const std::string& text, std::vector<s_Line>* out, u32* text_number) {
   std::istringstream in(text);
   int count = 0;
   for (std::string line; std::getline(in, line);) {
     count++;
-    if (line.starts_with(LAST_LINE)) seen = (u32)std::strtoul(line.c_str() + sizeof(LAST_LINE) - 1, nullptr, 10);
+    if (line.starts_with(LAST_LINE))
+      *text_number = (u32)std::strtoul(line.c_str() + sizeof(LAST_LINE) - 1, nullptr, 10);
     if (line.empty() || line[0] == '#') continue;
-    s_Line& l = lines.emplace_back(s_Line{count});
-    if (!Read(line, &l)) return count;
-    if (l.profile.id > NUMBER_MOST) l.profile.id = 0;
-    highest = std::max(highest, l.profile.id);
-    // Whoever is known keeps his number, whatever has become of a copy of his line.
-    const s_Profile* const known = Find(l.profile.email, l.profile.nick);
-    if (known) taken.insert(l.profile.id = known->id);
+    if (!Read(line, &out->emplace_back(s_Line{count}))) return count;
   }
+  return 0;
+}
+
+}  // namespace
+
+int c_GSL_Book::TakeOver(const std::string& text) {
+  std::vector<s_Line> lines;
+  u32 seen = 0;
+  if (const int wrong = ReadLines(text, &lines, &seen)) return wrong;
 
   c_GSL_Book theirs;
   theirs.number = std::max(number, seen);
-  theirs.last_id = highest;
+  theirs.last_id = last_id;
+  std::set<i32> taken{0};
+  for (s_Line& l : lines) {
+    s_Profile& p = l.profile;
+    if (p.id > NUMBER_MOST) p.id = 0;
+    theirs.last_id = std::max(theirs.last_id, p.id);
+    // Whoever is known keeps his number, whatever has become of a copy of his line.
+    if (const s_Profile* const known = Find(p.email, p.nick)) taken.insert(p.id = known->id);
+  }
   for (s_Line& l : lines) {
     s_Profile& p = l.profile;
     if (theirs.Find(p.email, p.nick) || theirs.IsFull()) return l.number;
@@ -162,16 +169,20 @@ int c_GSL_Book::TakeOver(const std::string& text) {
     const s_Account* const before = FindAccount(p.email);
     if (before && before->password != l.password) theirs.accounts.at(p.email).password = l.password;
   }
+  AddUnseen(seen, &theirs);
+  *this = std::move(theirs);
+  return 0;
+}
+
+void c_GSL_Book::AddUnseen(u32 seen, c_GSL_Book* theirs) const {
   for (const auto& [id, mine] : profiles) {
-    const auto found = theirs.profiles.find(id);
-    if (found != theirs.profiles.end()) {
+    const auto found = theirs->profiles.find(id);
+    if (found != theirs->profiles.end()) {
       found->second.made = mine.made;
       if (mine.earned > seen) found->second.rank_points = mine.rank_points;
       found->second.earned = mine.earned;
-    } else if (mine.made > seen && !theirs.Find(mine.email, mine.nick)) {
-      theirs.Insert(mine, accounts.at(mine.email).password);
+    } else if (mine.made > seen && !theirs->Find(mine.email, mine.nick)) {
+      theirs->Insert(mine, accounts.at(mine.email).password);
     }
   }
-  *this = std::move(theirs);
-  return 0;
 }

@@ -35,6 +35,7 @@ class c_GSL_Book {
 
  private:
   void Insert(const s_Profile& profile, const std::string& password);
+  void AddUnseen(u32 seen, c_GSL_Book* theirs) const;  // what is younger than the text that was edited
 
   std::map<i32, s_Profile> profiles;
   std::map<std::string, s_Account> accounts;  // by e-mail
