@@ -129,6 +129,19 @@ void Step(s_GSST_Conn* conn) {
   if (!conn->channel.IsOpen() || (conn->state == GSST_PENDING && conn->patience.IsOver(clk::Real()))) Drop(conn);
 }
 
+// What does not arrive in time never will: else it could count twice.
+void AwaitArrival(s_GSST_Conn* conn) {
+  const u64 end = clk::Real() + ARRIVAL_TIME;
+  while (conn->state == GSST_OK && !conn->channel.HasArrived()) {
+    if (clk::Real() > end) {
+      conn->channel.Discard();
+      return Drop(conn);
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    Step(conn);
+  }
+}
+
 void SendPart(s_GSST_Game* game, t_GSU_Frame* part, bool final) {
   (*part)[2] = final ? "1" : "0";
   game->conn->channel.Send(*part);
@@ -245,9 +258,10 @@ void GSST_PlayerInt(s_GSST_Game* game, const char* key, int op, i32 value, i32 p
 }
 
 i32 GSST_GetPlayerInt(s_GSST_Game* game, const char* key, i32 player) {
-  s_Row* row = game && key ? game->Find(player) : nullptr;
-  const auto found = row ? row->values.find(key) : t_Values::iterator();
-  return row && found != row->values.end() ? (i32)GSU_Number(found->second.text) : 0;
+  const s_Row* const row = game && key ? game->Find(player) : nullptr;
+  if (!row) return 0;
+  const auto found = row->values.find(key);
+  return found == row->values.end() ? 0 : (i32)GSU_Number(found->second.text);
 }
 
 int GSST_SendSnapshot(s_GSST_Game* game, bool final) {
@@ -261,16 +275,7 @@ int GSST_SendSnapshot(s_GSST_Game* game, bool final) {
   }
   SendPart(game, &part, final);
   Step(game->conn);
-  for (const u64 end = clk::Real() + ARRIVAL_TIME;
-       final && game->conn->state == GSST_OK && !game->conn->channel.HasArrived();) {
-    if (clk::Real() > end) {
-      game->conn->channel.Discard();
-      Drop(game->conn);
-    } else {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-      Step(game->conn);
-    }
-  }
+  if (final) AwaitArrival(game->conn);
   return game->conn->state;
 }
 
