@@ -8,7 +8,7 @@ static std::function<bool(e_COM_WayOut)> wants_stop;
 static u64 asked_at;
 static bool called_off;
 static int leavable;  // pieces of work, one in the other
-static e_COM_WayOut way_out, way_in_the_beginning;
+static e_COM_WayOut way_out, first_way_out;
 
 void COM_OnLongWork(std::function<bool(e_COM_WayOut)> ask) {
   wants_stop = std::move(ask);
@@ -25,13 +25,13 @@ bool COM_IsCalledOff() {
 
 c_COM_Leavable::c_COM_Leavable(e_COM_WayOut way) {
   if (leavable++) return;
-  way_out = way_in_the_beginning = way;
+  way_out = first_way_out = way;
   asked_at = 0;
 }
 c_COM_Leavable::~c_COM_Leavable() {
   if (--leavable) return;
   // Pressed too late, or once more, it is not meant for what comes next; where it leaves nothing, it is.
-  if (wants_stop && way_in_the_beginning == COM_BY_ESCAPE) wants_stop(COM_BY_ESCAPE);
+  if (wants_stop && first_way_out == COM_BY_ESCAPE) wants_stop(COM_BY_ESCAPE);
   way_out = COM_STAYS;
   called_off = false;  // who has only left goes on elsewhere
 }

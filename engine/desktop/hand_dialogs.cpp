@@ -280,7 +280,7 @@ int AskByHand(const std::string& caption, const std::string& text, const std::ve
 std::string MissingEnding(const std::string& path, const s_OPENFILE& what, bool open) {
   if (!what.def_ext || !*what.def_ext) return "";
   const std::string ending = std::string(".") + what.def_ext;
-  const bool has_dot = path.find('.', path.rfind('\\') + 1) != std::string::npos;
+  const bool has_dot = path.find('.', path.find_last_of("\\/") + 1) != std::string::npos;
   // Saved as "before.bridge" alone, it would be missing where it is opened. That name finds it again, too.
   const bool is_whole = Fits(path, Masks(what.filter)) || (open && !BF_FileExist((path + ending).c_str()));
   return has_dot && is_whole ? "" : ending;
