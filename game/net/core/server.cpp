@@ -237,7 +237,9 @@ void c_GNT_srvmain::TickSilence(s_GNT_SrvClient* client, float dt) {
 void c_GNT_srvmain::EndFormerConnections() {
   constexpr float LONGEST_PAUSE = 1.5f;  // a living game says something each second, also while it loads a map
   const auto has_ended = [](const auto& client) { return client->in_doubt && client->silence > LONGEST_PAUSE; };
-  for (auto gone = clients.begin(); (gone = std::ranges::find_if(clients, has_ended)) != clients.end();) {
+  for (;;) {
+    const auto gone = std::ranges::find_if(clients, has_ended);
+    if (gone == clients.end()) return;
     const u32 id = (*gone)->id;
     connection->Disconnect(id);
     OnClientGone({.code = NET_SRV_CLIENT_LOST, .client = id});
