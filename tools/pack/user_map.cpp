@@ -95,12 +95,9 @@ static void TellLostModels(const std::string& level) {
   Layout(in, header);
   if (!(header.flags & SCO_PATHS_ROOTED)) return;
   in.position = SCO_HEADER_SIZE;
-  for (u32 left = in.Count(sizeof(u32)); left && !in.failed; left--) {
-    std::string model;
-    in.Text(model, in.Count(1));
+  for (const std::string& model : ED_SCN2_Load_ModelNames(in))
     if (!in.failed && model != ED_EMPTY_BES && !BF_FileExist(model.c_str()))
       printf("missing, players see a marked box in its place: %s\n", model.c_str());
-  }
 }
 
 // The archive must be mounted as a server would.

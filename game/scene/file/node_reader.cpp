@@ -61,10 +61,15 @@ static bool LoadModel(std::string* name) {
   return false;
 }
 
-bool ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
-  constexpr u32 MOST_MISSING = 200;  // with more it is no level of this game
+std::vector<std::string> ED_SCN2_Load_ModelNames(s_ByteReader& in) {
   std::vector<std::string> names(in.Count(sizeof(u32)));
   for (std::string& name : names) in.Text(name, in.Count(1));
+  return names;
+}
+
+bool ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
+  constexpr u32 MOST_MISSING = 200;  // with more it is no level of this game
+  std::vector<std::string> names = ED_SCN2_Load_ModelNames(in);
   if (in.failed) {
     COM_message("Scene file is damaged: entity table");
     return false;

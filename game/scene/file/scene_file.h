@@ -138,6 +138,7 @@ s_NOD* ED_SCN2_Make_Entity(const std::vector<u8>&, u32 number, const std::string
 // ---- reading ----
 
 // The reader stands at the block and ends behind it; a broken block sets `failed`.
+std::vector<std::string> ED_SCN2_Load_ModelNames(s_ByteReader&);  // their files, with which the entity table begins
 bool ED_SCN2_Load_Entities(s_ByteReader&, u32 version, u32 header_flags);  // false = stop, the scene can't be opened
 s_NOD* ED_SCN2_Load_Nod(s_ByteReader&, u32 version);                       // the whole tree
 bool ED_SCN2_KeepsPart(u32 kind);  // of a model; all others stay as its own file has them
