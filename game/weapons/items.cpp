@@ -302,11 +302,18 @@ void c_GM_items::Save(const s_SAV_Writer& out) {
   });
 }
 
+// What has come into the scene since it was saved stays as in a new game. All else that the save lacks was taken.
 void c_GM_items::Load(const s_SAV_Reader& in) {
+  const auto first_new = std::stable_partition(items.begin(), items.end(), [](const s_GM_item* item) {
+    return !(item->flags & ITEM_SCENE) || !GAM_SAV_IsNewcomer(item->nod);
+  });
+  const std::vector<s_GM_item*> newcomers(first_new, items.end());
+  items.erase(first_new, items.end());
   ReleaseLevel();
   in.CountAhead();
   in(NAMED(next_temp_id));
   in.Each("items", [&] { LoadItem(in); });
+  items.insert(items.end(), newcomers.begin(), newcomers.end());  // behind those that are known by their places
 }
 
 void c_GM_items::LoadItem(const s_SAV_Reader& in) {

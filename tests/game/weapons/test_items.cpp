@@ -1,3 +1,5 @@
+#include <cstring>
+
 #include "engine/physics/bodies.h"
 #include "game/core/bit_stream.h"
 #include "game/net/core/network_game.h"
@@ -37,6 +39,17 @@ TEST_F(Items, AreTakenByWalkingOverThemOrByHandAndStayTaken) {
   SaveAndLoad();
   EXPECT_EQ(Lying(ROUNDS_ITEM), nullptr);
   EXPECT_EQ(Lying(MACHINE_GUN_ITEM), nullptr);
+
+  strcpy(Nod("rounds")->dev_name, "more rounds");
+  ASSERT_TRUE(GAM_SAV_Load("range.k3g"));
+  EXPECT_NE(Lying(ROUNDS_ITEM), nullptr) << "new in the level since";
+  EXPECT_EQ(Lying(MACHINE_GUN_ITEM), nullptr);
+  SaveAndLoad();
+  EXPECT_NE(Lying(ROUNDS_ITEM), nullptr);
+  StandAt({-2, -6.3f, 0}, {0, 0, 1});
+  EXPECT_TRUE(Until([] { return !Lying(ROUNDS_ITEM); }, 2));
+  SaveAndLoad();
+  EXPECT_EQ(Lying(ROUNDS_ITEM), nullptr);
 }
 
 TEST_F(Items, WhoeverFindsDressingsOrSuppliesCanUseThem) {
