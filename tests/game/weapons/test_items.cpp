@@ -1,6 +1,7 @@
 #include <cstring>
 
 #include "engine/physics/bodies.h"
+#include "engine/script/handles.h"
 #include "game/core/bit_stream.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/items.h"
@@ -50,6 +51,20 @@ TEST_F(Items, AreTakenByWalkingOverThemOrByHandAndStayTaken) {
   EXPECT_TRUE(Until([] { return !Lying(ROUNDS_ITEM); }, 2));
   SaveAndLoad();
   EXPECT_EQ(Lying(ROUNDS_ITEM), nullptr);
+}
+
+TEST_F(Items, KeepTheNumbersThatScriptsKnowThemByWhenTheLevelLosesOne) {
+  std::vector<std::pair<u32, u32>> known;
+  for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++) known.emplace_back(SCR_H(item), item->type);
+  ASSERT_GT(known.size(), 1u);
+  ASSERT_TRUE(GAM_SAV_Save("range.k3g", nullptr));
+  strcpy(GM_items.Get(0)->nod->dev_name, "another");
+  for (int times = 0; times < 2; times++) ASSERT_TRUE(GAM_SAV_Load("range.k3g"));
+  EXPECT_EQ(SCR_P<s_GM_item>(known[0].first), nullptr);
+  for (size_t i = 1; i < known.size(); i++) {
+    const s_GM_item* const item = SCR_P<s_GM_item>(known[i].first);
+    EXPECT_TRUE(item && item->type == known[i].second) << i;
+  }
 }
 
 TEST_F(Items, WhoeverFindsDressingsOrSuppliesCanUseThem) {
