@@ -135,7 +135,7 @@ const s_Block BLOCKS[] = {
     {SAV_ITEMS, SAVE(GM_items.Save(out)), LOAD(GM_items.Load(in))},
     {SAV_DOORS, SAVE(GNT_doors.Save(out)), LOAD(GNT_doors.Load(in))},
     {SAV_PRELOADED, SAVE(GAM_plb_db.Save(out)), LOAD(GAM_plb_db.Load(in))},  // characters wear them
-    {SAV_NETWORK, SAVE(GNT_main.Save(out)), LOAD(GNT_main.Load(in); in.Take(in.Left()); GAM_SAV_GiveScriptNumbers())},
+    {SAV_NETWORK, SAVE(GNT_main.Save(out)), LOAD(GNT_main.Load(in); in.Take(in.Left()); GAM_SAV_GivePeopleNumbers())},
     {SAV_PLAYER_SCRIPTS, SAVE(GM_PL_scripts.Save(out)), LOAD(GM_PL_scripts.Load(in))},
     {SAV_PLAYERS, SAVE(GNT_main.SaveAi(out)), LOAD(GNT_main.LoadAi(in); in.Take(in.Left()))},
     {SAV_SPEECH, SAVE(GM_Speech.Save(out)), LOAD(GM_Speech.Load(in))},

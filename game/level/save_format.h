@@ -50,6 +50,7 @@ bool GAM_SAV_FindBlocks(const std::vector<u8>& bytes, size_t first, std::vector<
 // is read is found by the entity's name.
 void GAM_SAV_SaveEntityNames(const s_SAV_Writer& out);
 void GAM_SAV_LoadEntityNames(const s_SAV_Reader& in);
+bool GAM_SAV_IsNewcomer(const s_NOD* entity);  // has come into the scene since; of the oldest saves nobody knows it
 void GAM_SAV_RenumberEntity(u32 saved, u32 now);
 u32 GAM_SAV_FindEntity(u32 saved);           // 0 = the level has lost it
 s_NOD* GAM_SAV_FindNod(u32 entity, u64 id);  // by what was saved

@@ -78,12 +78,13 @@ void GAM_SAV_LoadScriptNumbers(const s_SAV_Reader& in) {
   in.EachUntil(0, "items", [&] { read(&waiting.items); });
 }
 
-void GAM_SAV_GiveScriptNumbers() {
+void GAM_SAV_GiveItemNumber(const s_GM_item* item, u32 place) {
+  for (const s_Number& saved : waiting.items)
+    if (saved.name == place) Give(item, saved.number);
+  if (item->nod->obj_script) item->nod->obj_script->owner = SCR_H(item);
+}
+
+void GAM_SAV_GivePeopleNumbers() {
   for (const s_Number& person : waiting.people) Give(GNT_players->FindPlayer(person.name), person.number);
-  for (const s_Number& saved : waiting.items) {
-    const s_GM_item* const item = GM_items.Get(saved.name);
-    Give(item, saved.number);
-    if (item && item->nod->obj_script) item->nod->obj_script->owner = SCR_H(item);
-  }
   waiting = {};
 }

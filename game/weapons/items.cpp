@@ -21,6 +21,7 @@
 #include "game/level/physics/line_collide.h"
 #include "game/level/physics/tesmor.h"
 #include "game/level/save_format.h"
+#include "game/level/script_numbers.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/weapon_system.h"
 
@@ -302,14 +303,22 @@ void c_GM_items::Save(const s_SAV_Writer& out) {
   });
 }
 
+// What has come into the scene since it was saved stays as in a new game. All else that the save lacks was taken.
 void c_GM_items::Load(const s_SAV_Reader& in) {
+  const auto first_new = std::stable_partition(items.begin(), items.end(), [](const s_GM_item* item) {
+    return !(item->flags & ITEM_SCENE) || !GAM_SAV_IsNewcomer(item->nod);
+  });
+  const std::vector<s_GM_item*> newcomers(first_new, items.end());
+  items.erase(first_new, items.end());
   ReleaseLevel();
   in.CountAhead();
   in(NAMED(next_temp_id));
-  in.Each("items", [&] { LoadItem(in); });
+  u32 place = 0;
+  in.Each("items", [&] { LoadItem(in, place++); });
+  items.insert(items.end(), newcomers.begin(), newcomers.end());
 }
 
-void c_GM_items::LoadItem(const s_SAV_Reader& in) {
+void c_GM_items::LoadItem(const s_SAV_Reader& in, u32 place) {
   s_GM_item saved;
   LayoutSaved(s_SAV_NodReader{in}, saved);
   const bool of_scene = saved.flags & ITEM_SCENE;
@@ -327,6 +336,7 @@ void c_GM_items::LoadItem(const s_SAV_Reader& in) {
   record.data = saved.data;
   record.net = saved.net;
   s_GM_item* const item = (of_scene ? saved.nod != nullptr : state != nullptr) ? Create(record, false) : nullptr;
+  if (item) GAM_SAV_GiveItemNumber(item, place);
   in.Field("script", [&] { GAM_SAV_GetScript(ScriptOf(item), in, SAV_SCRIPT_OF_THING); });
   if (!item) return LG(LOG_WARNING, "Saved game: an item of type %d cannot be made again", saved.type);
   item->flags = saved.flags;

@@ -159,7 +159,7 @@ class c_GM_items : s_GM_ItemsOfLevel {
   void Remove(s_GM_item* item, bool release_only, bool announce);
   template <class F>
   void RemoveIf(bool announce, F goes);
-  void LoadItem(const s_SAV_Reader& in);
+  void LoadItem(const s_SAV_Reader& in, u32 place);
 
   std::array<s_GM_itemtype, ITEM_TYPES> types;
 };

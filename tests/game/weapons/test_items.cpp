@@ -1,4 +1,7 @@
+#include <cstring>
+
 #include "engine/physics/bodies.h"
+#include "engine/script/handles.h"
 #include "game/core/bit_stream.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/items.h"
@@ -37,6 +40,31 @@ TEST_F(Items, AreTakenByWalkingOverThemOrByHandAndStayTaken) {
   SaveAndLoad();
   EXPECT_EQ(Lying(ROUNDS_ITEM), nullptr);
   EXPECT_EQ(Lying(MACHINE_GUN_ITEM), nullptr);
+
+  strcpy(Nod("rounds")->dev_name, "more rounds");
+  ASSERT_TRUE(GAM_SAV_Load("range.k3g"));
+  EXPECT_NE(Lying(ROUNDS_ITEM), nullptr) << "new in the level since";
+  EXPECT_EQ(Lying(MACHINE_GUN_ITEM), nullptr);
+  SaveAndLoad();
+  EXPECT_NE(Lying(ROUNDS_ITEM), nullptr);
+  StandAt({-2, -6.3f, 0}, {0, 0, 1});
+  EXPECT_TRUE(Until([] { return !Lying(ROUNDS_ITEM); }, 2));
+  SaveAndLoad();
+  EXPECT_EQ(Lying(ROUNDS_ITEM), nullptr);
+}
+
+TEST_F(Items, KeepTheNumbersThatScriptsKnowThemByWhenTheLevelLosesOne) {
+  std::vector<std::pair<u32, u32>> known;
+  for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++) known.emplace_back(SCR_H(item), item->type);
+  ASSERT_GT(known.size(), 1u);
+  ASSERT_TRUE(GAM_SAV_Save("range.k3g", nullptr));
+  strcpy(GM_items.Get(0)->nod->dev_name, "another");
+  for (int times = 0; times < 2; times++) ASSERT_TRUE(GAM_SAV_Load("range.k3g"));
+  EXPECT_EQ(SCR_P<s_GM_item>(known[0].first), nullptr);
+  for (size_t i = 1; i < known.size(); i++) {
+    const s_GM_item* const item = SCR_P<s_GM_item>(known[i].first);
+    EXPECT_TRUE(item && item->type == known[i].second) << i;
+  }
 }
 
 TEST_F(Items, WhoeverFindsDressingsOrSuppliesCanUseThem) {
