@@ -138,7 +138,7 @@ int c_GSL_Book::TakeOver(const std::string& text) {
   for (std::string line; std::getline(in, line);) {
     count++;
     if (line.starts_with(LAST_LINE)) seen = (u32)std::strtoul(line.c_str() + sizeof(LAST_LINE) - 1, nullptr, 10);
-    if (line.empty() || line[0] == '#') continue;
+    if (line[0] == '#' || std::ranges::all_of(line, [](u8 c) { return std::isspace(c); })) continue;
     s_Line& l = lines.emplace_back(s_Line{count});
     if (!Read(line, &l)) return count;
     if (l.profile.id > NUMBER_MOST) l.profile.id = 0;
