@@ -16,6 +16,7 @@
 #include <map>
 #include <mutex>
 #include <string>
+#include <system_error>
 #include <thread>
 
 #include "base/clock.h"
@@ -151,8 +152,12 @@ bool LookUp(const char* name, s_Host* out) {
   const std::lock_guard hold(names->lock);
   s_Names::s_Known& entry = names->known[name];
   if (!entry.asking && (!entry.answered || clk::Real() - entry.answered > FRESH)) {
-    entry.asking = true;
-    std::thread([name = std::string(name)] { names->Ask(name); }).detach();
+    try {
+      std::thread([name = std::string(name)] { names->Ask(name); }).detach();  // its answer waits for the lock
+      entry.asking = true;
+    } catch (const std::system_error&) {  // no more threads at the moment: as if nobody had answered
+      entry.answered = clk::Real();
+    }
   }
   std::copy_n(entry.host.ip, entry.host.count, out->ip);
   out->count = entry.host.count;

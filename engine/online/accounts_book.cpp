@@ -134,7 +134,7 @@ int ReadLines(const std::string& text, std::vector<s_Line>* out, u32* text_numbe
     count++;
     if (line.starts_with(LAST_LINE))
       *text_number = (u32)std::strtoul(line.c_str() + sizeof(LAST_LINE) - 1, nullptr, 10);
-    if (line.empty() || line[0] == '#') continue;
+    if (line[0] == '#' || std::ranges::all_of(line, [](u8 c) { return std::isspace(c); })) continue;
     if (!Read(line, &out->emplace_back(s_Line{count}))) return count;
   }
   return 0;

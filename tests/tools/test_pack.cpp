@@ -75,3 +75,23 @@ TEST_F(Packer, NamesTheModelsThatOnlyTheDesignerHas) {
   EXPECT_FALSE(failed);
   EXPECT_NE(said.find("\nmissing, players see a marked box in its place: g\\objects\\shrub.bes\n"), said.npos) << said;
 }
+
+TEST_F(Packer, RefusesAMapWhoseWalkableAreaCrossesItself) {
+  const std::string level = root + "/map/levels/hill/hill.sco";
+  Put(root + "/sources/levels/hill/hill.scene", "scene hill\nwalk shore 0  0 0  9 0  9 9  0 9\n");
+  Put(root + "/sources/usermap.ini",
+      "[MpMap]\nsco = levels\\hill\\hill.sco\nname = hill\nusermapid = 17\n"
+      "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 16, 0\n");
+  Run("mkdata", root + "/sources " + root + "/map");
+  std::string scene = Get(level);
+  const size_t corners = scene.find({"\3\0\0\0\4\0\0\0\5\0\0\0\6", 13});
+  ASSERT_NE(corners, scene.npos);
+  std::swap(scene[corners], scene[corners + 4]);
+  for (const auto& [text, why] : {std::pair(scene, "AI polygon \"shore\" (9.0 0.0 0.0) crosses itself"),
+                                  std::pair(scene.substr(0, corners), "hill.sco is damaged")}) {
+    Put(level, text);
+    const std::string said = Run("pack", "--map " + Written("hill.jt2m") + " " + root + "/map");
+    EXPECT_TRUE(failed);
+    EXPECT_NE(said.find(why), said.npos) << said;
+  }
+}

@@ -12,13 +12,19 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "engine/render/soft_driver.h"
 #include "engine/render/textures.h"
+#include "engine/scene/node.h"
 #include "engine/script/api.h"
 #include "engine/sound/sound_tables.h"
+#include "game/ai/navigation/builder.h"
+#include "game/ai/navigation/level_arrays.h"
 #include "game/core/module.h"
+#include "game/frame/node_hook.h"
 #include "game/net/rules/maps.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/file/scene_file.h"
+#include "game/scene/scenes.h"
 #include "game/script/api.h"
 
 namespace fs = std::filesystem;
@@ -100,6 +106,16 @@ static void TellLostModels(const std::string& level) {
       printf("missing, players see a marked box in its place: %s\n", model.c_str());
 }
 
+// Answers why the game would not start it.
+static std::string CheckLevel(const std::string& level) {
+  c_SoftDriver driver(1, 1);  // takes the models' pictures
+  I3D_driver = &driver;
+  COM_Register_ED_UD_function(GAM_UDNOD_Callback);
+  s_AIA_Flaw flaw;
+  if (!ED_SCN_OpenLevel(level.c_str())) return level + " is damaged";
+  return GM_AIGA_Init(&flaw) ? "" : flaw.text;
+}
+
 // The archive must be mounted as a server would.
 static std::string CheckFiles(const s_GM_MP_Map& map, const std::vector<s_BF_PackEntry>& entries) {
   if (map.modes.empty()) return "usermap.ini names no game mode";
@@ -122,7 +138,7 @@ static std::string CheckFiles(const s_GM_MP_Map& map, const std::vector<s_BF_Pac
       printf("never read, since the game has its own: %s\n", file.c_str());
   }
   TellLostModels(map.level);
-  return "";
+  return CheckLevel(map.level);
 }
 
 std::string PackMap(std::vector<s_BF_PackEntry>* entries, std::vector<u8>* archive) {

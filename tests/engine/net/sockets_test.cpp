@@ -81,6 +81,19 @@ TEST_F(Sockets, NamesAreNotLookedUpUnasked) {
   EXPECT_EQ(ws::inet_addr("1.2.3"), ws::BAD_ADDRESS);
 }
 
+TEST_F(Sockets, ANameIsNotFoundWhileNoThreadCanAskForIt) {
+  pthread_attr_t usual, vast;
+  pthread_getattr_default_np(&usual);
+  pthread_attr_init(&vast);
+  pthread_attr_setstacksize(&vast, size_t{1} << 50);  // more than there are addresses
+  ASSERT_EQ(pthread_setattr_default_np(&vast), 0);
+  ws::AllowLookups(true);
+  EXPECT_EQ(ws::gethostbyname("master.example.com"), nullptr);
+  EXPECT_EQ(ws::WSAGetLastError(), ws::WSAHOST_NOT_FOUND);
+  ws::AllowLookups(false);
+  pthread_setattr_default_np(&usual);
+}
+
 // The worker thread and the system's sockets run here, too.
 TEST(Connections, ExchangeOverTheSystemsSockets) {
   const s_NET_InitData init{2, true};
