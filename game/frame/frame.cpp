@@ -37,6 +37,7 @@
 #include "game/frame/quick_save.h"
 #include "game/frame/save_and_load.h"
 #include "game/level/level_script.h"
+#include "game/level/script_camera.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/dedicated_window.h"
 #include "game/players/who_plays.h"
@@ -70,6 +71,11 @@ void TellScriptFaults() {
     GM_notices.AddMessage(HUD_LIST_MESSAGES, TXT_WidenText(fault).c_str(), SECONDS, WHITE);
 }
 
+void UpdateCamera() {
+  GAM_Camera_Update(GAM_state == GAM_STATE_GAME ? GAM_time.dt : 0);
+  COM_SPO_Update();
+}
+
 void StartLevelSounds() {
   COM_SndExt_PlayPlayers();
   COM_SndExt_PlayerFade_All(0.5f, 1);
@@ -77,6 +83,7 @@ void StartLevelSounds() {
   GM_hud.ReleasePlayerListPanel();
   COM_LDR_End();
   GM_level_script.OnLevelShown();
+  if (GAM_script_camera.active) UpdateCamera();  // a film has begun: its first picture is drawn now
   TellScriptFaults();
 }
 
@@ -155,11 +162,6 @@ void DrawMovie() {
 
 void EndPicture() {
   GAM_Measured(PROF_SCENE_ENDS, [] { I3D_driver->EndScene(); });
-}
-
-void UpdateCamera() {
-  GAM_Camera_Update(GAM_state == GAM_STATE_GAME ? GAM_time.dt : 0);
-  COM_SPO_Update();
 }
 
 bool SimulateUnseen() {

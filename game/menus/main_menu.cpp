@@ -9,6 +9,7 @@
 #include "game/menus/single/campaign_pages.h"
 #include "game/menus/single/own_copies.h"
 #include "game/net/core/network_errors.h"
+#include "game/net/rules/maps.h"
 
 namespace {
 
@@ -95,12 +96,18 @@ class c_MainPage : public c_GMENU_Page {
     new_button = AddEntry("sp_new", TXT_NEW_CAMPAIGN, TXT_NEW_CAMPAIGN_HINT,
                           [this] { screen.Push<c_NewCampaignMenu>(campaigns); });
     if (campaigns.FindTraining()) AddEntry("sp_training", TXT_TRAINING, TXT_TRAINING_HINT, [this] { Train(); });
-    single_button = AddEntry("sp_single", TXT_SINGLE_MISSION, TXT_SINGLE_MISSION_HINT,
-                             [this] { screen.Push<c_SingleMenu>(campaigns); });
+    // An editor beside the game may have saved a level since.
+    single_button = AddEntry("sp_single", TXT_SINGLE_MISSION, TXT_SINGLE_MISSION_HINT, [this] {
+      campaigns.Load();
+      screen.Push<c_SingleMenu>(campaigns);
+    });
     AddLoadEntry();
     EndGroup();
     AddEntry("mp_join", TXT_JOIN_GAME, TXT_JOIN_GAME_HINT, [this] { screen.Push<c_GUIM_JoinMain>(); });
-    AddEntry("mp_host", TXT_HOST_GAME, TXT_HOST_GAME_HINT, [this] { screen.Push<c_GUIM_HostMain>(GMENU_HOST); });
+    AddEntry("mp_host", TXT_HOST_GAME, TXT_HOST_GAME_HINT, [this] {
+      GAM_BuildMpLists();
+      screen.Push<c_GUIM_HostMain>(GMENU_HOST);
+    });
     EndGroup();
     AddOptionsEntry();
     AddEntry("profiles", TXT_PROFILES, TXT_PROFILES_HINT, [this] {

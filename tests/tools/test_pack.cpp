@@ -67,9 +67,9 @@ TEST_F(Packer, NamesTheModelsThatOnlyTheDesignerHas) {
   std::string scene = Get((game / "levels/range/range.sco").string());
   const size_t model = scene.find("crate.bes");
   ASSERT_NE(model, scene.npos);
-  Put(root + "/map/levels/hill/hill.sco", scene.replace(model, 5, "shrub"));
+  Put(root + "/map/levels/hügel/hügel.sco", scene.replace(model, 5, "shrub"));
   Put(root + "/map/usermap.ini",
-      "[MpMap]\nsco = levels\\hill\\hill.sco\nname = hill\nusermapid = 17\n"
+      "[MpMap]\nsco = levels\\hügel\\hügel.sco\nname = hügel\nusermapid = 17\n"
       "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 16, 0\n");
   const std::string said = Run("pack", "--map " + Written("hill.jt2m") + " " + root + "/map");
   EXPECT_FALSE(failed);

@@ -8,6 +8,7 @@
 
 #include "base/codepage.h"
 #include "base/format.h"
+#include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
@@ -126,8 +127,10 @@ static std::string CheckFiles(const s_GM_MP_Map& map, const std::vector<s_BF_Pac
     wanted.push_back(BF_FileExist(mode.script.c_str()) ? mode.script : mode.script + ".scr");
   if (!map.picture.empty()) wanted.push_back(map.picture);
   for (const std::string& file : wanted) {
-    if (!BF_FileExist(file.c_str())) return "usermap.ini names what is neither in the folder nor in the game: " + file;
-    if (!packed.contains(Small(file))) printf("not packed, each player's game has to have it: %s\n", file.c_str());
+    if (!BF_FileExist(file.c_str()))
+      return "usermap.ini names what is neither in the folder nor in the game: " + TXT_AsUtf8(file);
+    if (!packed.contains(Small(file)))
+      printf("not packed, each player's game has to have it: %s\n", TXT_AsUtf8(file).c_str());
   }
   for (const s_BF_PackEntry& entry : entries) {
     std::vector<u8> own;

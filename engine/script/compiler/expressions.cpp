@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/codepage.h"
 #include "base/format.h"
+#include "engine/core/utf8.h"
 #include "engine/script/compiler/parser.h"
 
 namespace {
@@ -195,15 +195,15 @@ std::vector<s_Expr*> c_Parser::Arguments() {
   return arguments;
 }
 
-// Texts that follow each other are one.
+// Texts that follow each other are one. The wide ones are for players: authors write them in UTF-8. The others stay as
+// they are, since they name things of text scenes and models, which keep their bytes, too.
 s_Expr* c_Parser::TextLiteral() {
   const s_Token& first = Now();
   const bool wide = first.what == e_Token::wide;
   std::string text;
   while (Now().what == first.what) text += Take().text;
-  const auto count = static_cast<u32>(text.size() + 1);
-  std::u16string units;
-  for (const char c : text) units += TXT_Widen(c);
+  const std::u16string units = TXT_FromUtf8(text);
+  const auto count = static_cast<u32>((wide ? units.size() : text.size()) + 1);
   s_Variable& var = variables.emplace_back();
   var.place = e_Place::in_literals;
   var.type = types.Array(wide ? types.u_16 : types.i_8, count);

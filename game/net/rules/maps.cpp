@@ -39,6 +39,13 @@ static bool Param(const s_COM_IFB* ini, const char* group, const char* key, int 
   return true;
 }
 
+// What is written by hand is UTF-8, also where it names a file.
+static bool NameParam(const s_COM_IFB* ini, const char* group, const char* key, u32 most, std::string* out) {
+  if (!Param(ini, group, key, 0, most, out)) return false;
+  *out = TXT_NarrowUtf8(*out);
+  return true;
+}
+
 // The number of a text, or the text itself.
 static void ReadDescription(const s_COM_IFB* ini, const char* group, u32* id, std::u16string* text) {
   constexpr i32 LAST_TEXT = 19999;
@@ -54,7 +61,7 @@ static void ReadDescription(const s_COM_IFB* ini, const char* group, u32* id, st
 
 static bool ReadMode(const s_COM_IFB* ini, const char* group, s_GM_MP_MapMode* mode) {
   std::string limit[2];
-  if (!Param(ini, group, "script", 0, 128, &mode->script)) return false;
+  if (!NameParam(ini, group, "script", 128, &mode->script)) return false;
   for (int side = 0; side < 2; side++) {
     i32 number = 0;
     if (!Param(ini, group, "limitpl", side, 64, &limit[side]) || !FMT_ReadInt(limit[side].c_str(), &number))
@@ -63,7 +70,7 @@ static bool ReadMode(const s_COM_IFB* ini, const char* group, s_GM_MP_MapMode* m
   }
   mode->name = TXT_Lower(group);
   ReadDescription(ini, group, &mode->description_id, &mode->description);
-  Param(ini, group, "pic", 0, 1023, &mode->picture);
+  NameParam(ini, group, "pic", 1023, &mode->picture);
   return true;
 }
 
@@ -86,7 +93,7 @@ bool s_GM_MP_Map::Read(const char* path) {
       continue;
     }
     std::string id;
-    if (!Param(&ini, MAIN_GROUP, "sco", 0, 128, &level) || !Param(&ini, MAIN_GROUP, "name", 0, 1023, &name)) {
+    if (!NameParam(&ini, MAIN_GROUP, "sco", 128, &level) || !NameParam(&ini, MAIN_GROUP, "name", 1023, &name)) {
       COM_IFB_Complain(&ini, MAIN_GROUP, nullptr, "a map needs \"sco\" and \"name\"");
       *this = {};
       return false;
@@ -95,7 +102,7 @@ bool s_GM_MP_Map::Read(const char* path) {
     ReadDescription(&ini, MAIN_GROUP, &description_id, &description);
     std::string writer;
     if (Param(&ini, MAIN_GROUP, "author", 0, 1023, &writer)) author = TXT_FromUtf8(writer);
-    Param(&ini, MAIN_GROUP, "pic", 0, 1023, &picture);
+    NameParam(&ini, MAIN_GROUP, "pic", 1023, &picture);
     i32 number = 0;
     if (Param(&ini, MAIN_GROUP, "usermapid", 0, 64, &id) && FMT_ReadInt(id.c_str(), &number))
       user_map_id = static_cast<u32>(number);

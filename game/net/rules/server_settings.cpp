@@ -28,7 +28,7 @@ constexpr const char* SETTINGS_GROUP = "ServerSettings";
 static std::string Param(const s_COM_IFB* ini, const char* group, const char* key, int n = 0) {
   char text[1024] = {};
   COM_IFB_GetGroupKeyNthParam(ini, group, key, n, text, sizeof text);
-  return text;
+  return TXT_NarrowUtf8(text);
 }
 
 static std::string FileName(const char* path) {

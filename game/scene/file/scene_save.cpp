@@ -169,7 +169,7 @@ static bool WriteFile(const std::string& path, const std::vector<u8>& bytes) {
   return fwriteall_safe(path.c_str(), bytes.data(), bytes.size());
 }
 
-static void ShiftBackups(std::vector<u8> old_scene, const char* path) {
+static bool ShiftBackups(std::vector<u8> old_scene, const char* path) {
   const char* const extension = path + strlen(path) - 3;
   COM_CreateDirectory(FMT_Text("%s\\backup\\%s", GAM_level_dir, GAM_sub_level).c_str());
   bool written = true;
@@ -180,6 +180,7 @@ static void ShiftBackups(std::vector<u8> old_scene, const char* path) {
   ED_SCN2_NameCopy(strrchr(path, '\\') ? strrchr(path, '\\') + 1 : path, &old_scene);
   written &= WriteFile(BackupPath(GAM_sub_level, 1, extension), old_scene);
   if (!written) COM_message("Save backuping failed");
+  return written;
 }
 
 // Another program may have saved it since.
@@ -188,6 +189,17 @@ static bool IsLatestState(const std::vector<u8>& scene) {
   s_SCO_Header header;
   Layout(in, header);
   return header.saved == ED_scene_state.saved;
+}
+
+// Two windows may have the same scene open, and the third save from now on takes the last copy of the other's work.
+static void TellReplaced(const char* path) {
+  const std::string backup = BackupPath(GAM_sub_level, 1, path + strlen(path) - 3);
+  MessageBox(
+      I3D_driver ? I3D_driver->MainWindow() : nullptr,
+      FMT_Text("%s had been saved elsewhere since it was opened here.\nThat state is replaced now, and kept as %s.",
+               path, backup)
+          .c_str(),
+      "Editor", MB_OK);
 }
 
 bool ED_SCN_Save(const char* path, bool old_groups) {
@@ -201,8 +213,11 @@ bool ED_SCN_Save(const char* path, bool old_groups) {
     return false;
   }
   std::vector<u8> old_scene;
-  const bool needs_backup =
-      FS_ReadAll(path, &old_scene) && (ED_scene_watcher->HasChanged() || !IsLatestState(old_scene));
+  const bool is_there = FS_ReadAll(path, &old_scene), is_unknown = is_there && !IsLatestState(old_scene);
+  const bool needs_backup = is_there && (ED_scene_watcher->HasChanged() || is_unknown);
+  // Who saves a copy, or under another name, knows that he replaces something.
+  const bool surprises =
+      is_unknown && ED_scene_state.copy.empty() && COM_TXT_strings_same(path, GAM_loaded_file.c_str());
   const std::string folder = GAM_level_dir;
   ED_SCN_SetLevelDirFromFile(path);
   if (!(format == SCENE_SCO ? ED_SCN2_Save(path, old_groups) : SaveScn(path))) {
@@ -211,8 +226,9 @@ bool ED_SCN_Save(const char* path, bool old_groups) {
     return false;
   }
   GAM_LF_Add(path);
-  if (needs_backup) ShiftBackups(std::move(old_scene), path);
+  const bool is_kept = needs_backup && ShiftBackups(std::move(old_scene), path);
   OSI_Set(format == SCENE_SCO ? "Scene saved ..."
                               : "Scene saved without its entities: this form has no place for them");
+  if (surprises && is_kept) TellReplaced(path);
   return true;
 }

@@ -43,6 +43,7 @@ TEST(ScriptLanguage, Computes) {
        252},
       {"char t[] = \"abc\" \"\\x41\\n\"; return sizeof(t) * 1000 + t[3];", 6065},
       {"unsigned short w[8] = L\"h\\200\"; return w[0] * 10000 + w[1];", 1040000 + 0x20ac},
+      {"unsigned short w[8] = L\"Tür\"; char t[] = \"Tür\"; return w[1] * 10 + sizeof(t);", 2520 + 5},
       {"struct pair p = {5, {1, 2, 3}}, q; q = p; q.v.y = 9; return q.v.y * 100 + p.v.y * 10 + q.id;", 925},
       {"struct pair p = {7}, *r = &p; r->v.z = 2.5f; (*r).id++; return r->v.z * 10 + p.id;", 33},
       {"return Twice(Make(4)).id + Sum(Make(10).v);", 8 + 63},

@@ -1,5 +1,6 @@
 #include <set>
 
+#include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/controls.h"
@@ -21,7 +22,9 @@
 #include "game/menus/options/stored.h"
 #include "game/menus/single/campaigns.h"
 #include "game/menus/single/own_copies.h"
+#include "game/menus/single/own_levels.h"
 #include "game/net/core/network_errors.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/server_settings.h"
 #include "game/players/player_props.h"
 #include "game/players/who_plays.h"
@@ -175,6 +178,18 @@ TEST_F(Menus, TrainingLeadsOnToTheDrillWhateverElseWasBegun) {
   Use({"sp_training"});
   ASSERT_TRUE(Until(IsPlaying));
   EXPECT_EQ(GAM_GetLevelPath(), "levels\\drill\\drill.sco");
+}
+
+TEST_F(Menus, ALevelThatAnEditorHasSavedMeanwhileCanBePlayedAndHosted) {
+  constexpr const char* FILE = "ini\\mp\\maps\\yard.ini";
+  const std::string map = "[MpMap]\nsco = levels\\test\\yard.sco\nname = yard\n\n[dm]\nscript = ini\\mp\\modes\\dm\n";
+  ASSERT_TRUE(GMENU_SetOwnLevel("levels\\test\\yard.sco", {"The yard", "", ""}));
+  ASSERT_TRUE(COM_CreateDirForFile(FILE) && fwriteall_safe(FILE, map.data(), map.size()));
+  Use({"sp_single"});
+  EXPECT_TRUE(Find("sp_start")->IsEnabled());
+  Press(GUI_KEY_ESCAPE);
+  Use({"mp_host"});
+  EXPECT_TRUE(GM_MP_maps.FindByName("yard"));
 }
 
 TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {

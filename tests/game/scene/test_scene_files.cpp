@@ -162,6 +162,23 @@ TEST_F(SceneFiles, KeepThreeGenerationsAndLoseNoneToAFailedSave) {
   EXPECT_EQ(kept, "5432");
 }
 
+TEST_F(SceneFiles, ThatAnotherEditorHasSavedAreReplacedOnlyWithAWord) {
+  constexpr size_t SAVED = 4;  // its time, in the header
+  const auto tells = [] {
+    ED_scene_watcher->OnChanged();
+    desk::TakeLog();
+    EXPECT_TRUE(ED_SCN_Save(COPY, 0));
+    return std::ranges::any_of(desk::TakeLog(),
+                               [](const std::string& line) { return line.find("saved elsewhere") != line.npos; });
+  };
+  ASSERT_TRUE(ED_SCN_Save(COPY, 0) && ED_SCN_Open(COPY));
+  EXPECT_FALSE(tells());
+  const t_Bytes other = WithWord(Read(COPY), SAVED, 0x000107D0);
+  Write(COPY, other);
+  EXPECT_TRUE(tells());
+  EXPECT_FALSE(tells());
+}
+
 TEST_F(SceneFiles, ThatAreNoneLeaveTheOpenSceneAsItIs) {
   const t_Bytes good = Read(YARD);
   Write("levels\\other\\short.sco", Cut(good, 99));
