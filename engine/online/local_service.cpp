@@ -52,8 +52,8 @@ int Open(int type, u32 ip, u16 port) {
   return -1;
 }
 
-// Each connection takes one of the files that a program may open, and a machine usually gives it fewer: without one left,
-// nobody could come in and no account be written.
+// Each connection takes one of the files that a program may open, and a machine usually gives it fewer: without one
+// left, nobody could come in and no account be written.
 void MakeRoomForFiles() {
   constexpr rlim_t MOST = 3 * CONNECTIONS_MOST + 64;
   rlimit files{};
