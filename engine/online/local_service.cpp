@@ -4,6 +4,7 @@
 #include <netinet/in.h>
 #include <poll.h>
 #include <sys/eventfd.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -49,6 +50,16 @@ int Open(int type, u32 ip, u16 port) {
   }
   close(s);
   return -1;
+}
+
+// Each connection takes one of the files that a program may open, and a machine usually gives it fewer: without one
+// left, nobody could come in and no account be written.
+void MakeRoomForFiles() {
+  constexpr rlim_t MOST = 3 * CONNECTIONS_MOST + 64;
+  rlimit files{};
+  if (getrlimit(RLIMIT_NOFILE, &files) != 0 || files.rlim_cur >= MOST) return;
+  files.rlim_cur = std::min(MOST, files.rlim_max);
+  setrlimit(RLIMIT_NOFILE, &files);
 }
 
 // True when both ends of the connection have one address, or the loopback joins them.
@@ -295,6 +306,7 @@ c_GSL_Service::~c_GSL_Service() { Stop(); }
 bool c_GSL_Service::Start(const char* address) {
   in_addr ip{};
   if (state->thread.joinable() || !address || inet_pton(AF_INET, address, &ip) != 1) return false;
+  MakeRoomForFiles();
   s_State& s = *state;
   s.ip = ip.s_addr;
   s.master_socket = Open(SOCK_DGRAM, s.ip, GS_MASTER_PORT);

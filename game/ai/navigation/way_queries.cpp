@@ -51,11 +51,12 @@ bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limi
 }
 
 bool GM_AIGA_FindNearestReachable(const c_Vector3& from, const c_Vector3& spot, c_GM_player* mover, c_Vector3* out) {
-  constexpr float STEP = 0.5f, ABOVE = 1.5f, BELOW = 8;
+  constexpr float ABOVE = 1.5f, BELOW = 8, MOST_STEPS = 1000;
   if (!AIGA_StaticArray) return false;
-  const float length = std::max(spot.DistXY(from), STEP);
-  for (float back = 0; back < length + STEP; back += STEP) {  // to where he stands: there may be nothing nearer
-    const c_Vector3 at = spot + (from - spot) * std::min(back / length, 1.0f);
+  const float length = std::max(spot.DistXY(from), 0.5f);
+  const float step = std::max(length / MOST_STEPS, 0.5f);     // scripts put people miles away from the level
+  for (float back = 0; back < length + step; back += step) {  // to where he stands: there may be nothing nearer
+    const c_Vector3 at = back < length ? spot + (from - spot) * (back / length) : from;
     c_Vector3 ground;
     if (!AIGA_StaticArray->IntersectSegment(at + c_Vector3{0, 0, ABOVE}, at - c_Vector3{0, 0, BELOW}, &ground) ||
         !GM_AIGA_GetWayLength(from, ground, AIA_UNBOUNDED, nullptr, mover, true))

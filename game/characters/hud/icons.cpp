@@ -57,7 +57,7 @@ void c_GM_hud::InfoIcons_Render() const {
 void c_GM_hud::SetLeftTopIcon(u32 slot, i32 icon, const char16_t* text, u32 blink) {
   if (slot >= LEFT_TOP_ICONS) return;
   s_LeftTopIcon& place = left_top_icons[slot];
-  place.icon = static_cast<u32>(icon + 1);
+  place.icon = static_cast<u32>(icon) + 1;
   place.text = icon >= 0 && text ? text : u"";
   place.blink = blink;
 }

@@ -9,7 +9,6 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/game_flow.h"
-#include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/known_settings.h"
 #include "game/net/core/delivery.h"
@@ -193,8 +192,10 @@ static bool FillMessage(u32 player, const void* data, u32 bytes, s_MSG_Script* o
 }
 void SC_MP_MsgToSrv(u32 player, const void* data, u32 bytes) {
   s_MSG_Script message;
-  if (GNT_game.IsMultiplayer() && GNT_main.client && FillMessage(player, data, bytes, &message))
-    c_GNT_Delivery::Send([message] { GNT_SendToServer(CLN_SCRIPTMSG, message); });
+  if (!GNT_game.IsMultiplayer() || !GNT_main.client || !FillMessage(player, data, bytes, &message)) return;
+  c_GNT_Delivery::Send([message] {
+    if (GNT_main.client) GNT_main.client->Send(CLN_SCRIPTMSG, message);
+  });
 }
 void SC_MP_MsgToCln(u32 player, const void* data, u32 bytes) {
   s_MSG_Script message;

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 
 #include <algorithm>
@@ -35,6 +36,10 @@ class Online : public testing::Test {
  protected:
   static constexpr char HOST[] = "127.0.1.77";
   void SetUp() override {
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    files.rlim_cur = std::min<rlim_t>(1024, files.rlim_max);  // as most machines begin
+    setrlimit(RLIMIT_NOFILE, &files);
     ASSERT_TRUE(service.Start(HOST));
     GSU_SetServiceHost(HOST);
     ws::WSAStartup(0x0101);

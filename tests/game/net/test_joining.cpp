@@ -180,14 +180,14 @@ TEST_F(NetworkGame, AServerGoesPastMapsWithImpossibleGroundAndEndsWhenNoneIsLeft
 
 TEST_F(NetworkGame, AServerGoesPastModesThatHangAndEndsWhenNoMapIsLeft) {
   server.Do([] {
-    for (const char* mode : {"dm", "flag"})
-      program.Put(FMT_Text("ini/mp/modes/%s.c", mode), R"(
-        #include "events.h"
-        int OnEvent(s_GM_MP_ModeEvent *e) {
-          while (e->code == MODE_SERVER_TICK) {}
-          return 1;
-        }
-      )");
+    const std::pair<const char*, const char*> modes[] = {
+        {"dm", "while (e->code == MODE_SERVER_TICK) {}"},
+        {"flag",
+         "if (e->code == MODE_SERVER_TICK || e->code == MODE_MESSAGE)"
+         "  for (e->w1 = 0; e->w1 < 3; e->w1++) SC_MP_MsgToCln(0xFFFF, 0, 0);"}};  // each makes three more
+    for (const auto& [mode, answer] : modes)
+      program.Put(FMT_Text("ini/mp/modes/%s.c", mode),
+                  FMT_Text("#include \"events.h\"\nint OnEvent(s_GM_MP_ModeEvent *e) { %s return 1; }", answer));
   });
   const auto play_until_it_hangs = [&] {
     Await(server, "the end of the mode's script", [] { return !SCR_StoppedAt(GM_MP_main.mode_script.script).empty(); });

@@ -214,6 +214,9 @@ TEST_F(AiObstacles, QueriesFallBackToTheStaticArrayWhenAllowed) {
   EXPECT_TRUE(GM_AIGA_GetWayLength({-3, 5, 0}, east, 29, &length, nullptr, false));
   EXPECT_FLOAT_EQ(length, 29) << "from the edge of the ground";
   EXPECT_FALSE(GM_AIGA_GetWayLength(west, east, 27.9f, nullptr, nullptr, true));
+  c_Vector3 nearest;
+  EXPECT_TRUE(GM_AIGA_FindNearestReachable(west, {1e9f, 5, 0}, nullptr, &nearest)) << "a script has put somebody there";
+  EXPECT_EQ(nearest, west);
 
   s_GM_AiObstaclePoly crowd(Rect(14, -1, 15, 11));
   crowd.AddToDynamic();
