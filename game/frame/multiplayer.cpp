@@ -440,7 +440,7 @@ void c_GM_Manager::OnRestart(bool round) {
 }
 
 bool c_GM_Manager::OnLoadMap() {
-  GM_menus.CloseMain();
+  if (state != GM_CLN_PLAYING) GM_menus.CloseMain();  // later maps leave him his options, as they do whoever hosts
   if (!StartLevelOfMap()) return false;
   GM_hud.ReleasePlayerListPanel();
   return true;

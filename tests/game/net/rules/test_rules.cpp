@@ -5,6 +5,7 @@
 #include "engine/script/script.h"
 #include "game/characters/hud/notices.h"
 #include "game/core/settings/known_settings.h"
+#include "game/menus/screens.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
@@ -193,13 +194,17 @@ TEST_F(NetworkGame, OnTheNextMapHeIsWhatHeWasUnderTheNameThatHeHasChosen) {
   Enter(ann, 1, MEDIC);
   Join(ben);
   const u32 class_before = ann.Do([] { return GNT_main.client->local.class_index; });
-  ann.Do([] { GAM_MpPublic_SetNickName("Eve", ""); });
+  ann.Do([] {
+    GAM_MpPublic_SetNickName("Eve", "");
+    GM_menus.OpenMain(GMENU_MAIN_NETGAME);
+  });
   Type(server, "mrot.next");
   Await(ben, "Eve", [] {
     return std::ranges::any_of(GNT_players->players, [](const c_GNT_player* p) { return p->info.name == "Eve"; });
   });
   AwaitOwnPlayer(ann);
   EXPECT_EQ(ann.Do([] { return GNT_main.client->local.class_index; }), class_before);
+  EXPECT_TRUE(ann.Do([] { return GM_menus.IsMainOpen(); })) << "she is still at her options";
   EXPECT_NE(server.Do([] { return Read("server_log.txt"); }).find("  renamed: Ann is now Eve\n"), std::string::npos);
 }
 
