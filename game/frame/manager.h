@@ -85,9 +85,10 @@ struct s_GM_ManagedLevel {
   float shock_time = 0;       // seconds of the full-screen effect left
   bool scripts_load = false;  // player scripts are loading behind the loading screen
   u32 scripts_to_load = 0;
-  bool new_round_wanted = false;  // by its scripts
+  bool new_round_wanted = false;     // by its scripts
+  bool began_before_change = false;  // goes on from a game that was saved when the mission was another
 };
-void Layout(const auto& io, s_GM_ManagedLevel& level) { io(NAMED(level.shock_time)); }
+void Layout(const auto& io, s_GM_ManagedLevel& level) { io(NAMED(level.shock_time, level.began_before_change)); }
 
 class c_GM_Manager : public c_GM_GameFlow,
                      public GM_OfGame<s_GM_ManagedGame, GM_SavedIn<SAV_MANAGER>>,

@@ -217,6 +217,7 @@ void c_GM_Manager::LoseLoaded(u32 text) {
 
 void c_GM_Manager::TellStoryLoss() {
   if (std::exchange(GM_loaded_story.is_told, true)) return;
+  began_before_change |= GM_loaded_story.loss != STORY_WHOLE;
   if (GM_loaded_story.loss == STORY_LOST) LoseLoaded(TXT_MISSION_TOO_CHANGED);
   if (GM_loaded_story.loss == STORY_IN_PARTS) GM_menus.OpenMain({.kind = GMENU_MAIN_PAUSE, .offers_restart = true});
 }

@@ -147,7 +147,7 @@ bool c_GM_Manager::CanRestart() const { return mode == GM_MODE_SINGLE && state =
 // The script variables get back the values that they had when the mission began.
 void c_GM_Manager::RestartMission() {
   if (GM_run.kind == GM_RUN_TEST) return RestartTestGame();
-  if (GM_loaded_story.loss != STORY_WHOLE) LeaveSavesBehind();
+  if (began_before_change) LeaveSavesBehind();
   state = GM_SP_PLAYING;
   BeginMission();
   GM_level.RestoreGlobals();

@@ -240,8 +240,8 @@ TEST_F(Runs, AreLeftLikeFromTheMenuWhileTheyLoadOrSayWhyTheyDoNotStart) {
 }
 
 TEST_F(Runs, NobodyIsOfferedTheSavesOfAMissionThatHadToBeginAnew) {
-  for (const bool alone : {true, false}) {
-    SCOPED_TRACE(alone ? "alone" : "campaign");
+  for (const auto& [alone, at_once] : {std::pair(true, true), {true, false}, {false, true}, {false, false}}) {
+    SCOPED_TRACE(FMT_Text("%s, %s", alone ? "alone" : "campaign", at_once ? "when he is asked" : "later"));
     GM_menus.CloseMain();
     ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, alone) && Plays());
     Save(7);
@@ -257,8 +257,17 @@ TEST_F(Runs, NobodyIsOfferedTheSavesOfAMissionThatHadToBeginAnew) {
     ASSERT_TRUE(Until([] { return !GM_menus.IsMainOpen(); }) && Plays());
     EXPECT_EQ(GAM_script_globals[MARK], 7u) << "he goes on";
 
-    load_changed();
-    GMENU_GetMasterMenu()->Click("box_yes");
+    if (at_once) {
+      load_changed();
+      GMENU_GetMasterMenu()->Click("box_yes");
+    } else {
+      Save(8);
+      Press(CTL_QUICK_LOAD, "F9");
+      ASSERT_TRUE(Plays());
+      Frames(3);
+      EXPECT_FALSE(GM_menus.IsMainOpen()) << "he has been asked";
+      GM_manager.RestartMission();
+    }
     ASSERT_TRUE(Until([] { return GAM_script_globals[MARK] == 0; }) && Plays());
     std::string found;
     EXPECT_FALSE(GM_manager.FindNewestQuickSave(&found));
