@@ -253,17 +253,21 @@ void c_GM_Manager::BeginRun(const s_GM_Run& run, s_GM_ChosenCampaign chosen) {
 }
 
 bool c_GM_Manager::StartCampaign(const char* definition, u32 start, bool single_mission) {
-  s_GM_ChosenCampaign chosen;
-  if (!chosen.campaign.Load(definition)) return false;
-  chosen.position = start;
+  c_GM_Campaign read;
+  if (!read.Load(definition)) return false;
+  StartCampaign(read, start, single_mission);
+  return true;
+}
+
+void c_GM_Manager::StartCampaign(const c_GM_Campaign& shown, u32 start, bool single_mission) {
+  s_GM_ChosenCampaign chosen{shown, start};
   s_GM_Run run = {single_mission ? GM_RUN_MISSION : GM_RUN_CAMPAIGN, chosen.campaign.definition, {}};
   if (!single_mission && start) run.begun = chosen.campaign.ReadRun().begun;  // it goes on
   if (run.begun == s_W_Time()) run.begun = GetMoment();
   BeginRun(run, std::move(chosen));
-  if (single_mission) return true;
+  if (single_mission) return;
   if (!start) campaign.DeleteProgress();
   if (campaign.ReadRun().begun != run.begun) progress_lost |= !campaign.BeginRun(GM_rules.difficulty, run.begun);
-  return true;
 }
 
 bool c_GM_Manager::PlayLevel(const std::string& file) {

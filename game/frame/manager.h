@@ -103,6 +103,8 @@ class c_GM_Manager : public c_GM_GameFlow,
 
   // Single player.
   bool StartCampaign(const char* definition, u32 position, bool single_mission);
+  // As a menu shows it: its files may have changed since, and another level would have the position.
+  void StartCampaign(const c_GM_Campaign& shown, u32 position, bool single_mission);
   bool PlayLevel(const std::string& file);  // alone; false: it does not start
   void PlayScene();                         // the one that is open in the editor
   bool TakeWeaponChoice(u32* first, u32* second) override;

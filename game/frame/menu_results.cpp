@@ -43,15 +43,15 @@ void StartSingleMission(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResSingle>(menu);
   if (!data.campaign) return;
   GM_rules.difficulty = data.difficulty;
-  if (GM_manager.StartCampaign(data.campaign->definition.c_str(), data.level, true))
-    GM_manager.weapon_choice = {data.weapon[0], data.weapon[1]};
+  GM_manager.StartCampaign(*data.campaign, data.level, true);
+  GM_manager.weapon_choice = {data.weapon[0], data.weapon[1]};
 }
 
 void StartNewCampaign(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResNew>(menu);
   if (!data.campaign) return;
   GM_rules.difficulty = data.difficulty;
-  GM_manager.StartCampaign(data.campaign->definition.c_str(), 0, false);
+  GM_manager.StartCampaign(*data.campaign, 0, false);
 }
 
 // What ran before still runs, unless the level had begun to change.
@@ -77,9 +77,9 @@ bool StartReachedLevel(const c_GM_Campaign& campaign, const s_GM_CampaignSave* s
   const u32 reached = campaign.ReadProgress(GM_PROGRESS_PRESENT, &difficulty);
   const s_GM_CampaignLevel* const level = campaign.FindLevel(reached, &index);
   if (save && (!reached || !level || COM_TXT_strings_same(level->file.c_str(), save->level.c_str()))) return false;
-  const std::string definition = campaign.definition;
   GM_rules.difficulty = difficulty;
-  return GM_manager.StartCampaign(definition.c_str(), index, false);
+  GM_manager.StartCampaign(campaign, index, false);
+  return true;
 }
 
 void ContinueCampaign(c_GM_CommonMenu* menu) {

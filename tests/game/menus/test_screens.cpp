@@ -192,6 +192,19 @@ TEST_F(Menus, ALevelThatAnEditorHasSavedMeanwhileCanBePlayedAndHosted) {
   EXPECT_TRUE(GM_MP_maps.FindByName("yard"));
 }
 
+TEST_F(Menus, ALevelThatHasGoneSinceItWasListedDoesNotStartAndNoOtherOneDoes) {
+  std::vector<u8> scene;
+  ASSERT_TRUE(FS_ReadAll("levels\\range\\range.sco", &scene));
+  for (const char* const file : {"levels\\gone.sco", "levels\\next.sco"})
+    ASSERT_TRUE(fwriteall_safe(file, scene.data(), scene.size()) && GMENU_SetOwnLevel(file, {file, "", ""}));
+  Use({"sp_single"});
+  ASSERT_TRUE(FS_Delete("levels\\gone.sco"));
+  Use({"sp_start"});
+  ASSERT_TRUE(Until([] { return Find("box_text") || IsPlaying(); }));
+  ASSERT_TRUE(Find("box_text"));
+  EXPECT_EQ(Find("box_text")->GetText(), std::u16string(u"levels\\gone.sco does not start: there is no such file."));
+}
+
 TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
   Use({"sp_single"});
   EXPECT_FALSE(Find("sp_start")->IsEnabled());
