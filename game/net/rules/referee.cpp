@@ -104,7 +104,9 @@ void GNT_SendThere(const c_GM_player& character) {
   const s_GNT_SrvClient* const owner =
       GNT_game.IsMpServer() && character.IsRemote() ? GNT_main.server->FindClientOfPlayer(player) : nullptr;
   if (!owner) return;
-  GNT_main.server->Send(s_GNT_To::Client(owner->id), SRV_PLIMPROVEPOS, s_MSG_Position{player, character.pos});
+  // A figure of the server's scripts is there already: told so, this machine would put it there again, without end.
+  if (!owner->local)
+    GNT_main.server->Send(s_GNT_To::Client(owner->id), SRV_PLIMPROVEPOS, s_MSG_Position{player, character.pos});
   character.gnt_player->ResetRemoteState();
   s_GNT_SrvPlayer* const record = FindRecord(&character);
   if (!record || !record->replication) return;

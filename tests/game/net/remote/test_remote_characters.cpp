@@ -428,3 +428,27 @@ TEST_F(NetworkGame, WhoIsPutElsewhereStaysThere) {
     EXPECT_GT(server.Do([a = ann.id] { return Character(a)->pos; }).DistXY(there), 0.3f) << "she walks on";
   }
 }
+
+// Its owner is the server's own client, who would hear of it and put it there again.
+TEST_F(NetworkGame, AServerMovesDeadFiguresOfItsScriptsAndGoesOn) {
+  constexpr u32 FIGURES = 5;  // their group
+  const c_Vector3 there{-30, 12, 0};
+  Serve("dm");
+  server.Do([] {
+    const s_SC_P_RespawnPos start{{-30, 8, 0}};
+    s_SC_P_Create who{};
+    who.kind = 3;
+    who.definition = "default_AIUS";
+    who.start = &start;
+    who.group = FIGURES;
+    SC_P_Create(&who);
+  });
+  const auto find = [] { return GNT_players->FindPlayerBySideGroup(0, FIGURES, 0); };
+  Await(server, "the figure", [=] { return find() && find()->IsInPlay(); });
+  server.Do([=] {
+    find()->character->Kill(nullptr, 0, find()->character->health.Full());
+    SC_P_SetPos(find(), &there, nullptr, nullptr);
+  });
+  Play(5);
+  EXPECT_LT(server.Do([=] { return find()->character->pos; }).DistXY(there), 1);
+}
