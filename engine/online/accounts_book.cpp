@@ -131,7 +131,7 @@ int ReadLines(const std::string& text, std::vector<s_Line>* out, u32* text_numbe
   std::istringstream in(text);
   int count = 0;
   for (std::string line; std::getline(in, line);) {
-    count++;
+    if (++count == 1 && line.starts_with("\xEF\xBB\xBF")) line.erase(0, 3);  // a byte order mark
     if (line.starts_with(LAST_LINE))
       *text_number = (u32)std::strtoul(line.c_str() + sizeof(LAST_LINE) - 1, nullptr, 10);
     if (line[0] == '#' || std::ranges::all_of(line, [](u8 c) { return std::isspace(c); })) continue;

@@ -196,11 +196,7 @@ void StartReplay(const s_CNS_exec* c) {
 
 void EndReplay(const s_CNS_exec*) {
   if (!GNT_game.IsMpClient() || !GNT_game.IsRunning()) return;
-  c_GNET_replay& replay = *GNT_main.client->replay;
-  const bool was_recording = replay.state == REPLAY_RECORDING;
-  CNS_AddTxt(replay.StopRecording() ? "Replay saved"
-             : was_recording        ? "error - the replay is damaged: the disk is full or can't be written"
-                                    : "error - no replay saving started");
+  if (!GNT_main.client->replay->StopRecording()) CNS_AddTxt("error - no replay saving started");
 }
 
 struct s_Question {

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/bytes.h"
+#include "engine/console/console.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
@@ -313,7 +314,9 @@ bool c_GNET_replay::StopRecording() {
   origin.U32(done.origin.scene);
   WriteBlock(done.file, origin.bytes.data(), origin.bytes.size());
   const bool whole = !ferror(done.file);
-  return !fclose(done.file) && whole;
+  CNS_AddTxt(!fclose(done.file) && whole ? "Replay saved"
+                                         : "error - the replay is damaged: the disk is full or can't be written");
+  return true;
 }
 
 void c_GNET_replay::TickRecording(float dt) {
@@ -500,7 +503,11 @@ void c_GNET_replay::TickScreenshots() {
   const bool bitmap = OPT_GetInt("opt.gen.screenshotformat") != 0;
   film.last_path = FMT_Text("replay\\%s\\%05d%s", film.series, film.screenshot, bitmap ? ".bmp" : ".jpg");
   COM_CreateDirForFile(film.last_path.c_str());
-  I3D_driver->SaveScreenshot(film.last_path.c_str());
+  if (!I3D_driver->SaveScreenshot(film.last_path.c_str())) {
+    film.screenshot = 0;
+    CNS_AddTxt("'%s' cannot be written: the pictures end before it", film.last_path);
+    return CNS_Open(true);
+  }
   film.screenshot++;
   if (INP_GetKeyJustPressed(KEY_ENTER) && film.screenshot > 2) film.screenshot = 0;
 }

@@ -77,7 +77,7 @@ class c_GNET_replay {
  public:
   ~c_GNET_replay() { Release(); }
   bool StartRecording(const char* name);
-  bool StopRecording();
+  bool StopRecording();                                  // says on the console how it went; false: there was none
   static bool Read(const char* name, s_GNET_Film* out);  // false: there is none, or it is damaged
   void Play(s_GNET_Film loaded);
   void Reset();  // a map comes

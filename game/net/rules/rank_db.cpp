@@ -79,7 +79,8 @@ bool c_GNT_RankDb::Save(const char* path) const {
 
 void c_GNT_RankDb::SaveToSetting() const {
   const std::string file = GM_rules.has_ranks ? GetFile() : "";
-  if (!file.empty() && !Save(file.c_str())) LG(LOG_ERROR, "The rank points cannot be written to %s", file);
+  if (file.empty() || Save(file.c_str())) return;
+  GNT_TellOwner(FMT_Text("%s cannot be written: these rank points end with the server", file));
 }
 
 void c_GNT_RankDb::SetClasses(const char* path) {

@@ -605,7 +605,8 @@ TEST(Service, AccountsOutlastIt) {
 
 TEST(Service, ItsOwnerMayEditTheAccountsWhileItRuns) {
   c_GSL_Book book;
-  ASSERT_EQ(book.TakeOver("# e-mail, nick, password, points\na@b Ann key 5\n \t\r\nb@b Ben key 6\nc@b Eva key 7\n"), 0);
+  const std::string head = "\xEF\xBB\xBF# e-mail, nick, password, points\n";  // his editor puts a byte order mark there
+  ASSERT_EQ(book.TakeOver(head + "a@b Ann key 5\n \t\r\nb@b Ben key 6\nc@b Eva key 7\n"), 0);
   std::string text = book.Write();
   EXPECT_EQ(book.Add("d@b", "key", "Joe", 0), 4);
   book.Earn(1, 10);

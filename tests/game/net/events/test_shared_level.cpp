@@ -1,5 +1,7 @@
 // What moves in a level is the same on all machines, also for who comes late or watches a recording.
+#include "engine/console/console.h"
 #include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/sound/sounds.h"
@@ -275,6 +277,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   ann.Do([] { Walk(1); });
   Await(ben, "Ann walking", [a] { return Character(a)->pos.x > -25; });
   Type(ben, "rep.end");
+  Type(ben, "rep.start until he leaves");
   Play(1);
   for (const char* const line : {"rep.play wlak", "rep.play walk"}) {
     Type(ben, line);
@@ -286,6 +289,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
         [a] { return GNT_main.client->replay->IsPlaying() && IsAlive(a) && Character(a)->pos.x < -29; });
   Await(
       ben, "the rifle's old place", [=] { return GM_items.Count() == 1 && weapon().Dist(dropped) < 0.05f; }, 25);
+  EXPECT_EQ(ben.Do([] { return CountPrinted("Replay saved"); }), 2);
   EXPECT_NE(ben.Do(password), "hush");
   EXPECT_TRUE(ben.Do([] { return !GNT_main.client->replay->GetWarning(); })) << "by the same game, in the same level";
   EXPECT_GT(ben.Do([] { return GNT_main.client->replay->GetLength(); }), 1) << "although his camera has never moved";
@@ -302,6 +306,12 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   Type(ben, "rep.savescreens rest 15");
   Await(
       ben, "pictures of the rest", [] { return FS_FileExists("replay\\rest\\00002.jpg"); }, 5);
+  ben.Do([] { fwriteall_safe("replay\\full", "", 0); });  // where no picture can lie, as on a full disk
+  Type(ben, "rep.savescreens full 15");
+  Await(
+      ben, "word of it", [] { return CNS_IsOpen() && GNT_main.client->replay->GetScreenshotStep() == 0; }, 5);
+  ben.Do([] { CNS_Close(false); });
+  Type(ben, "rep.savescreens rest 15");
   Await(ben, "the film's end, and theirs", [] { return GNT_main.client->replay->GetScreenshotStep() == 0; });
   ben.Do([] { program.session->AddStep("key Escape"); });
   Await(

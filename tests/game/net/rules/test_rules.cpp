@@ -354,6 +354,12 @@ TEST_F(NetworkGame, WhatTheServerCantReadOfBansAndRanksIsPutAside) {
   EXPECT_EQ(server.Do([] { return Read("cfg\\banlist.old.dat") + Read("cfg\\ranks.old.dat"); }),
             std::string(BANS) + RANKS);
   EXPECT_TRUE(server.Do([] { return HasPrinted("no rank points of this version; it is kept as cfg/ranks.old.dat"); }));
+
+  server.Do([] { program.Put("cfg/full", ""); });  // below a file nothing can be written, as on a full disk
+  Type(server, "srv.rpg.filename cfg/full/ranks.dat");
+  Play(1);
+  server.Do([] { GM_manager.MpSrv_NextMap(0); });
+  EXPECT_TRUE(server.Do([] { return HasPrinted("cfg/full/ranks.dat cannot be written"); }));
 }
 
 TEST_F(NetworkGame, MapsLeaveRoomOnTheServersLine) {
