@@ -90,7 +90,7 @@ bool GAM_SAV_ReadThumbnail(const char* file_name, u8* pixels) {
 // ---- nodes and scripts in blocks ----
 
 static GM_OfLevel<std::unordered_map<u32, u32>, GM_NotSaved<"of the save that the level was filled from">> renumbered;
-static GM_OfLevel<std::unordered_set<std::string>, GM_NotSaved<"of the save that the level was filled from">> known;
+static GM_OfLevel<std::unordered_set<std::string>, GM_NotSaved<"of the save that the level was filled from">> old_names;
 
 template <class F>
 static void ForEachEntityOfScene(F f) {
@@ -111,7 +111,7 @@ void GAM_SAV_LoadEntityNames(const s_SAV_Reader& in) {
     u32 entity = 0;
     std::string name;
     in(NAMED(entity, name));
-    known.insert(name);
+    old_names.insert(name);
     const s_NOD* const nod = ED_ent_list.GetNod(entity);
     if (nod && nod->dev_name == name) return;
     const auto found = present.find(name);
@@ -120,7 +120,7 @@ void GAM_SAV_LoadEntityNames(const s_SAV_Reader& in) {
   });
 }
 
-bool GAM_SAV_IsNewcomer(const s_NOD* entity) { return !known.empty() && !known.contains(entity->dev_name); }
+bool GAM_SAV_IsNewcomer(const s_NOD* entity) { return !old_names.empty() && !old_names.contains(entity->dev_name); }
 
 void GAM_SAV_RenumberEntity(u32 saved, u32 now) { renumbered[saved] = now; }
 

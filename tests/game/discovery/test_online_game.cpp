@@ -67,6 +67,16 @@ class OnlineGame : public NetworkGame {
       return player && player->rank == rank;
     });
   }
+  void BeginAsAnn() {
+    Serve("dm");
+    JoinAs(ann, "secret");
+    AwaitAnnsRank(ann, 1);
+    Enter(ann, 0);
+  }
+  void LoseService() {
+    service.reset();
+    AwaitAnswer(server, "the loss", [] { return !GNT_main.stats->connected; });
+  }
 
   std::unique_ptr<c_GSL_Service> service = std::make_unique<c_GSL_Service>();
 };
@@ -128,12 +138,8 @@ TEST_F(OnlineGame, WhatIsEarnedWhileTheServiceIsAwayBelongsToTheAccountThatEarne
                 [id, a = ann.id] { return GNT_main.server->FindClientOfPlayer(a)->profile_id == id; });
   };
   start();
-  Serve("dm");
-  JoinAs(ann, "secret");
-  AwaitAnnsRank(ann, 1);
-  Enter(ann, 0);
-  service.reset();
-  AwaitAnswer(server, "the loss", [] { return !GNT_main.stats->connected; });
+  BeginAsAnn();
+  LoseService();
   EarnPoints();
   start();
   server.Do([] { GNT_main.stats->DoTick(31); });
@@ -153,12 +159,8 @@ TEST_F(OnlineGame, PointsOfMapsThatEndWhileTheServiceIsAwayAreToldOnce) {
     StartService();
   };
   start();
-  Serve("dm");
-  JoinAs(ann, "secret");
-  AwaitAnnsRank(ann, 1);
-  Enter(ann, 0);
-  service.reset();
-  AwaitAnswer(server, "the loss", [] { return !GNT_main.stats->connected; });
+  BeginAsAnn();
+  LoseService();
   for (int map = 0; map < 2; map++) {
     EarnPoints();
     Type(server, "mrot.restartmap");
@@ -182,10 +184,7 @@ TEST_F(OnlineGame, PointsOfMapsThatEndWhileTheServiceIsAwayAreToldOnce) {
 TEST_F(OnlineGame, PointsOfWhoHasNotAnsweredTheServiceAreToldWithTheNextMap) {
   StartService();
   service->AddProfile("a@b.cd", "secret", "ann", 23);  // one short of the second rank
-  Serve("dm");
-  JoinAs(ann, "secret");
-  AwaitAnnsRank(ann, 1);
-  Enter(ann, 0);
+  BeginAsAnn();
   EarnPoints();
   server.Do([] { GNT_main.stats->connection->RenewGame(); });
   Type(server, "mrot.restartmap");
@@ -201,10 +200,7 @@ TEST_F(OnlineGame, PointsOutlastTheServiceAndTheServer) {
   ASSERT_TRUE(service->KeepAccounts(file, &error)) << error;
   service->AddProfile("a@b.cd", "secret", "ann", 23);
   StartService();
-  Serve("dm");
-  JoinAs(ann, "secret");
-  AwaitAnnsRank(ann, 1);
-  Enter(ann, 0);
+  BeginAsAnn();
   EarnPoints();
   Type(server, "mrot.restartmap");
   AwaitAnnsRank(ann, 2);
