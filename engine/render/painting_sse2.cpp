@@ -8,7 +8,8 @@ const s_Painter& PNT_BestForThisMachine() {
 #ifdef PNT_WIDER
   static const s_Painter widest = {PNT_TRIANGLE_AVX512, PNT_AVX2.find_edges, PNT_AVX2.smooth};
   if (__builtin_cpu_supports("avx512vbmi2")) return widest;  // older ones with such instructions slow down for them
-  if (__builtin_cpu_supports("avx2")) return PNT_AVX2;
-#endif
+  return __builtin_cpu_supports("avx2") ? PNT_AVX2 : PNT_SSE2;
+#else
   return PNT_SSE2;
+#endif
 }
