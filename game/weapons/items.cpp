@@ -336,7 +336,7 @@ void c_GM_items::LoadItem(const s_SAV_Reader& in, u32 place) {
   record.data = saved.data;
   record.net = saved.net;
   s_GM_item* const item = (of_scene ? saved.nod != nullptr : state != nullptr) ? Create(record, false) : nullptr;
-  if (item) GAM_SAV_GiveItemNumber(item, place);
+  if (item) GAM_SAV_GiveNumbers(item, place);
   in.Field("script", [&] { GAM_SAV_GetScript(ScriptOf(item), in, SAV_SCRIPT_OF_THING); });
   if (!item) return LG(LOG_WARNING, "Saved game: an item of type %d cannot be made again", saved.type);
   item->flags = saved.flags;
