@@ -42,8 +42,8 @@ struct s_GM_pl_ai_errand {
   c_GM_mwp* gun = nullptr;
   c_GM_player* target = nullptr;
   u32 tries = WAYS_IN;  // left
-  float delay = 0;  // until it says that it is coming
-  u32 side = 0;     // of the body
+  float delay = 0;      // until it says that it is coming
+  u32 side = 0;         // of the body
   float look_dist2 = 0;
   u32 action = 0;  // e_GM_pl_ai_bodyaction
   s_SC_P_Ai_Medik medic;
