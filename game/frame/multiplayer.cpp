@@ -347,6 +347,7 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   server->CancelPressFire();
   GNT_main.client->local.SetPressFire(0);
   server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round)});
+  GM_MP_main.SendSynchs();
   server->AskForRespawns();
   GM_PL_scripts.Restart();
   if (!round) GNT_main.StartStatsGame();
