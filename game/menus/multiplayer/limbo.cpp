@@ -98,7 +98,7 @@ class c_LimboPage : public c_GMENU_Page {
     const s_GNT_LocalState& local = GNT_main.client->local;
     const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
     side = FindSmallestSide(own);
-    if (page != PAGE_FIRST_CHOICE) side = local.side;
+    if (page != PAGE_FIRST_CHOICE) side = local.full_side.value_or(local.side);
     class_index = local.class_index;  // on the next map the one that he had
     equipment = local.equipment;
     if (page == PAGE_FIRST_CHOICE) KeepClass();
@@ -117,7 +117,10 @@ class c_LimboPage : public c_GMENU_Page {
     tabs.Select(page == PAGE_MAP);
     (page == PAGE_MAP ? groups : sides)->SetFocus();
   }
-  ~c_LimboPage() override { ShowPreview(GUI_NO_ROW, 0); }
+  ~c_LimboPage() override {
+    ShowPreview(GUI_NO_ROW, 0);
+    if (GNT_main.client) GNT_main.client->local.full_side.reset();
+  }
 
   // The game goes on behind the menu.
   void OnGuiMessage(u32 msg, GUI_PARAM ms, GUI_PARAM) override {
@@ -357,7 +360,8 @@ class c_LimboPage : public c_GMENU_Page {
     constexpr u32 TEXT_BLIND_SPECTATORS = 1888;
     const s_GM_MP_Side* const shown = GM_MP_classes.FindSide(side);
     const bool blind = side == GNT_SIDE_NONE && OPT_IsOn("srv.blindspectator");
-    std::u16string out = GetObstacle();
+    const bool had_no_place = shown && side == GNT_main.client->local.full_side && !IsBarred(*shown);
+    std::u16string out = had_no_place ? WTXT_Get(TXT_SIDE_FULL) : GetObstacle();
     if (GetClass()) AddParagraph(&out, GetClass()->GetDescription());
     if (GetClass()) AddParagraph(&out, DescribeEquipment().c_str());
     if (shown) AddParagraph(&out, blind ? WTXT_Get(TEXT_BLIND_SPECTATORS) : shown->GetDescription());
