@@ -467,7 +467,8 @@ void c_GM_Manager::OnLoadFinished() {
 }
 
 void c_GM_Manager::OpenLimbo(u32 page) {
-  if (!GM_menus.IsLimboOpen()) GM_menus.OpenLimbo(page, 0);
+  c_GM_CommonMenu* const open = GM_menus.Get(GM_SLOT_LIMBO);  // whoever hosts is answered before it closes
+  if (!open || open->GetResult() != GMENU_RUNNING) GM_menus.OpenLimbo(page, 0);
 }
 void c_GM_Manager::OnSidesLocked() { GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT_LIMBO)); }
 

@@ -117,10 +117,7 @@ class c_LimboPage : public c_GMENU_Page {
     tabs.Select(page == PAGE_MAP);
     (page == PAGE_MAP ? groups : sides)->SetFocus();
   }
-  ~c_LimboPage() override {
-    ShowPreview(GUI_NO_ROW, 0);
-    if (GNT_main.client) GNT_main.client->local.full_side.reset();
-  }
+  ~c_LimboPage() override { ShowPreview(GUI_NO_ROW, 0); }
 
   // The game goes on behind the menu.
   void OnGuiMessage(u32 msg, GUI_PARAM ms, GUI_PARAM) override {
@@ -133,6 +130,7 @@ class c_LimboPage : public c_GMENU_Page {
   void Refresh() {
     age_ms = 0;
     if (!GNT_game.IsRunning()) return;
+    if (const auto refused = std::exchange(GNT_main.client->local.full_side, {})) full_side = refused;
     side = ShowRows(sides, ListSides(), side);
     if (GetClass() && GetClass()->side != side) KeepClass();
     class_index = ShowRows(classes, ListClasses(), class_index);
@@ -360,7 +358,7 @@ class c_LimboPage : public c_GMENU_Page {
     constexpr u32 TEXT_BLIND_SPECTATORS = 1888;
     const s_GM_MP_Side* const shown = GM_MP_classes.FindSide(side);
     const bool blind = side == GNT_SIDE_NONE && OPT_IsOn("srv.blindspectator");
-    const bool had_no_place = shown && side == GNT_main.client->local.full_side && !IsBarred(*shown);
+    const bool had_no_place = shown && side == full_side && !IsBarred(*shown);
     std::u16string out = had_no_place ? WTXT_Get(TXT_SIDE_FULL) : GetObstacle();
     if (GetClass()) AddParagraph(&out, GetClass()->GetDescription());
     if (GetClass()) AddParagraph(&out, DescribeEquipment().c_str());
@@ -442,6 +440,7 @@ class c_LimboPage : public c_GMENU_Page {
 
   const c_GMENU_SideProvider* side_provider;
   u32 side = GUI_NO_ROW, class_index = GUI_NO_ROW, equipment = 0, group = GUI_NO_ROW;
+  std::optional<u32> full_side;                  // that has just had no place for him
   std::optional<u32> equipped_class;             // whose weapons the slots offer
   std::pair<u32, u32> previewed{GUI_NO_ROW, 0};  // class and weapon
   u32 age_ms = 0;
