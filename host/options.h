@@ -17,8 +17,8 @@ struct s_OPTIONS {
   e_TASK task = e_TASK::none;
   std::string target;  // level, save game, settings or address
   u32 address = 0, port = 0;
-  std::string password;  // UTF-8
-  std::string line;      // all of it, for the options that the game reads itself
+  std::string password;
+  std::string line;  // all of it, for the options that the game reads itself
 
   double seconds = 0;  // after it shows; 0: not given
   u32 frames = 0;      // from the start

@@ -34,11 +34,11 @@ void Press(int vk);
 bool SeesCursor();                        // false: the program hides it, or has none
 bool IsCursorHeld();                      // hidden to be moved by hand, as when a view is turned
 void KeyAt(u32 scan, int vk, bool down);  // by its place, and by its name in the user's layout; letters come apart
-void Char(char16_t letter);               // WM_CHAR has it as TXT_Typed does
-bool Strike(char16_t letter);             // the key that has it, with Shift where it needs that; false: no key has it
-void Mouse(int x, int y, int buttons);    // screen pixels; 1 left, 2 right, 4 middle
-void Wheel(int delta);                    // 120 a step
-bool MenuPick(u32 command);               // answers an open pop-up menu, else the menu of the main window
+void Char(char16_t letter);
+bool Strike(char16_t letter);           // the key that has it, with Shift where it needs that; false: no key has it
+void Mouse(int x, int y, int buttons);  // screen pixels; 1 left, 2 right, 4 middle
+void Wheel(int delta);                  // 120 a step
+bool MenuPick(u32 command);             // answers an open pop-up menu, else the menu of the main window
 
 std::string Text(s_WND* dlg, int id);
 std::vector<std::string> Rows(s_WND* dlg, int id);
