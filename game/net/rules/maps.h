@@ -21,7 +21,7 @@ std::string GM_MP_GetTypedName(const std::string& name, const std::string& file)
 
 struct s_GM_MP_MapMode {
   std::string name;    // lower case, as its author wrote it
-  std::string script;  // compiled
+  std::string script;  // without extension
   u32 description_id = 0;
   std::u16string description;
   std::string picture;
