@@ -246,6 +246,13 @@ TEST_F(Lakeside, EveryKindOfItemIsTaken) {
   Seconds(0.5f);
   ASSERT_EQ(Me().link.type, PL_LINK_GUN);
   EXPECT_FALSE(Me().inventory.HasWeapon(MACHINE_GUN));
+  Hold(CTL_USE);
+  Seconds(1);
+  ASSERT_EQ(Me().link.type, PL_LINK_NONE);
+  EXPECT_TRUE(Me().GetCurWeapon());
+  Hold(CTL_USE);
+  Seconds(0.5f);
+  ASSERT_EQ(Me().link.type, PL_LINK_GUN);
   Hold(CTL_FIRE_MODE);
   Seconds(1);
   EXPECT_EQ(GM_mwps.Count(), guns);
