@@ -63,6 +63,9 @@ void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type
   if (weapon->bayonet) GNT_SendToServer(CLN_WEAPBAYONETCHANGE, s_MSG_PlayerWeapon{message.player, u16(type.weapon)});
   p->inventory.TakeInHand(type.weapon, swapped);
   p->inventory.TellWeapon(type.weapon);
+  for (u32 i = 0; known && i < WEAP_MAGAZINES; i++)  // what has no magazine is used up from the pockets
+    if (state.rounds[i] > weapon->rounds[i])
+      p->inventory.AddAmmo(weapon->type->magazines[i].ammo, i32(state.rounds[i] - weapon->rounds[i]), false);
   ShowTaken(*p, weapon->type->GetUserName());
 }
 

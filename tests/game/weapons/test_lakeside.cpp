@@ -233,6 +233,7 @@ TEST_F(Lakeside, EveryKindOfItemIsTaken) {
 
   Take(BOX);
   ASSERT_EQ(Me().GetCurWeapon()->type->id, SUPPLY_WEAPON);
+  EXPECT_EQ(Me().inventory.GetAmmo(23), 3u);
   Me().inventory.SetAmmo(23, 1, false);
   Vehicle("jeep").SetHealth(0.5f);
   StandAt({-2, 0, 0}, PlaceOf("jeep"));
