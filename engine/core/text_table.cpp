@@ -466,6 +466,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {3322, "",
      u"The server plays another version of this map than you have. Its owner can pack it as a user map, then players "
      u"get it from the server."},
+    {3323, "",
+     u"Nothing came from your game for some seconds while another one joined with a copy of its files: the server took "
+     u"that one for yours. You can join again."},
 
     {3410, "s", u"You were killed by your teammate %s"},
     {3411, "", u"Do nothing"},
