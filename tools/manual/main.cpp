@@ -203,8 +203,8 @@ names the line that wants more.
 Where the functions want a number or a name, these files of `data/` have it: `ini/weapons.txt` weapons and ammunition,
 `ini/items.txt` items, `snd2/core.txt` sounds, `ini/txt/texts.txt` texts, `ini/teff.ini` particles; of a person,
 `definition` is a file of `ini/players/` and `head` a folder of `g/characters/_heads/`. An array's length is the
-argument before it or behind it. Texts that players read are of wide letters: `L"Press it"`. All variables begin as 0,
-those within functions too.
+argument before it or behind it. Texts that players read are of wide letters: `L"Press it"`; Latin (Vietnamese too),
+Greek and Cyrillic ones are drawn, all others as boxes. All variables begin as 0, those within functions too.
 
 ## One of each kind
 
