@@ -337,6 +337,7 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save) {
   if (!ED_SCN_OpenLevel(path))
     return EndLoading(path, single, BF_FileExist(path) ? "its file is damaged" : "there is no such file");
   GAM_ResetCamera();
+  ED_TakeSceneView();
   return GAM_StartGame(true, single, from_save);
 }
 

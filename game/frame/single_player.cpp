@@ -27,6 +27,7 @@
 #include "game/core/view_modes.h"
 #include "game/editor/test_game.h"
 #include "game/frame/developer/tools.h"
+#include "game/frame/frame.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
@@ -34,6 +35,7 @@
 #include "game/gui/texts.h"
 #include "game/level/level.h"
 #include "game/level/save_format.h"
+#include "game/level/script_camera.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/players/player.h"
@@ -58,7 +60,7 @@ void c_GM_Manager::DoTick_SP(float dt) {
     case GM_SP_START:
       return StartLevel();
     case GM_SP_PLAYING:
-      SupplyPlayer();
+      SupplyPlayer(dt);
       if (GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN && end_type == GM_END_NONE && TakeProgressLost())
         GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(TXT_NOT_SAVED), 8, 0xFFFFFFFF);
       if (GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN) TellStoryLoss();
@@ -79,14 +81,18 @@ void c_GM_Manager::DoTick_SP(float dt) {
   }
 }
 
-// A level may not say who plays it, wherever it is played from. A campaign's mission that begins with a film, at the
-// latest when its script hears that it is shown, may bring him after that.
-void c_GM_Manager::SupplyPlayer() const {
-  const bool may_bring_him = !campaign.is_own && !GAM_PlaysScene();
-  const u32 moment = may_bring_him ? GAM_FRAME_SOUND_STARTS : GAM_FRAME_SCENE_SHOWN + 1;
-  if (GAM_time.frames_of_level != moment || GAM_HasLocalPlayer()) return;
-  if (may_bring_him && (GAM_CED_IsRunning() || GM_movie.IsPlaying())) return;
-  GM_CreateDefaultPlayer(GM_run.kind == GM_RUN_LEVEL ? GM_PLAYER_AT_MARK : GM_PLAYER_OF_TEST_GAME, 0);
+// A level may not say who plays it, wherever it is played from. Its scripts may bring him when they hear that it is
+// shown, or after what it begins with: a film, a cutscene or a camera of theirs.
+void c_GM_Manager::SupplyPlayer(float dt) {
+  constexpr float AFTER_FILM = 2;
+  had_player |= GAM_HasLocalPlayer();
+  if (had_player || end_type != GM_END_NONE || GAM_IsLevelLoading()) return;
+  const bool is_of_campaign = !campaign.is_own && !GAM_PlaysScene();
+  if (GAM_time.frames_of_level < GAM_FRAME_SOUND_STARTS && (is_of_campaign || GAM_HasScriptedMarksOnly())) return;
+  if (GAM_CED_IsRunning() || GM_movie.IsPlaying() || GAM_script_camera.frames)
+    player_due = AFTER_FILM;
+  else if ((player_due -= dt) <= 0)
+    GM_CreateDefaultPlayer(GM_run.kind == GM_RUN_TEST ? GM_PLAYER_OF_TEST_GAME : GM_PLAYER_AT_MARK, 0);
 }
 
 void c_GM_Manager::StartLevel() {

@@ -155,6 +155,7 @@ void ChangePortals(const Change& change) {
   ChangeAll(Portals(), [&](s_BES_Portal* portal) {
     change(*portal);
     COM_SPO_UpdatePortalDependances(portal);
+    COM_SPO_UpdatePortalProperties(portal);
   });
 }
 

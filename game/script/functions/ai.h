@@ -92,9 +92,9 @@ c_GNT_player* SC_P_Ai_Situation_GetNearest(c_GNT_player* player, u32 table, floa
 void SC_P_Ai_Situation_UpdateEnemy(c_GNT_player* player, c_GNT_player* enemy);
 // 1 when he sees the other one within `range`.
 int SC_P_Ai_CanSeePlayer(c_GNT_player* player, c_GNT_player* other, float range);
-// He goes to a vehicle and gets in.
+// He goes to a vehicle and gets in. If he finds no way he gives up: SC_P_Ai_GetSpecTask is 0, and he sits nowhere.
 void SC_P_Ai_EnterVehicle(c_GNT_player* player, s_NOD* vehicle, u32 seat);
-// He goes to a mounted gun and uses it. 0: somebody else has it.
+// He goes to a mounted gun and uses it, or gives up in the same way. 0: somebody else has it.
 int SC_P_Ai_EnterMwp(c_GNT_player* player, s_NOD* gun);
 // Reads how far he goes to heal others.
 void SC_P_Ai_Medik_GetProps(c_GNT_player* player, s_SC_P_Ai_Medik* out);
