@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <span>
 #include <string_view>
 #include <utility>
 
@@ -10,13 +11,13 @@
 
 namespace {
 
-constexpr u32 FIRST = 32, LAST = 126, FIRST_LATIN = 0xA0, LAST_LATIN = 0x17F;
 constexpr size_t KEPT_SIZES = 24;
 constexpr const char* BOX = "0040460600";  // every other code
 
 // Each pair of digits is a point: column 0..4, row 0..8 (0 top of capitals, 2 top of small letters, 6 base line,
 // 8 lowest). Blanks lift the pen.
-constexpr const char* STROKES[LAST - FIRST + 1] = {
+constexpr u32 FIRST = 32;
+constexpr const char* STROKES[] = {
     "",                                     // blank
     "2024 2626",                            // !
     "1012 3032",                            // "
@@ -119,13 +120,13 @@ struct s_Mark {
   char name;
   const char* strokes;
 };
-constexpr s_Mark MARKS[] = {{'`', "1021"},      {'\'', "3021"},      {'^', "112031"},    {'~', "01103140"},
-                            {':', "1010 3030"}, {'o', "1030311110"}, {'v', "102130"},    {'u', "10113130"},
-                            {'-', "1030"},      {'.', "2020"},       {'"', "2011 4031"}, {',', "262718"},
-                            {';', "362738"},    {'|', "4041"}};
-constexpr char LOW_MARKS[] = ",;|";  // these leave the letter as it is
+constexpr s_Mark MARKS[] = {
+    {'`', "1021"},   {'\'', "3021"},    {'^', "112031"}, {'~', "01103140"}, {':', "1010 3030"}, {'o', "1030311110"},
+    {'v', "102130"}, {'u', "10113130"}, {'-', "1030"},   {'.', "2020"},     {'"', "2011 4031"}, {',', "262718"},
+    {';', "362738"}, {'|', "4041"},     {'!', "2828"},   {'?', "103021"},   {'+', "435352"}};
+constexpr char HORN = '+', LOW_MARKS[] = ",;|!+";  // these leave the letter as it is
 
-// A letter and its mark, or strokes of its own.
+// A letter, or strokes of its own, and its marks.
 constexpr const char* LATIN[] = {"",
                                  "2222 2428",
                                  "4332120305163645 2127",
@@ -350,7 +351,232 @@ constexpr const char* LATIN[] = {"",
                                  "Zv",
                                  "zv",
                                  "26213040"};
-static_assert(std::size(LATIN) == LAST_LATIN - FIRST_LATIN + 1);
+static_assert(std::size(LATIN) == 0x180 - 0xA0);
+
+constexpr const char* HORNED_O[] = {"O+", "o+"};
+constexpr const char* HORNED_U[] = {"U+", "u+"};
+constexpr const char* VIETNAMESE[] = {"A!",  "a!",
+                                      "A?",  "a?",
+                                      "A^'", "a^'",
+                                      "A^`", "a^`",
+                                      "A^?", "a^?",
+                                      "A^~", "a^~",
+                                      "A^!", "a^!",
+                                      "Au'", "au'",
+                                      "Au`", "au`",
+                                      "Au?", "au?",
+                                      "Au~", "au~",
+                                      "Au!", "au!",
+                                      "E!",  "e!",
+                                      "E?",  "e?",
+                                      "E~",  "e~",
+                                      "E^'", "e^'",
+                                      "E^`", "e^`",
+                                      "E^?", "e^?",
+                                      "E^~", "e^~",
+                                      "E^!", "e^!",
+                                      "I?",  "i?",
+                                      "I!",  "122226 1636 2020 2828",
+                                      "O!",  "o!",
+                                      "O?",  "o?",
+                                      "O^'", "o^'",
+                                      "O^`", "o^`",
+                                      "O^?", "o^?",
+                                      "O^~", "o^~",
+                                      "O^!", "o^!",
+                                      "O+'", "o+'",
+                                      "O+`", "o+`",
+                                      "O+?", "o+?",
+                                      "O+~", "o+~",
+                                      "O+!", "o+!",
+                                      "U!",  "u!",
+                                      "U?",  "u?",
+                                      "U+'", "u+'",
+                                      "U+`", "u+`",
+                                      "U+?", "u+?",
+                                      "U+~", "u+~",
+                                      "U+!", "u+!",
+                                      "Y`",  "y`",
+                                      "Y!",  "0226 4218 4848",
+                                      "Y?",  "y?",
+                                      "Y~",  "y~"};
+static_assert(std::size(VIETNAMESE) == 0x1EFA - 0x1EA0);
+
+constexpr const char* GREEK[] = {"2021",            // ΄
+                                 "0101 2021 4141",  // ΅
+                                 "A'",              // Ά
+                                 "2323",            // ·
+                                 "E'",              // Έ
+                                 "H'",              // Ή
+                                 "I'",              // Ί
+                                 BOX,
+                                 "O'",  // Ό
+                                 BOX,
+                                 "Y'",                         // Ύ
+                                 "061615030110304143353646'",  // Ώ
+                                 "222536:'",                   // ΐ
+                                 "A",                          // Α
+                                 "B",                          // Β
+                                 "400006",                     // Γ
+                                 "06204606",                   // Δ
+                                 "E",                          // Ε
+                                 "Z",                          // Ζ
+                                 "H",                          // Η
+                                 "103041453616050110 1333",    // Θ
+                                 "I",                          // Ι
+                                 "K",                          // Κ
+                                 "062046",                     // Λ
+                                 "M",                          // Μ
+                                 "N",                          // Ν
+                                 "0040 1333 0646",             // Ξ
+                                 "O",                          // Ο
+                                 "06004046",                   // Π
+                                 "P",                          // Ρ
+                                 BOX,
+                                 "4000230646",                 // Σ
+                                 "T",                          // Τ
+                                 "Y",                          // Υ
+                                 "2026 113142433414030211",    // Φ
+                                 "X",                          // Χ
+                                 "2026 000213334240",          // Ψ
+                                 "061615030110304143353646",   // Ω
+                                 "I:",                         // Ϊ
+                                 "Y:",                         // Ϋ
+                                 "4235160503122446'",          // ά
+                                 "433212031424 1405163645'",   // έ
+                                 "0206 0312324348'",           // ή
+                                 "222536'",                    // ί
+                                 "020516364542:'",             // ΰ
+                                 "4235160503122446",           // α
+                                 "08011030413223 2344453606",  // β
+                                 "0224 422428",                // γ
+                                 "402011334445361605041333",   // δ
+                                 "433212031424 1405163645",    // ε
+                                 "104013040516364738",         // ζ
+                                 "0206 0312324348",            // η
+                                 "20313526151120 1333",        // θ
+                                 "222536",                     // ι
+                                 "0206 420446",                // κ
+                                 "001046 2306",                // λ
+                                 "0208 0516364542 4246",       // μ
+                                 "022642",                     // ν
+                                 "4010011232 12030415364738",  // ξ
+                                 "o",                          // ο
+                                 "0242 1216 3236",             // π
+                                 "0803123243453606",           // ρ
+                                 "433212030415364738",         // ς
+                                 "421203051636454332",         // σ
+                                 "0242 222536",                // τ
+                                 "020516364542",               // υ
+                                 "12030516364543322228",       // φ
+                                 "0248 4208",                  // χ
+                                 "2128 020516364542",          // ψ
+                                 "120305162523 2536454332",    // ω
+                                 "222536:",                    // ϊ
+                                 "020516364542:",              // ϋ
+                                 "o'",                         // ό
+                                 "020516364542'",              // ύ
+                                 "120305162523 2536454332'"};  // ώ
+static_assert(std::size(GREEK) == 0x3CF - 0x384);
+
+constexpr const char* CYRILLIC[] = {"E`",                           // Ѐ
+                                    "E:",                           // Ё
+                                    "0030 1016 133344453626",       // Ђ
+                                    "400006'",                      // Ѓ
+                                    "4130100105163645 0333",        // Є
+                                    "S",                            // Ѕ
+                                    "I",                            // І
+                                    "I:",                           // Ї
+                                    "J",                            // Ј
+                                    "0605102026233344453626",       // Љ
+                                    "0006 2026 033344453626",       // Њ
+                                    "0030 1016 13334446",           // Ћ
+                                    "K'",                           // Ќ
+                                    "00064046`",                    // Ѝ
+                                    "0023 401606u",                 // Ў
+                                    "00064640 2627",                // Џ
+                                    "A",                            // А
+                                    "4000063645443303",             // Б
+                                    "B",                            // В
+                                    "400006",                       // Г
+                                    "07064647 16203036",            // Д
+                                    "E",                            // Е
+                                    "0046 4006 2026",               // Ж
+                                    "01103041423313 334445361605",  // З
+                                    "00064046",                     // И
+                                    "00064046u",                    // Й
+                                    "K",                            // К
+                                    "0605204046",                   // Л
+                                    "M",                            // М
+                                    "H",                            // Н
+                                    "O",                            // О
+                                    "06004046",                     // П
+                                    "P",                            // Р
+                                    "C",                            // С
+                                    "T",                            // Т
+                                    "0023 401606",                  // У
+                                    "2026 113142433414030211",      // Ф
+                                    "X",                            // Х
+                                    "00064647 3036",                // Ц
+                                    "00021343 4046",                // Ч
+                                    "00064640 2026",                // Ш
+                                    "00064647 4046 2026",           // Щ
+                                    "0010163645443313",             // Ъ
+                                    "000626352303 4046",            // Ы
+                                    "00063645443303",               // Ь
+                                    "0110304145361605 2343",        // Э
+                                    "0006 0323 30414536252130",     // Ю
+                                    "46401001021343 2306",          // Я
+                                    "a",                            // а
+                                    "4010010516364544331304",       // б
+                                    "0232433404 3445360602",        // в
+                                    "420206",                       // г
+                                    "07064647 16223236",            // д
+                                    "e",                            // е
+                                    "0246 4206 2226",               // ж
+                                    "0232433414 34453606",          // з
+                                    "02064246",                     // и
+                                    "02064246u",                    // й
+                                    "0206 420446",                  // к
+                                    "0605224246",                   // л
+                                    "0602244246",                   // м
+                                    "0206 4246 0444",               // н
+                                    "o",                            // о
+                                    "06024246",                     // п
+                                    "p",                            // р
+                                    "c",                            // с
+                                    "0242 2226",                    // т
+                                    "y",                            // у
+                                    "2028 123243453616050312",      // ф
+                                    "x",                            // х
+                                    "02064647 3236",                // ц
+                                    "02031444 4246",                // ч
+                                    "02064642 2226",                // ш
+                                    "02064647 4246 2226",           // щ
+                                    "02121636453414",               // ъ
+                                    "020626352404 4246",            // ы
+                                    "020636453404",                 // ь
+                                    "023243453606 2444",            // э
+                                    "0206 0424 32434536252332",     // ю
+                                    "464212031444 2406",            // я
+                                    "e`",                           // ѐ
+                                    "e:",                           // ё
+                                    "1016 0131 133243473828",       // ђ
+                                    "420206'",                      // ѓ
+                                    "4332120305163645 0434",        // є
+                                    "s",                            // ѕ
+                                    "i",                            // і
+                                    "i:",                           // ї
+                                    "j",                            // ј
+                                    "060512222636453424",           // љ
+                                    "0206 2226 0434453626",         // њ
+                                    "1016 0131 13324346",           // ћ
+                                    "0206 420446'",                 // ќ
+                                    "02064246`",                    // ѝ
+                                    "yu",                           // ў
+                                    "02064642 2627"};               // џ
+static_assert(std::size(CYRILLIC) == 0x460 - 0x400);
+constexpr const char* UKRAINIAN_G[] = {"40410106", "41420206"};
 
 // The signs of code page 1252 that stand elsewhere in Unicode, at the places that they have in the page.
 constexpr u32 FIRST_SIGN = 0x80, LAST_SIGN = 0x9F;
@@ -388,6 +614,20 @@ constexpr const char* SIGNS[] = {"4130100105163645 0232 0434",       // euro
                                  BOX};
 static_assert(std::size(SIGNS) == LAST_SIGN - FIRST_SIGN + 1);
 
+struct s_Alphabet {
+  u32 first;
+  std::span<const char* const> looks;
+};
+constexpr s_Alphabet ALPHABETS[] = {{FIRST, STROKES},  {FIRST_SIGN, SIGNS},  {0xA0, LATIN},
+                                    {0x1A0, HORNED_O}, {0x1AF, HORNED_U},    {0x384, GREEK},
+                                    {0x400, CYRILLIC}, {0x490, UKRAINIAN_G}, {0x1EA0, VIETNAMESE}};
+
+const char* FindLook(u32 code) {
+  for (const s_Alphabet& alphabet : ALPHABETS)
+    if (code - alphabet.first < alphabet.looks.size()) return alphabet.looks[code - alphabet.first];
+  return nullptr;
+}
+
 struct s_Point {
   float x, y;
 };
@@ -407,12 +647,12 @@ void DrawStroke(s_GlyphSize size, s_Point a, s_Point b, float half, u8* out) {
     }
 }
 
-// Where the rows of the grid lie: capital letters sink a little to make room for their marks.
-struct s_Rows {
-  float top = 0, height = 1;
+// Where the grid lies: capital letters sink a little to make room for their marks, and two marks share the width.
+struct s_Grid {
+  float top = 0, height = 1, left = 0, width = 1;
 };
 
-void DrawStrokes(s_GlyphSize size, std::string_view strokes, s_Rows rows, u8* out) {
+void DrawStrokes(s_GlyphSize size, std::string_view strokes, s_Grid grid, u8* out) {
   // An odd number of columns puts the middle stem on a pixel; a quarter of the cell parts the letters.
   const u32 columns = size.w * 3 / 4 | 1;
   const float unit_x = static_cast<float>(std::min(columns, size.w) - 1) / 4;
@@ -420,8 +660,8 @@ void DrawStrokes(s_GlyphSize size, std::string_view strokes, s_Rows rows, u8* ou
   const float margin = std::max(std::ceil(half - 0.85f), 0.0f);  // thick strokes stay inside the cell
   const float unit_y = (static_cast<float>(size.h) - 2 - margin) / 8;
   const auto place = [&](size_t i) {
-    return s_Point{margin + 0.5f + static_cast<float>(strokes[i] - '0') * unit_x,
-                   1.5f + (rows.top + static_cast<float>(strokes[i + 1] - '0') * rows.height) * unit_y};
+    return s_Point{margin + 0.5f + (grid.left + static_cast<float>(strokes[i] - '0') * grid.width) * unit_x,
+                   1.5f + (grid.top + static_cast<float>(strokes[i + 1] - '0') * grid.height) * unit_y};
   };
   for (size_t i = 0; i < strokes.size();) {
     if (strokes[i] == ' ') i++;
@@ -434,27 +674,35 @@ void DrawStrokes(s_GlyphSize size, std::string_view strokes, s_Rows rows, u8* ou
   }
 }
 
-void DrawMarked(s_GlyphSize size, char letter, char name, u8* out) {
-  constexpr s_Rows AS_IS, LOWERED = {1.5f, 0.75f}, ABOVE = {-0.4f, 0.9f};
-  const auto mark = std::ranges::find(MARKS, name, &s_Mark::name);
-  std::string_view strokes = STROKES[static_cast<u32>(letter) - FIRST];
-  if (std::string_view(LOW_MARKS).find(name) != std::string_view::npos) {
-    DrawStrokes(size, strokes, AS_IS, out);
-    return DrawStrokes(size, mark->strokes, AS_IS, out);
+bool IsHigh(std::string_view strokes) {
+  for (size_t i = 0; i < strokes.size(); i += 2) {
+    if (strokes[i] == ' ') i++;
+    if (strokes[i + 1] < '2') return true;
   }
-  if (letter == 'i' || letter == 'j') strokes.remove_suffix(strokes.size() - strokes.rfind(' '));  // without its dot
-  const bool is_high = std::string_view("aceginorsuwyjz").find(letter) == std::string_view::npos;
-  DrawStrokes(size, strokes, is_high ? LOWERED : AS_IS, out);
-  DrawStrokes(size, mark->strokes, is_high ? ABOVE : AS_IS, out);
+  return false;
 }
 
-void DrawGlyph(s_GlyphSize size, u32 code, u8* out) {
-  const char* strokes = BOX;
-  if (code >= FIRST && code <= LAST) strokes = STROKES[code - FIRST];
-  if (code >= FIRST_SIGN && code <= LAST_SIGN) strokes = SIGNS[code - FIRST_SIGN];
-  if (code >= FIRST_LATIN && code <= LAST_LATIN) strokes = LATIN[code - FIRST_LATIN];
-  if (*strokes > '9') return DrawMarked(size, strokes[0], strokes[1], out);
-  DrawStrokes(size, strokes, {}, out);
+bool IsLow(char mark) { return std::string_view(LOW_MARKS).find(mark) != std::string_view::npos; }
+
+void DrawLook(s_GlyphSize size, std::string_view look, u8* out) {
+  constexpr s_Grid AS_IS, LOWERED = {1.5f, 0.75f}, ABOVE = {-0.4f, 0.9f};
+  const bool is_letter = !look.empty() && look[0] > '9';
+  const std::string_view marks = look.substr(is_letter ? 1 : look.find_last_of("0123456789") + 1);
+  std::string_view strokes =
+      is_letter ? STROKES[static_cast<u32>(look[0]) - FIRST] : look.substr(0, look.size() - marks.size());
+  const auto high_marks = std::ranges::count_if(marks, [](char mark) { return !IsLow(mark); });
+  if (high_marks && (look[0] == 'i' || look[0] == 'j'))
+    strokes.remove_suffix(strokes.size() - strokes.rfind(' '));  // without its dot
+  const bool is_high = IsHigh(strokes);
+  const s_Grid body = is_high && high_marks ? LOWERED : AS_IS;
+  DrawStrokes(size, strokes, body, out);
+  float left = 0;
+  for (const char mark : marks) {
+    s_Grid grid = is_high && !IsLow(mark) ? ABOVE : AS_IS;
+    if (is_high && mark == HORN) grid = {body.top - 2 * body.height, body.height};
+    if (high_marks == 2) grid.left = std::exchange(left, 2), grid.width = 0.65f;
+    DrawStrokes(size, std::ranges::find(MARKS, mark, &s_Mark::name)->strokes, grid, out);
+  }
 }
 
 // 0: there is no such sign.
@@ -471,18 +719,21 @@ s_GlyphSize GLYPH_Cell(u32 font) {
 }
 
 const u8* c_Glyphs::Get(s_GlyphSize size, u32 code) {
-  if (code > LAST_LATIN) code = FindSign(code);
+  if (!FindLook(code)) code = FindSign(code);
   size.w = std::clamp(size.w, 1u, 256u);
   size.h = std::clamp(size.h, 1u, 256u);
   auto found = sizes.find(size);
   if (found == sizes.end()) {
     if (sizes.size() >= KEPT_SIZES) old.push_back(std::exchange(sizes, {}));
-    found = sizes.emplace(size, LAST_LATIN + 1).first;
+    found = sizes.emplace(size, 0).first;
   }
-  std::vector<u8>& cell = found->second[code];
+  t_Cells& cells = found->second;
+  if (cells.size() <= code) cells.resize(code + 1);
+  std::vector<u8>& cell = cells[code];
   if (cell.empty()) {
     cell.resize(size_t{size.w} * size.h);
-    DrawGlyph(size, code, cell.data());
+    const char* const look = FindLook(code);
+    DrawLook(size, look ? look : BOX, cell.data());
   }
   return cell.data();
 }

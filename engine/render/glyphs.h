@@ -17,7 +17,7 @@ s_GlyphSize GLYPH_Cell(u32 font);  // at scale 1; fonts are 1..5, others are tak
 
 class c_Glyphs {
  public:
-  // Coverage of one cell, 0..255, row by row. What is neither Latin-1 nor Latin Extended-A gives a hollow box.
+  // Coverage of one cell, 0..255, row by row. What is neither Latin, Greek nor Cyrillic gives a hollow box.
   const u8* Get(s_GlyphSize size, u32 code);
   void DropOld() { old.clear(); }  // what was replaced is kept until then: it may still be painted
 

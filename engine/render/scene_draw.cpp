@@ -34,7 +34,7 @@ struct s_Placed {  // a special with a place of its own
 };
 struct s_Visible {
   const I3D_obj* obj;
-  const s_NOD* nod;
+  const s_NOD *nod, *whole;  // the model that it is a part of
   float dist2;
   u32 alpha;
   bool patch = false;  // flat, with a ragged edge, on other ground
@@ -81,25 +81,48 @@ bool StandsInClearWay(s_NOD* nod, const I3D_obj& obj, const s_sphere& sphere) {
 // What the level of detail goes by: without far ones, all stands before the camera.
 float DetailDistance2(float dist2, u32 hide) { return hide & HIDE_FAR_LODS ? 0 : dist2; }
 
-bool IsTooFar(const s_NOD& nod, float dist2) {
-  return nod.clip2 > 0 && !(nod.flags & NF_NO_DISTANCE_LIMIT) && dist2 > nod.clip2;
+const s_NOD* WholeOf(const s_NOD* nod) {
+  while (!(nod->flags & NF_ENTITY) && nod->parent) nod = nod->parent;
+  return nod;
 }
 
-void AddObject(s_NOD* nod, u32 hide) {
+bool IsTooFar(const s_NOD& nod, const s_NOD& whole, float dist2) {
+  if (whole.flags & NF_NO_DISTANCE_LIMIT) return false;
+  if (nod.clip2 > 0 && !(nod.flags & NF_NO_DISTANCE_LIMIT) && dist2 > nod.clip2) return true;
+  return whole.clip2 > 0 && &nod != &whole && REN_ViewDistance2(REN_WorldMatrix(&whole).Row(3)) > whole.clip2;
+}
+
+bool TurnsToCamera(const s_NOD& nod) { return nod.flags & (NF_BILLBOARD | NF_BILLBOARD_Z); }
+
+// A model that turns takes its parts along.
+c_Matrix TurnedPlace(const s_Visible& v) {
+  if (TurnsToCamera(*v.nod)) return REN_Billboard(v.nod);
+  c_Matrix to_whole, place = REN_WorldMatrix(v.nod);
+  GAM_MAT_Inverse(REN_WorldMatrix(v.whole), &to_whole);
+  place.MulAssign(to_whole);
+  place.MulAssign(REN_Billboard(v.whole));
+  return place;
+}
+
+void AddObject(s_NOD* nod, const s_NOD* whole, u32 hide) {
   const I3D_obj& obj = *nod->obj;
   if (obj.kind == I3D_OBJ_MEMBER || !obj.mesh || !obj.alpha) return;
   stats.scene_objects++;
-  if (REN_IsBackground(nod)) return background.push_back({&obj, nod, 0, 255});
-  const s_sphere sphere = SHD_WorldSphere(obj, REN_WorldMatrix(nod));
+  if (REN_IsBackground(nod)) return background.push_back({&obj, nod, whole, 0, 255});
+  s_sphere sphere = SHD_WorldSphere(obj, REN_WorldMatrix(nod));
+  if (whole != nod && TurnsToCamera(*whole)) {  // somewhere around the middle of its model
+    const c_Vector3 middle = REN_WorldMatrix(whole).Row(3);
+    sphere = {middle, middle.Dist(sphere.center) + sphere.radius};
+  }
   if (!REN_sphere_visible(&sphere) || !InVisibleSector(obj)) return;
   const float dist2 = REN_ViewDistance2(sphere.center);
-  if (IsTooFar(*nod, dist2)) return;
+  if (IsTooFar(*nod, *whole, dist2)) return;
   const float smallest = SMALLEST * pixel_size * 0.5f;
   if (sphere.radius * sphere.radius < dist2 * smallest * smallest) return;
   const I3D_obj* level = nod->obj->AtDistance(DetailDistance2(dist2, hide));
   if (!level || StandsInClearWay(nod, obj, sphere)) return;
   const u32 alpha = obj.lod ? static_cast<u32>(std::clamp(obj.lod->alpha, 0.0f, 1.0f) * 255) : 255;
-  visible.push_back({level, nod, dist2, alpha});
+  visible.push_back({level, nod, whole, dist2, alpha});
 }
 
 // Chooses the child that stands at this distance; the others rest.
@@ -149,8 +172,9 @@ bool HelperHidden(const s_NOD* nod, u32 hide) {
 }
 
 // Lights are met also where nothing is seen: their light may reach into the picture.
-void Walk(s_NOD* nod, u32 hide, bool top, bool seen) {
+void Walk(s_NOD* nod, const s_NOD* whole, u32 hide, bool top, bool seen) {
   if (Hidden(nod, hide, top)) return;
+  if (nod->flags & NF_ENTITY) whole = nod;
   stats.nodes++;
   if (seen && nod->stat_bound) seen = REN_BoxVisible(nod->stat_bound->mid, nod->stat_bound->half);
   if (nod->kind == NK_LIGHT && nod->data && !(nod->flags & NF_NOT_RENDERED)) {
@@ -158,17 +182,17 @@ void Walk(s_NOD* nod, u32 hide, bool top, bool seen) {
     if (!at_once) SHD_AddLight(static_cast<s_lig_light*>(nod->data), true);
   }
   if (!MarkerHidden(nod)) {
-    if (seen && nod->obj && !ObjectHidden(nod, hide)) AddObject(nod, hide);
+    if (seen && nod->obj && !ObjectHidden(nod, hide)) AddObject(nod, whole, hide);
     if (!COM_GetGameMode() && !at_once && !HelperHidden(nod, hide)) helpers.push_back(nod);
   }
   if (nod->kind == NK_LOD) {
-    if (s_NOD* child = CurrentLod(nod, hide)) Walk(child, hide, false, seen);
+    if (s_NOD* child = CurrentLod(nod, hide)) Walk(child, whole, hide, false, seen);
     return;
   }
   constexpr size_t AHEAD = 4;  // most of the time goes into waiting for the nodes to come from memory
   for (size_t i = 0; i < nod->children.size(); i++) {
     if (i + AHEAD < nod->children.size()) __builtin_prefetch(nod->children[i + AHEAD]);
-    Walk(nod->children[i], hide, false, seen);
+    Walk(nod->children[i], whole, hide, false, seen);
   }
 }
 
@@ -213,7 +237,7 @@ void CollectVisible() {
   pixel_size =
       2 * std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f) /
       I3D_SpannedWidth(static_cast<float>(I3D_driver->ScreenWidth()), static_cast<float>(I3D_driver->ScreenHeight()));
-  for (const s_Queued& q : queue) Walk(q.nod, q.hide, true, true);
+  for (const s_Queued& q : queue) Walk(q.nod, WholeOf(q.nod), q.hide, true, true);
   clear_ways.clear();
   SHD_AddMomentLights();
   std::sort(visible.begin(), visible.end(), [](const s_Visible& a, const s_Visible& b) { return a.dist2 < b.dist2; });
@@ -227,8 +251,9 @@ void DrawOne(const s_Visible& v, u32 items = I3D_ITEMS_ALL, e_I3D_Patch patch = 
   how.items = items;
   how.alpha = v.alpha;
   how.patch = patch;
-  const c_Matrix billboard = v.nod->flags & (NF_BILLBOARD | NF_BILLBOARD_Z) ? REN_Billboard(v.nod) : c_Matrix();
-  if (v.nod->flags & (NF_BILLBOARD | NF_BILLBOARD_Z)) how.world = &billboard;
+  const bool turns = TurnsToCamera(*v.nod) || TurnsToCamera(*v.whole);
+  const c_Matrix turned = turns ? TurnedPlace(v) : c_Matrix();
+  if (turns) how.world = &turned;
   REN_DrawObjectAs(*v.obj, v.nod, how);
   if (items & I3D_ITEMS_SOLID && patch != e_I3D_Patch::edges) stats.objects++;
 }
@@ -296,7 +321,8 @@ void DrawHelpers() {
 
 bool REN_IsSeen(s_NOD* nod, u32 hide) {
   const bool has_look = nod->obj && nod->obj->alpha && !ObjectHidden(nod, hide);
-  return (has_look && !IsTooFar(*nod, REN_ViewDistance2(REN_WorldMatrix(nod).Row(3)))) || !HelperHidden(nod, hide);
+  if (!HelperHidden(nod, hide)) return true;
+  return has_look && !IsTooFar(*nod, *WholeOf(nod), REN_ViewDistance2(REN_WorldMatrix(nod).Row(3)));
 }
 
 // Leaves out the plants towards that point, and a little way to all sides, where a leaf would fill the picture.
@@ -381,7 +407,7 @@ void BES_RenderNOD(s_NOD* nod, u32 hide) {
   sky.swap(background);
   others.swap(helpers);
   at_once = true;
-  Walk(nod, hide, true, true);
+  Walk(nod, WholeOf(nod), hide, true, true);
   at_once = false;
   for (const auto* list : {&background, &visible})
     for (const s_Visible& v : *list) DrawOne(v);

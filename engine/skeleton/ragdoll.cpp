@@ -365,6 +365,7 @@ void COM_SIK_Initialize() { g_running = true; }
 void COM_SIK_Release() {
   while (!g_living.empty()) SKE_ReleaseSIK(g_living.back());
   g_running = false;
+  g_last_kind = 0;
 }
 
 bool SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push) {

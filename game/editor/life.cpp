@@ -31,6 +31,7 @@
 #include "game/editor/toolbar.h"
 #include "game/editor/unsaved.h"
 #include "game/editor/view/grid.h"
+#include "game/editor/view/host_views.h"
 #include "game/editor/view/menu_switches.h"
 #include "game/editor/view/modes.h"
 #include "game/editor/view/orbit.h"
@@ -149,11 +150,7 @@ void ED_BeginFrame() {
   if (!ED_MOUSE_IsHeldInView()) ED_scene.RecordSettings();
   if (GM_run.ends_in_editor) ED_UNSAVED_Tick();
   ED_MODE_BeginFrame();
-  if (std::exchange(ED_scene_state.camera_waits, false)) {
-    GAM_free_camera.position = ED_scene_state.camera;
-    GAM_free_camera.yaw = ED_scene_state.yaw;
-    GAM_free_camera.pitch = ED_scene_state.pitch;
-  }
+  ED_TakeSceneView();
   ED_selection.marked_weight = std::max(ED_selection.marked_weight - GAM_time.real_dt, 0.0f);
   ShowTitle();  // tools tell there how far they are
   if (ED_win.followed_selection == ED_selection_serial && !(ED_scene.flags & JF_UI_CHANGED)) return;

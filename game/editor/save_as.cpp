@@ -1,5 +1,7 @@
 #include "game/editor/save_as.h"
 
+#include <functional>
+
 #include "base/format.h"
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/choosers.h"
@@ -79,10 +81,8 @@ void ED_SCN_StayMoved() {
   for (const std::string& data : ED_scene.former_data) MoveScripts(data, GAM_GetLevelSubDir());
 }
 
-bool ED_SCN_SaveAs(const std::string& path) {
-  if (IsSame(path, GAM_SAV_GetCurrentLevel())) return ED_SCN_Save(path.c_str(), false);
-  const size_t begin = path.rfind('\\') + 1;
-  const std::string folder = path.substr(0, begin), name = path.substr(begin, path.rfind('.') - begin);
+// Takes what belongs to the scene along. When it can't arrive, everything stays as it was.
+static bool MoveTo(const std::string& folder, const std::string& name, const std::function<bool()>& arrive) {
   const std::string old_level = GAM_sub_level, old_data = old_level.empty() ? "" : GAM_GetLevelSubDir();
   const std::string data = folder + "data\\" + name;
   c_Belongings belongings(old_data, data, folder + "backup\\" + name + "\\data");
@@ -90,9 +90,7 @@ bool ED_SCN_SaveAs(const std::string& path) {
   ED_scene.RecordSettings();
   GAM_UseSubLevel(name);
   const auto scripts = MoveScripts(old_data, data);
-  if (ED_SCN_Save(path.c_str(), false)) {
-    GAM_Set_LoadedFilename(path.c_str());
-    ED_scene.ForgetSettings();  // the move is no step that could be taken back
+  if (arrive()) {
     ED_scene.former_data.push_back(old_data);
     belongings.arrived = true;
     return true;
@@ -100,4 +98,19 @@ bool ED_SCN_SaveAs(const std::string& path) {
   for (const auto& [script, before] : scripts) *script = before;
   GAM_UseSubLevel(old_level);
   return false;
+}
+
+bool ED_SCN_SaveAs(const std::string& path) {
+  if (IsSame(path, GAM_SAV_GetCurrentLevel())) return ED_SCN_Save(path.c_str(), false);
+  const size_t begin = path.rfind('\\') + 1;
+  return MoveTo(path.substr(0, begin), path.substr(begin, path.rfind('.') - begin), [&] {
+    if (!ED_SCN_Save(path.c_str(), false)) return false;
+    GAM_Set_LoadedFilename(path.c_str());
+    ED_scene.ForgetSettings();  // the move is no step that could be taken back
+    return true;
+  });
+}
+
+bool ED_SCN_MoveData(const std::string& sub_level) {
+  return MoveTo(GAM_level_dir + "\\", sub_level, [] { return true; });
 }

@@ -33,24 +33,24 @@ static const s_DialogRows rows{
 
       group          1109 lighting
       combo          1060 kind of lighting
-      check          1061 casts a shadow
-      number         1072 0..100 strength of that shadow; percent
-      check          1126 casts a shadow into the shadow map
-      check          1136 takes shadows from the shadow map
+      check          1061 casts a shadow; without effect here
+      number         1072 0..100 strength of that shadow; percent, without effect here
+      check          1126 casts a shadow into the shadow map; without effect here
+      check          1136 takes shadows from the shadow map; without effect here
       check          1064 is dynamic
-      check          1115 no smoothing
-      check          1127 only there for computing lightmaps
-      number         1070 lightmap density: 1; each at least the one before
+      check          1115 no smoothing; without effect here
+      check          1127 only there for computing lightmaps; without effect here
+      number         1070 lightmap density: 1; each at least the one before, without effect here
      +number         1073 2
      +number         1074 3
       number         1076 light of the sun; a factor
       number         1123 ambient light; a factor
 
-      group          1117 reflection
+      group          1117 reflection, without effect here; closed
       combo          1118 its part in reflections
       number         1119 number of the reflection
 
-      group          1120 box
+      group          1120 box, without effect here; closed
       combo          1121 how it is kept
 
       group          1080 colour of the light
@@ -79,7 +79,7 @@ static const s_DialogRows rows{
       check          9821 third
 
       group          1092 ambient light of the sector
-      check          8052 on
+      check          8052 on; the World's always is
       picture-button 1046 colour: choose it; with Shift from the view
      +number         1143 0..255 r
      +number         1145 0..255 g
@@ -121,7 +121,7 @@ static const s_DialogRows rows{
       group          1091 levels of detail
       list           1090 shown up to; a double click on a level changes its distance
       check          1049 show the chosen level whatever the distance
-      check          5678 no fading between levels
+      check          5678 no fading between levels; without effect here
 
       group          1166 auxiliary colour, without effect here; closed
       picture-button 1959 colour: choose it; with Shift from the view
@@ -151,7 +151,7 @@ static const s_DialogRows rows{
       group          1095 effect event
       number         1099 effect
      +button         1253 choose
-      number         1101 parameter
+      number         1101 parameter; without effect here
 
       group          1102 the effect starts
       radio          1067 by itself
@@ -186,7 +186,7 @@ static const s_DialogRows rows{
       button         1038 choose his script
      +button         1039 remove it
 
-      group          1194 fauna
+      group          1194 fauna, without effect here; closed
       list-multi     1195 animals; *name*: only in some of the selected | None yet: "Add kinds" chooses some
       button         1040 add kinds
      +button         1041 remove the marked kinds
@@ -203,15 +203,15 @@ static const s_DialogRows rows{
 
       group          1203 portal
       check          1214 closed
-     +check          1509 drawn
+     +check          1509 drawn; without effect here
       number         1208 closes beyond; metres
      +button         1042 from the camera; takes the distance at which the camera is now
-      number         1209 for items beyond; metres
+      number         1209 for items beyond; metres, without effect here
      +button         1043 from the camera; takes the distance at which the camera is now
-      number         1210 begins to fade at; metres
+      number         1210 begins to fade at; metres, without effect here
      +button         1044 from the camera; takes the distance at which the camera is now
       number         7747 0..90 fourth distance; without effect here
-      picture-button 1045 colour: when closed; with Shift from the view
+      picture-button 1045 colour: when closed; with Shift from the view, without effect here
      +number         1204 0..255 r
      +number         1205 0..255 g
      +number         1206 0..255 b
@@ -265,7 +265,7 @@ static const s_DialogRows rows{
       number         1423 0..100 damping when open; percent
       number         1424 0..100 damping when closed; percent
       number         1425 radius of the damping; metres
-      check          2331 modifies sounds
+      check          2331 modifies sounds; without effect here
       check          1351 switch for the sound system; without effect here
       button         3231 select its twin instead
      +button         4232 as well
@@ -297,7 +297,7 @@ static const s_DialogRows rows{
       list-multi     1216 sectors; *name*: only some of the selected | None
       button         1217 choose sectors
      +button         1218 leave the marked ones
-      check          9738 it and its parts are inside a sector)"},
+      check          9738 it and its parts are inside a sector; without effect here)"},
 
     {"IDD_ED_TAB_SCENE", R"(
       group             0 ambient light
@@ -346,7 +346,7 @@ static const s_DialogRows rows{
       edit   1053 sub-level; names the data folder
       number 1052 the game's camera sees; metres
       number 1055 scale of the level's map
-      combo  1373 detail level
+      combo  1373 detail level; without effect here
       group     0 until the editor ends
       check  1049 plants are darker in the shade
       group     0 without effect here; closed

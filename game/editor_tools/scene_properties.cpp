@@ -12,6 +12,7 @@
 #include "game/editor/menu_entry.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/panel/panel_pages.h"
+#include "game/editor/save_as.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor_tools/property_page.h"
 #include "game/scene/lighting.h"
@@ -41,7 +42,7 @@ bool SetSubLevel(const std::string& name) {
   constexpr size_t LONGEST = 63;
   if (name.size() > LONGEST || !FS_IsSafeName(name.c_str())) return false;
   if (name == GAM_sub_level) return true;
-  GAM_UseSubLevel(name);
+  if (!ED_SCN_MoveData(name)) return false;
   ED_scene.MarkChanged();
   return true;
 }

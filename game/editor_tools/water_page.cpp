@@ -54,22 +54,24 @@ void ED_WATER_WalkShapes(s_NOD* nod, std::set<u16>* materials) {
   for (s_NOD* child : nod->children) ED_WATER_WalkShapes(child, materials);
 }
 
-void ED_WATER_AddType(u16 code) {
+// A new type says what the material does without it. True = there is one more.
+bool ED_WATER_AddType(u16 code) {
   const c_COM_ColMat* material = COM_COLMAT_GetFromName(code, false);
   const auto same = [code](const s_ED_WaterType& type) { return LoWord(type.material) == code; };
   if (!material || !material->is_water || std::ranges::any_of(ED_water_types, same) ||
       ED_water_types.size() >= ED_MAX_WATER_TYPES)
-    return;
-  ED_water_types.push_back({code});
-  ED_scene.MarkChanged();
+    return false;
+  std::ranges::copy(material->water, ED_water_types.emplace_back(s_ED_WaterType{code}).values);
+  return true;
 }
 
-// One type for each water material that the scene uses now.
-void FollowScene() {
+// One type for each water material that the scene uses now. True = they are others than before.
+bool FollowScene() {
   ED_PICK_Cancel();  // a running pick may write into the table
   std::set<u16> used;
   ED_WATER_WalkShapes(ED_ent_list.root_nod, &used);
-  for (const u16 code : used) ED_WATER_AddType(code);
+  bool changed = false;
+  for (const u16 code : used) changed |= ED_WATER_AddType(code);
   for (size_t i = 0; i < ED_water_types.size();) {
     if (used.contains(static_cast<u16>(ED_water_types[i].material))) {
       i++;
@@ -77,8 +79,9 @@ void FollowScene() {
     }
     ED_water_types[i] = ED_water_types.back();
     ED_water_types.pop_back();
-    ED_scene.MarkChanged();
+    changed = true;
   }
+  return changed;
 }
 
 // ---- the page ----
@@ -175,7 +178,7 @@ void Command(int id, u32 code) {
     ShowType();
   }
   if (id == REFRESH) {
-    FollowScene();
+    if (FollowScene()) ED_scene.MarkChanged();
     ED_WATER_FillPage();
   }
   if (id == LIVE_EDIT) live_edit = IsDlgButtonChecked(page.window, LIVE_EDIT);
@@ -195,7 +198,8 @@ iptr ED_WATER_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
   if (msg == WM_INITDIALOG) {
     ED_WIN_PlaceWindow(dlg);
     page.Open(dlg);
-    if (ED_water_types.empty()) FollowScene();
+    ED_scene.RecordSettings();
+    if (ED_water_types.empty() && FollowScene()) ED_scene.ForgetSettings();  // who only looks has changed nothing
   }
   if (msg == ED_WM_REFRESHPAGE) ED_PICK_Cancel();  // the table is another scene's now
   if (msg == WM_INITDIALOG || msg == ED_WM_REFRESHPAGE) ED_WATER_FillPage();

@@ -278,7 +278,8 @@ bool EndLoading(const std::string& path, bool single, const std::string& why, u3
     return false;
   }
   const std::string name = path.empty() ? "The new scene" : path;
-  GAM_failed_start = {GAM_GetLevelTitle(name), FMT_Text("%s does not start: %s.", name, why), entity, GAM_time.frame};
+  GAM_failed_start = {GAM_GetLevelTitle(name), FMT_Text("%s does not start: %s.", name, why), entity, GAM_time.frame,
+                      path};
   if (single) GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
   return false;
 }
@@ -336,6 +337,7 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save) {
   if (!ED_SCN_OpenLevel(path))
     return EndLoading(path, single, BF_FileExist(path) ? "its file is damaged" : "there is no such file");
   GAM_ResetCamera();
+  ED_TakeSceneView();
   return GAM_StartGame(true, single, from_save);
 }
 
@@ -386,8 +388,6 @@ void GAM_ChangeEditor_Game(bool level_start, bool single, int, bool from_save) {
 }
 
 bool GAM_RestartForSave() {
-  Silence();
-  GAM_LeaveGame();
   if (GM_run.ends_in_editor) ED_TESTGAME_KeepScene();
   ChooseFiles(GAM_SAV_GetCurrentLevel());
   COM_LDR_Begin(0.02f);

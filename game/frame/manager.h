@@ -86,9 +86,14 @@ struct s_GM_ManagedLevel {
   bool scripts_load = false;  // player scripts are loading behind the loading screen
   u32 scripts_to_load = 0;
   bool new_round_wanted = false;     // by its scripts
+  bool has_ended = false;            // hears its last events: who leaves a mission has neither won nor lost it
   bool began_before_change = false;  // goes on from a game that was saved when the mission was another
+  bool had_player = false;           // a script that takes him away wants nobody in his place
+  float player_due = 0;              // seconds until the game brings one, while no film goes on
 };
-void Layout(const auto& io, s_GM_ManagedLevel& level) { io(NAMED(level.shock_time, level.began_before_change)); }
+void Layout(const auto& io, s_GM_ManagedLevel& level) {
+  io(NAMED(level.shock_time, level.began_before_change, level.had_player));
+}
 
 class c_GM_Manager : public c_GM_GameFlow,
                      public GM_OfGame<s_GM_ManagedGame, GM_SavedIn<SAV_MANAGER>>,
@@ -185,7 +190,7 @@ class c_GM_Manager : public c_GM_GameFlow,
   bool EndHangingLevel();
   void DoTick_SP(float dt);
   void RestartTestGame();
-  void SupplyPlayer() const;
+  void SupplyPlayer(float dt);
   void StartLevel();
   void EndTick(float dt);
   void FailedTick(float before);

@@ -23,10 +23,12 @@
 #include "game/core/movie.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
+#include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/view_modes.h"
 #include "game/editor/test_game.h"
 #include "game/frame/developer/tools.h"
+#include "game/frame/frame.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
@@ -34,6 +36,7 @@
 #include "game/gui/texts.h"
 #include "game/level/level.h"
 #include "game/level/save_format.h"
+#include "game/level/script_camera.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/players/player.h"
@@ -58,7 +61,7 @@ void c_GM_Manager::DoTick_SP(float dt) {
     case GM_SP_START:
       return StartLevel();
     case GM_SP_PLAYING:
-      SupplyPlayer();
+      SupplyPlayer(dt);
       if (GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN && end_type == GM_END_NONE && TakeProgressLost())
         GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(TXT_NOT_SAVED), 8, 0xFFFFFFFF);
       if (GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN) TellStoryLoss();
@@ -79,14 +82,18 @@ void c_GM_Manager::DoTick_SP(float dt) {
   }
 }
 
-// A level may not say who plays it, wherever it is played from. A campaign's mission that begins with a film, at the
-// latest when its script hears that it is shown, may bring him after that.
-void c_GM_Manager::SupplyPlayer() const {
-  const bool may_bring_him = !campaign.is_own && !GAM_PlaysScene();
-  const u32 moment = may_bring_him ? GAM_FRAME_SOUND_STARTS : GAM_FRAME_SCENE_SHOWN + 1;
-  if (GAM_time.frames_of_level != moment || GAM_HasLocalPlayer()) return;
-  if (may_bring_him && (GAM_CED_IsRunning() || GM_movie.IsPlaying())) return;
-  GM_CreateDefaultPlayer(GM_run.kind == GM_RUN_LEVEL ? GM_PLAYER_AT_MARK : GM_PLAYER_OF_TEST_GAME, 0);
+// A level may not say who plays it, wherever it is played from. Its scripts may bring him when they hear that it is
+// shown, or after what it begins with: a film, a cutscene or a camera of theirs.
+void c_GM_Manager::SupplyPlayer(float dt) {
+  constexpr float AFTER_FILM = 2;
+  had_player |= GAM_HasLocalPlayer();
+  if (had_player || end_type != GM_END_NONE || GAM_IsLevelLoading()) return;
+  const bool is_of_campaign = !campaign.is_own && !GAM_PlaysScene();
+  if (GAM_time.frames_of_level < GAM_FRAME_SOUND_STARTS && (is_of_campaign || GAM_HasScriptedMarksOnly())) return;
+  if (GAM_CED_IsRunning() || GM_movie.IsPlaying() || GAM_script_camera.frames)
+    player_due = AFTER_FILM;
+  else if ((player_due -= dt) <= 0)
+    GM_CreateDefaultPlayer(GM_run.kind == GM_RUN_TEST ? GM_PLAYER_OF_TEST_GAME : GM_PLAYER_AT_MARK, 0);
 }
 
 void c_GM_Manager::StartLevel() {
@@ -98,6 +105,7 @@ void c_GM_Manager::StartLevel() {
     GM_run = run;
     mode = GM_MODE_SINGLE;
   }
+  GAM_LeaveGame();  // what that level says at its end is not about this mission
   BeginMission();
   GM_rules.force_subtitles = campaign.force_subtitles;
   state = GM_SP_PLAYING;
@@ -149,8 +157,10 @@ void c_GM_Manager::RestartMission() {
   if (GM_run.kind == GM_RUN_TEST) return RestartTestGame();
   if (began_before_change) LeaveSavesBehind();
   state = GM_SP_PLAYING;
+  const auto variables = GM_level.GetGlobalsAtStart();
+  GAM_LeaveGame();
+  GAM_script_globals = variables;
   BeginMission();
-  GM_level.RestoreGlobals();
   ED_SCN_Init(std::string(GAM_loaded_file).c_str(), true, 0);
 }
 
@@ -208,7 +218,6 @@ void c_GM_Manager::AfterLevel() {
   if (GM_run.kind != GM_RUN_CAMPAIGN) return EndSingle();
   if (++position < campaign.levels.size()) {
     state = GM_SP_START;
-    end_type = GM_END_NONE;
     return;
   }
   if (campaign.is_training) return EndSingle();  // the films end the story, which has not begun yet
@@ -244,7 +253,7 @@ void c_GM_Manager::RequestMissionSave(const s_GM_MissionSave& save) {
 }
 
 void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
-  if (end_type != GM_END_NONE && end_type != next.type) return;
+  if (has_ended || (end_type != GM_END_NONE && end_type != next.type)) return;
   if (mode == GM_MODE_SINGLE && state != GM_SP_PLAYING) return;  // a late call would end the next level
   end = next;
   if (end_type == next.type) return;  // scripts may say it in every tick, and it comes to its end all the same

@@ -16,6 +16,7 @@
 #include "engine/script/spend.h"
 #include "engine/sound/emitters.h"
 #include "engine/sound/sectors.h"
+#include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/ai/level_ai.h"
 #include "game/characters/anim/cutscene.h"
@@ -81,7 +82,7 @@ void c_GM_Level::Init(bool from_save, bool force_level_script) {
     }
     SetSideAlly(0, 1, 1);
   }
-  if (ED_ent_list.root_nod) GAM_script_helpers.Init(ED_ent_list.root_nod);
+  if (ED_ent_list.root_nod) GAM_script_helpers.Init(ED_ent_list.root_nod, from_save);
   GM_Speech.Reset();
   COM_INFW_SetText("Init LevelScript");
   GM_level_script.Load(force_level_script);
@@ -280,7 +281,14 @@ u32 c_GM_Level::NewUniqueId() { return ++id_counter; }
 bool c_GM_Level::AreHostile(u32 a, u32 b) const { return a < GM_SIDES && b < GM_SIDES && sides[a].hostile_to[b]; }
 
 void c_GM_Level::SetSideAlly(u32 a, u32 b, u32 value) {
-  if (a < GM_SIDES && b < GM_SIDES) sides[a].hostile_to[b] = sides[b].hostile_to[a] = value;
+  if (a >= GM_SIDES || b >= GM_SIDES) return;
+  const bool makes_peace = AreHostile(a, b) && !value;
+  sides[a].hostile_to[b] = sides[b].hostile_to[a] = value;
+  if (!makes_peace) return;
+  for (const c_GNT_player* const player : GNT_players->players) {  // they would go on shooting at those they know
+    const bool is_theirs = player->info.side == a || player->info.side == b;
+    if (is_theirs && player->character && player->character->ai) player->character->ai->situation.Forget(~0u);
+  }
 }
 
 void c_GM_Level::InitSide(const s_SC_InitSide* record) {
@@ -345,7 +353,6 @@ s_GM_AnmEntry* c_GM_Level::GetAnm(const char* name) {
 // ---- saved games ----
 
 void c_GM_Level::SnapshotGlobals() { globals_snapshot = GAM_script_globals; }
-void c_GM_Level::RestoreGlobals() const { GAM_script_globals = globals_snapshot; }
 void c_GM_Level::SaveGlobalsSnapshot(const s_SAV_Writer& out) { out("globals", globals_snapshot); }
 void c_GM_Level::LoadGlobalsSnapshot(const s_SAV_Reader& in) { in("globals", globals_snapshot); }
 

@@ -31,6 +31,7 @@ enum : u32 {
   TEXT_NO_PROFILES = 1478,
   TEXT_ASK_TO_TAKE_ALONG = 1479,
   TEXT_HIDDEN_IS_USED = 1480,
+  TEXT_NO_SUCH_NAME = 1481,
 };
 constexpr int RESULT_CHOSEN = 2, RESULT_LEFT = 3;
 
@@ -81,6 +82,7 @@ c_OPT_Profiles::c_OPT_Profiles(c_GMENU_Screen& owner)
   AddLabel({24, 354, 272, GMENU_ROW}, TEXT_NEW_PROFILE);
   new_name = Add<c_GUI_EditBox>("profile_name", {24, 376, 188, 24}, {}, TEXT_NAME_HINT);
   new_name->SetMaxLength(PROFILE_NAME_LENGTH);
+  new_name->TellLettersApart();
   create_button =
       AddButton("profile_create", {216, 376, 80, 24}, TEXT_CREATE, TEXT_CREATE + 1, [this] { AskToCreate(); });
   Add<c_GUI_Background>(nullptr, {312, 62, 304, 120});
@@ -163,7 +165,7 @@ void c_OPT_Profiles::ShowProfile() {
 }
 
 void c_OPT_Profiles::AskToCreate() {
-  if (!current.list.CanCreate(GetTypedName().c_str())) return Tell(TEXT_CANNOT_CREATE, TEXT_CANNOT_CREATE + 1);
+  if (!current.list.CanCreate(GetTypedName().c_str())) return Tell(TEXT_CANNOT_CREATE, TEXT_NO_SUCH_NAME);
   GMENU_GetFileSystem()->Flush();
   if (!s_OPT_ProfileList::IsHiddenUsed()) return CreateProfile(false);
   Ask(

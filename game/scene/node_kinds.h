@@ -59,7 +59,7 @@ struct s_GAM_MpHelperNod {
 };
 struct s_GAM_CameraNod {
   i32 character = -1;  // code in the cameras' definition file
-  u32 value = 0;
+  u32 value = 1;       // number of its text; 0 = not offered to spectators
 };
 
 // Part of a model that could not be loaded: what the scene file said of it, for the next saving.

@@ -76,7 +76,7 @@ void ChooseWholeNumber() {
 // ---- what is seen ----
 
 void LoadLetters(float unit) {
-  static constexpr ImWchar LATIN[] = {0x20, 0x17F, 0};
+  static constexpr ImWchar LETTERS[] = {0x20, 0x1B0, 0x384, 0x491, 0x1EA0, 0x1EF9, 0};  // as the game's own font
   static constexpr std::pair<const char*, float> FONTS[] = {
       {"/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", 15},
       {"/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf", 14}};
@@ -92,7 +92,7 @@ void LoadLetters(float unit) {
 #endif
   struct stat file;
   for (const auto& [font, size] : FONTS)
-    if (!stat(font, &file)) atlas.AddFontFromFileTTF(font, std::round(size * unit), nullptr, LATIN);
+    if (!stat(font, &file)) atlas.AddFontFromFileTTF(font, std::round(size * unit), nullptr, LETTERS);
 #if !DRAWS_ANY_SIZE
   if (!has_texture) return;  // the first frame makes it
   ImGui_ImplOpenGL3_DestroyFontsTexture();

@@ -10,7 +10,7 @@ void s_GM_pl_ai_errand::Start(u32 what) {
   task = what;
   stage = AI_STAGE_START;
   timer = delay = 0;
-  tries = 3;
+  tries = IsEntering() ? WAYS_IN : 3;
   vehicle = nullptr;
   gun = nullptr;
   target = nullptr;
@@ -35,7 +35,7 @@ void s_GM_pl_ai_errand::EndEntering() {
 }
 
 void s_GM_pl_ai_errand::CallOffEntering() {
-  if (task == AI_TASK_ENTER_VEHICLE || task == AI_TASK_ENTER_GUN) Abort("called off");
+  if (IsEntering()) Abort("called off");
 }
 
 bool s_GM_pl_ai_errand::SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
@@ -43,13 +43,14 @@ bool s_GM_pl_ai_errand::SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_
   ai->errand.stage = event == AI_MOVE_FINISHED ? AI_STAGE_ARRIVED : AI_STAGE_START;
   if (event == AI_MOVE_FINISHED) return true;
   ai->errand.timer = 3;
+  if (ai->errand.IsEntering() && event == AI_MOVE_FAILED && ai->errand.tries-- <= 1) ai->errand.task = AI_TASK_NONE;
   if (ai->errand.task == AI_TASK_SEARCH_BODY && event == AI_MOVE_STOPPED) ai->errand.tries = 1;
   return true;
 }
 
 // ---- vehicles and guns ----
 
-static constexpr float ENTRY_MOVED = 0.2f;
+static constexpr float ENTRY_MOVED = 0.2f, DRIVEN = 1;
 
 void s_GM_pl_ai_errand::SpecTask_EnterVehicle(c_GM_vehicle* to_enter, u32 on_seat) {
   if (!to_enter || !to_enter->GetSeat(on_seat)) return;
@@ -82,6 +83,7 @@ void s_GM_pl_ai_errand::EnterVehicle(float dt) {
   c_Vector3 entry;
   place->GetExitNodePos(&entry);
   if (stage == AI_STAGE_START) {
+    if (entry.Dist(goal) > DRIVEN) tries = WAYS_IN;  // it may be on its way to where he can get in
     Walk("EnterVehicle start", entry, nullptr);
     timer = 1;
   } else if (entry.Dist(goal) > ENTRY_MOVED) {

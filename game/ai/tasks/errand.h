@@ -31,6 +31,7 @@ enum e_GM_pl_ai_specstage : u32 {
 enum e_GM_pl_ai_bodyaction : u32 { AI_BODY_SEARCH = 0, AI_BODY_SEARCH_AND_SHOOT = 1, AI_BODY_SHOOT = 2 };
 
 struct s_GM_pl_ai_errand {
+  static constexpr u32 WAYS_IN = 5;  // that may fail until he gives up getting in
   c_GM_pl_ai* owner = nullptr;
   u32 task = AI_TASK_NONE;  // e_GM_pl_ai_spectask
   u32 stage = 0;            // e_GM_pl_ai_specstage
@@ -40,9 +41,9 @@ struct s_GM_pl_ai_errand {
   u32 seat = 0;
   c_GM_mwp* gun = nullptr;
   c_GM_player* target = nullptr;
-  u32 tries = 0;
-  float delay = 0;  // until it says that it is coming
-  u32 side = 0;     // of the body
+  u32 tries = WAYS_IN;  // left
+  float delay = 0;      // until it says that it is coming
+  u32 side = 0;         // of the body
   float look_dist2 = 0;
   u32 action = 0;  // e_GM_pl_ai_bodyaction
   s_SC_P_Ai_Medik medic;
@@ -58,6 +59,7 @@ struct s_GM_pl_ai_errand {
   // He has got in. An order that was repeated while the server answered would take him back as soon as he leaves.
   void EndEntering();
   void CallOffEntering();  // he is sent elsewhere
+  bool IsEntering() const { return task == AI_TASK_ENTER_VEHICLE || task == AI_TASK_ENTER_GUN; }
 
   // --- supplies.cpp ---
   void SpecTask_GotoHeal(c_GM_player* patient);

@@ -48,7 +48,8 @@ void c_GM_pl_ai_teamcmd::SetTask(u32 task, const c_Vector3* to, c_GM_player* at,
   if (cover) owner->move.Stop(0, "c_GM_pl_ai_teamcmd::SetTask");
   s_GM_pl_link& link = owner->player->link;
   if (LeadsAway()) {
-    if (type != TEAMCMD_FOLLOW) owner->errand.CallOffEntering();
+    const c_GM_vehicle* const to_him = type == TEAMCMD_FOLLOW ? target->link.vehicle : nullptr;
+    if (!to_him || to_him != owner->errand.vehicle) owner->errand.CallOffEntering();
     if (link.type == PL_LINK_GUN) link.UnlinkMwp(true);
   }
   if (link.type != PL_LINK_VEHICLE) DoTick(0.01f);

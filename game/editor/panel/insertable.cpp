@@ -78,6 +78,17 @@ static bool InsertSoundPortal(const char* file) {
   return true;
 }
 
+// It falls below its square.
+static bool InsertRain(const char* file) {
+  constexpr float WIDTH = 60, HEIGHT = 30;
+  const u32 index = Insert(file, ENT_BES);
+  if (!index) return false;
+  c_ED_entity* const rain = ED_ent_list.Get(index);
+  rain->Command(EC_SET_SCALE, nullptr, c_Vector3(WIDTH, WIDTH, 1));
+  rain->Command(EC_SET_POS, nullptr, ED_NOD_WorldPos(ED_ent_list.GetNod(index)) + c_Vector3(0, 0, HEIGHT));
+  return true;
+}
+
 // The first one of the first group, until another is chosen.
 static bool InsertLevelItem(const char* file) {
   ED_ITEMGRP_Load();
@@ -95,6 +106,7 @@ bool ED_InsertBuiltIn(const s_ED_Insertable& kind) {
     return false;
   }
   if (kind.node_kind == ED_SOT_SOUND_PORTAL) return InsertSoundPortal(kind.model);
+  if (kind.node_kind == ED_SOT_RAIN) return InsertRain(kind.model);
   if (kind.node_kind == NK_ITEM) return InsertLevelItem(kind.model);
   if (kind.model) return Insert(kind.model, kind.entity_kind);
   const u32 selection_before = ED_selection_serial;

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 #include "base/math.h"
 #include "engine/core/messages.h"
@@ -33,6 +34,13 @@ bool GAM_camera_editor_open = false;
 void GAM_ResetCamera() {
   GAM_free_camera.position = {};
   GAM_free_camera.yaw = GAM_free_camera.pitch = 0;
+}
+
+void ED_TakeSceneView() {
+  if (!std::exchange(ED_scene_state.camera_waits, false)) return;
+  GAM_free_camera.position = ED_scene_state.camera;
+  GAM_free_camera.yaw = ED_scene_state.yaw;
+  GAM_free_camera.pitch = ED_scene_state.pitch;
 }
 
 void GAM_SetUserCamera(int index) {

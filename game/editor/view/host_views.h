@@ -7,3 +7,4 @@ void GAM_CameraAnimation();
 void GAM_SetUserCamera(int index);
 void GAM_SwitchToAnimEditor();
 void GAM_ResetCamera();
+void ED_TakeSceneView();  // once after it was opened: the camera stands where it was saved

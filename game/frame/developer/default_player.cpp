@@ -41,6 +41,11 @@ static c_Vector3 OnGround(c_Vector3 from) {
 
 bool GAM_HasLocalPlayer() { return GNT_players->GetLocalNetPlayer() != nullptr; }
 
+bool GAM_HasScriptedMarksOnly() {
+  const s_NOD* const root = ED_ent_list.root_nod;
+  return root && Find(root, IsMark) && !Find(root, IsFreeMark);
+}
+
 void GM_CreateDefaultPlayer(int player, u32 side) {
   constexpr u32 NEXT_FREE_MEMBER = 256, OTHERS_WALK_AROUND = 2;
   u32 weapons[] = {41, 2, 22, 37, 38, 59, 60};  // only the player gets the last, the medical kit

@@ -20,6 +20,7 @@ extern c_GM_player* GM_debug_player;  // chosen in the dialog of players
 // Somebody to play a level with that has nobody yet; `player` 0: another soldier, 1: the player at the camera.
 constexpr int GM_PLAYER_AT_MARK = 2, GM_PLAYER_OF_TEST_GAME = 3;
 bool GAM_HasLocalPlayer();
+bool GAM_HasScriptedMarksOnly();  // one of these Players may be whom the level is played with
 void GM_CreateDefaultPlayer(int player, u32 side);
 
 struct s_GM_DamageSettings {

@@ -46,6 +46,7 @@ enum e_GNT_KickReason : u32 {
   GNT_KICK_IDLE = 3,
   GNT_KICK_TEAMKILL = 4,
   GNT_KICK_PING = 5,
+  GNT_KICK_REPLACED = 6,  // said to him alone
 };
 enum e_GNT_BanReason : u32 { GNT_BAN_ADMIN = 0, GNT_BAN_VOTING = 1, GNT_BAN_TEAMKILL = 3 };
 enum e_GNT_ChatState : u32 { GNT_CHAT_SPECTATOR = 1, GNT_CHAT_DEAD = 2, GNT_CHAT_ALIVE = 3 };
@@ -114,7 +115,7 @@ class c_GNT_srvmain {
   }
   s_GNT_Deeds& GetDeeds(const s_GNT_SrvClient& client);
   u32 CountSidePlayers(u32 side, const s_GNT_SrvPlayer* without);
-  u32 CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without);
+  u32 CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without);  // people
   bool IsSideOpen(u32 side, const s_GNT_SrvPlayer* player);   // to one more, who may be on it already
   bool HasSideRoom(u32 side, const s_GNT_SrvPlayer* player);  // the same whether it is locked or not
   bool FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* player);  // false: none that he may take

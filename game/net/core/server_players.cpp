@@ -194,7 +194,7 @@ u32 c_GNT_srvmain::CountSidePlayers(u32 side, const s_GNT_SrvPlayer* without) {
 u32 c_GNT_srvmain::CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without) {
   u32 count = 0;
   ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
-    count += p != without && p->info.side == side && p->info.class_index == class_index;
+    count += p != without && p->info.side == side && p->info.class_index == class_index && p->info.IsHuman();
   });
   return count;
 }
@@ -252,7 +252,10 @@ void c_GNT_srvmain::DerespawnAllPlayers() {
 
 void c_GNT_srvmain::ResetScores(u32 groups) {
   ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) { p->score.Reset(groups); });
-  for (s_GNT_Deeds& person : deeds) person.score.Reset(groups);
+  for (s_GNT_Deeds& person : deeds) {
+    person.score.Reset(groups);
+    person.logins = 0;  // the statistics begin a game with the scores, and ask everybody anew
+  }
 }
 
 // ---- what the server says to users ----

@@ -117,6 +117,12 @@ static void PlacePortals(s_NOD* nod) {
   for (s_NOD* child : nod->children) PlacePortals(child);
 }
 
+static bool HasChosenSectors(const s_NOD* nod) {
+  if (nod->flags & NF_CHOSEN_SECTORS) return true;
+  return std::ranges::any_of(nod->children,
+                             [](const s_NOD* child) { return !(child->flags & NF_ENTITY) && HasChosenSectors(child); });
+}
+
 void ED_SCN2_DeleteFailedEntities() {
   if (ED_ent_list.root_nod) {
     PlaceRooms(ED_ent_list.root_nod);
@@ -126,7 +132,7 @@ void ED_SCN2_DeleteFailedEntities() {
     c_ED_entity* entity = ED_ent_list.Get(i);
     if (!entity) continue;
     if (entity->nod) {
-      entity->UpdateOwnBounds(true);
+      entity->UpdateOwnBounds(!HasChosenSectors(entity->nod));
       continue;
     }
     COM_message("SCO load failed: deleting entity '%s'", entity->bes);

@@ -108,22 +108,34 @@ TEST_F(DriverTest, AUserMapsPicturesHaveAnEnd) {
   EXPECT_EQ(*pixels, 0xFF636363);
 }
 
-TEST(Glyphs, AllLatinLettersLookDifferent) {
+TEST(Glyphs, LettersOfOneAlphabetLookDifferent) {
   constexpr s_GlyphSize SIZE = {14, 22};
-  constexpr size_t TWINS = 4;  // blanks, hyphens, zero and O, two letters with a bar
-  c_Glyphs glyphs;
-  std::set<std::vector<u8>> looks;
-  size_t letters = 0;
-  const auto add = [&](u32 code) {
-    const u8* const cell = glyphs.Get(SIZE, code);
-    looks.emplace(cell, cell + SIZE.w * SIZE.h);
-    letters++;
+  struct s_Range {
+    u32 first, last;
   };
-  for (u32 code = ' '; code < 0x180; code++)
-    if (code < 127 || code >= 0xA0) add(code);
-  for (const u32 dash_or_quote : {0x2013, 0x201E, 0x2026}) add(dash_or_quote);
-  add(0x416);  // the box of all others
-  EXPECT_EQ(looks.size(), letters - TWINS);
+  struct s_Alphabet {
+    std::vector<s_Range> codes;
+    size_t twins;
+  };
+  constexpr s_Range A_BOX = {0x5D0, 0x5D0};
+  const s_Alphabet ALPHABETS[] = {
+      {{{0x20, 0x7E}, {0xA0, 0x17F}, {0x2013, 0x2013}, {0x201E, 0x201E}, {0x2026, 0x2026}, A_BOX},
+       4},  // blanks, hyphens, zero and O, two letters with a bar
+      {{{'A', 'Z'}, {'a', 'z'}, {0xC0, 0xD6}, {0xD9, 0xF6}, {0x1A0, 0x1A1}, {0x1AF, 0x1B0}, {0x1EA0, 0x1EF9}, A_BOX},
+       0},
+      {{{0x384, 0x38A}, {0x38E, 0x3A1}, {0x3A3, 0x3CE}, A_BOX}, 0},
+      {{{0x400, 0x45F}, {0x490, 0x491}, A_BOX}, 0}};
+  c_Glyphs glyphs;
+  for (const s_Alphabet& alphabet : ALPHABETS) {
+    std::set<std::vector<u8>> looks;
+    size_t letters = 0;
+    for (const s_Range& range : alphabet.codes)
+      for (u32 code = range.first; code <= range.last; code++, letters++) {
+        const u8* const cell = glyphs.Get(SIZE, code);
+        looks.emplace(cell, cell + SIZE.w * SIZE.h);
+      }
+    EXPECT_EQ(looks.size(), letters - alphabet.twins) << "from " << alphabet.codes[0].first;
+  }
 }
 
 TEST_F(DriverTest, PicturesOnTheScreenKeepEveryPixel) {

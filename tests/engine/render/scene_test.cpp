@@ -47,8 +47,25 @@ TEST_F(SceneTest, FlagsAndDistancesDecideWhatIsDrawn) {
   EXPECT_EQ(Frame({wall.get()}), 0u);
   part->flags |= NF_NO_DISTANCE_LIMIT;
   EXPECT_EQ(Frame({wall.get()}), 1u);
+  wall->clip2 = 19 * 19;
+  EXPECT_EQ(Frame({wall.get()}), 0u) << "what is said of a model holds for its parts";
+  wall->flags |= NF_NO_DISTANCE_LIMIT;
+  EXPECT_EQ(Frame({wall.get()}), 1u);
   wall->pos->SetPos(0, -20, 0);
   EXPECT_EQ(Frame({wall.get()}), 0u);
+}
+
+TEST_F(SceneTest, AModelThatTurnsToTheCameraTakesItsPartsAlong) {
+  const t_Node edge = Model("bes 1\nnode object plate\nnocol\nbox 0.02 8 4  0.5 0 0\nend\n");
+  edge->pos->SetPos(0, 10, 0);
+  Frame({edge.get()});
+  EXPECT_EQ(Middle(), 0xFF000000u);
+  edge->pos->SetRot({0, 0, PI / 2});
+  Frame({edge.get()});
+  EXPECT_NE(Middle(), 0xFF000000u);
+  edge->flags |= NF_BILLBOARD_Z;
+  Frame({edge.get()});
+  EXPECT_EQ(Middle(), 0xFF000000u);
 }
 
 TEST_F(SceneTest, ForOnePictureNoLeafHidesWhatIsLookedAt) {

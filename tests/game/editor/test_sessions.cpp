@@ -9,6 +9,7 @@
 #include "engine/desktop/loop.h"
 #include "engine/script/script.h"
 #include "game/characters/camera/camera.h"
+#include "game/characters/player.h"
 #include "game/core/level_folder.h"
 #include "game/editor/menu_entry.h"
 #include "game/editor/panel/insertable.h"
@@ -19,6 +20,7 @@
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/menus/single/campaigns.h"
 #include "game/menus/single/own_levels.h"
 #include "game/players/who_plays.h"
 #include "game/scene/scenes.h"
@@ -230,6 +232,26 @@ TEST_F(Sessions, ATestGameHasItsPlayerAndWhoeverACommonScriptMakes) {
   EXPECT_EQ(GNT_players->players.size(), 2u);
   EXPECT_TRUE(GAM_HasLocalPlayer());
   Press("F8");
+}
+
+TEST_F(Sessions, ALevelWithoutAPlayerBeginsWhereTheEditorLookedWhenItWasSaved) {
+  const c_Vector3 eye{-7, -9, 3};
+  ED_menu_name = "Yard";
+  Select({"player"});
+  Press("Delete");
+  GAM_free_camera.position = eye;
+  Frames(2);
+  Press("Ctrl+S");
+  ASSERT_EQ(Stop(), EXIT_GOOD);
+
+  ASSERT_TRUE(Start());
+  s_GMENU_Campaigns campaigns;
+  campaigns.Load();
+  const auto own = std::ranges::find_if(campaigns.all, [](const c_GM_Campaign& campaign) { return campaign.is_own; });
+  ASSERT_NE(own, campaigns.all.end());
+  GM_manager.StartCampaign(*own, 0, true);
+  ASSERT_TRUE(Until([] { return GNT_players->local_character != nullptr; }));
+  EXPECT_TRUE(IsNear(GNT_players->local_character->pos, {eye.x, eye.y, 0}, 0.1f));
 }
 
 TEST_F(Sessions, ListsSelectAndHideByName) {

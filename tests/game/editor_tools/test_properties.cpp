@@ -349,6 +349,13 @@ TEST_F(Properties, SectorsAreLinkedAndUnlinkedByTheirWholeNames) {
   Choose(1216, 1);
   Press(1218);
   EXPECT_EQ(Rows(1216), (t_Names{"*S1*", "*World*"}));
+
+  SelectParts({"wall"});
+  ASSERT_EQ(Rows(1216), t_Names{"S1"});
+  ED_selection.ComSel_AddToSector(Part("S10"));
+  SaveAndOpen();
+  SelectParts({"wall"});
+  EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "what was chosen by hand stays";
 }
 
 TEST_F(Properties, SectorsExchangeTheirLightThroughFilesOfTheirOwnKind) {

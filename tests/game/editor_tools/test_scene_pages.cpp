@@ -55,7 +55,7 @@ TEST_F(ScenePages, TheSceneTakesOnlyNamesAndDistancesThatItCanHave) {
     EXPECT_EQ(Text(id), shown) << typed;
   }
   desk::OnDialog("IDD_ED_SCENEPROPS", [](s_WND* dialog) {
-    for (const char* name : {"a\\b", "yard"}) {
+    for (const char* name : {"a\\b", "evening"}) {
       desk::Type(dialog, 1052, name);
       desk::Click(dialog, IDOK);
     }
@@ -68,7 +68,9 @@ TEST_F(ScenePages, TheSceneTakesOnlyNamesAndDistancesThatItCanHave) {
   SaveAndOpen();
   ED_WIN_OnSelChanged(TAB_SCENE_PROPS);
   EXPECT_EQ((t_Names{Text(1052), Text(1053), Text(1054), Text(1055), Text(1373)}),
-            (t_Names{"300.00", "yard", "By the river", "2.500000", "HIGH"}));
+            (t_Names{"300.00", "evening", "By the river", "2.500000", "HIGH"}));
+  const std::string& script = Data<s_BES_ScrHelper>("watch").script;
+  EXPECT_TRUE(script.starts_with("levels\\test\\data\\evening\\") && FS_FileExists(script.c_str())) << script;
 }
 
 TEST(SpecialObjects, AChunkIsReadByItsOwnLength) {

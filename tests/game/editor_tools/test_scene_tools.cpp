@@ -79,7 +79,11 @@ TEST_F(SceneTools, LightAndWaterMadeHereAreThereInTheGame) {
   Insert("g\\roof.bes", "node object \"roof\"\nuse 0\nbox 8 16 0.2\nend\n", {-14, 10, 2});
   Insert("g\\flood.bes", "material 1 \"g\\textures\\water\" WA\nnode object \"flood\"\nuse 1\nplane 8 8\nend\n",
          {0, 0, 3});
-  desk::Type(Page(TAB_WATER), RED, "7");
+  ED_scene.MarkSaved();
+  s_WND* const waters = Page(TAB_WATER);
+  EXPECT_FALSE(ED_SCN_ChangedFromSave());
+  EXPECT_EQ(desk::Text(waters, 1460), "0.00") << "no fog where there was none";
+  desk::Type(waters, RED, "7");
   GAM_Manager_F8pressed();  // sows the plants
   Seconds(1.5f);
   GAM_Manager_F8pressed();

@@ -18,6 +18,7 @@
 #include "game/frame/save_and_load.h"
 #include "game/gui/texts.h"
 #include "game/level/save_format.h"
+#include "game/level/script_camera.h"
 #include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
@@ -120,13 +121,36 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
 
 TEST_F(Campaign, AMissionThatBeginsWithAFilmMayBringItsPlayerAfterThat) {
   Begin(GM_NORMAL);
-  EXPECT_TRUE(GAM_HasLocalPlayer()) << "else the game brings one";
-  ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
-  Frames(3);
-  while (GAM_time.countdown || GAM_time.frames_of_level + 1 < GAM_FRAME_SOUND_STARTS) Frames(1);
-  ASSERT_TRUE(GM_movie.Play("fmv\\jt2_credits_rest.bik"));  // when LEVEL_SHOWN comes
-  Frames(3);
-  EXPECT_FALSE(GAM_HasLocalPlayer());
+  ASSERT_TRUE(GAM_HasLocalPlayer()) << "else the game brings one";
+  GNT_main.client->RemovePlayer(GNT_players->GetLocalNetPlayer(), 0);
+  Seconds(3);
+  EXPECT_FALSE(GAM_HasLocalPlayer()) << "a script has taken him away";
+
+  const std::pair<const char*, std::function<void()>> openings[] = {{"film",
+                                                                     [] {
+                                                                       if (!GM_movie.IsPlaying())
+                                                                         GM_movie.Play("fmv\\jt2_credits_rest.bik");
+                                                                     }},
+                                                                    {"script's camera", [] {
+                                                                       c_Matrix anywhere;
+                                                                       anywhere.SetIdentity();
+                                                                       GAM_script_camera.SetFromMatrix(anywhere, 1);
+                                                                     }}};
+  for (const auto& [name, show] : openings) {
+    SCOPED_TRACE(name);
+    ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
+    Frames(3);
+    while (GAM_time.countdown || GAM_time.frames_of_level + 1 < GAM_FRAME_SOUND_STARTS) Frames(1);
+    for (int frame = 0; frame < 100; frame++) {  // from when LEVEL_SHOWN comes
+      show();
+      Frames(1);
+    }
+    GM_movie.Stop();
+    Seconds(1.5f);
+    EXPECT_FALSE(GAM_HasLocalPlayer());
+    Seconds(1);
+    EXPECT_TRUE(GAM_HasLocalPlayer());
+  }
 }
 
 TEST_F(Campaign, TheWeaponsThatWereChosenForAMissionComeBackWithItsRestart) {

@@ -271,6 +271,8 @@ TEST_F(Menus, AHostReadsWhatIsGoneBeforeHisSettingsAreWrittenAnew) {
   const std::string own = "[ServerSettings]\nsrv.password = river\n[Map 1]\nmap = ";
   EXPECT_EQ(host(own + "ford.ini, dm\n"), std::pair(false, std::u16string(u"river")));
   EXPECT_EQ(host(own + "gone.ini, dm\n"), std::pair(true, std::u16string(u"river")));
+  EXPECT_EQ(host("[ServerSettings]\nsrv.adminpassword = ??????\nsrv.password = river\n[Map 1]\nmap = ford.ini, dm\n"),
+            std::pair(true, std::u16string(u"river")));
   EXPECT_EQ(host("[ServerSettings\nsrv.password = river\n"), std::pair(true, std::u16string()));
   EXPECT_TRUE(FS_FileExists((GM_flow->GetProfileFolder() + "cfg\\host.old.srv").c_str()));
 }
@@ -334,6 +336,14 @@ TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   EXPECT_EQ(GAM_script_globals[900], 0u);
   Frames(60);
   TypeOverPage();
+  u32& places = GM_MP_running.GetMode()->limit[0];
+  const u32 before = std::exchange(places, 0);
+  Use({"limbo_confirm"});
+  EXPECT_TRUE(Until([] {
+    const c_GUI_BasicObject* const about = Find("limbo_about");
+    return about && std::u16string_view(about->GetText()).starts_with(WTXT_Get(TXT_SIDE_FULL));
+  }));
+  places = before;
   GoTo("limbo_sides");
   Press(GUI_KEY_DOWN);
   GoTo("limbo_classes");

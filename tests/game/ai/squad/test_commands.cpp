@@ -142,6 +142,13 @@ TEST_F(Drill, TheSquadLeavesTheEnemyInPeaceUntilTheFightBegins) {
   }
 }
 
+TEST_F(Drill, HeReadsHowToAttackAsSoonAsTheFightBegins) {
+  ASSERT_TRUE(Within(3, [this] { return Screen().HasText("point at the ground"); }));
+  const s_GM_pl_hit hit{.damage = 1};
+  Person("enemy1").ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+  EXPECT_TRUE(Within(3, [this] { return Screen().HasText("cover fire"); }));
+}
+
 TEST_F(Drill, AFewStepsToCoverEndInHoldingIt) {
   Put("ben", {-3, -15, 0});
   Put("medic", {0, -16, 0});

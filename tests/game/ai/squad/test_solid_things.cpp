@@ -96,6 +96,30 @@ TEST_F(Drill, WhoIsAboutToBoardAJeepDoesNotFearItWhenItRollsUp) {
   EXPECT_TRUE(IsUnhurt("ben"));
 }
 
+TEST_F(Drill, WhoCantGetInGivesUpAndComesAtOnceWhenHeIsCalled) {
+  TakeJeep({33, 0, 0});  // into the river
+  const s_GM_pl_ai_errand& errand = Mind("ben").errand;
+  const auto get_in = [] { Mind("ben").errand.SpecTask_EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 1); };
+  get_in();
+  Wait(4);
+  ASSERT_TRUE(errand.task) << "it may still come";
+  Put("player", {0, -5, 0});
+  CallToFollow();
+  EXPECT_TRUE(Within(10, [] { return Person("ben").pos.Dist(Person("player").pos) < 6; }));
+  get_in();
+  EXPECT_TRUE(Within(20, [&] { return !errand.task; }));
+}
+
+TEST_F(Drill, WhoIsCalledBackFromTheNorthWestWalksAroundTheDrums) {
+  for (const float x : {-8.3f, -7.7f}) {
+    Put("player", {x, -34, 0});
+    Put("ben", {x, -18, 0});
+    Wait(0.2f);
+    CallToFollow();
+    EXPECT_TRUE(Within(15, [] { return Person("ben").pos.y < -24; })) << x;
+  }
+}
+
 TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
   const struct {
     const char* thing;

@@ -58,7 +58,10 @@ void Begin(int lesson) {
   if (lesson <= g_lesson) return;
   g_lesson = lesson;
   if (lesson == CALL && SC_AMMO_Get(SC_PC_Get(), RIFLE_ROUNDS) > FEW) SC_AMMO_Set(SC_PC_Get(), RIFLE_ROUNDS, FEW);
-  if (lesson == ATTACK) Say(GO, 0.5f, 0);
+  if (g_fight)
+    SC_Speech_RemoveAll(1);  // or he would read of cover fire when all is over
+  else if (lesson == ATTACK)
+    Say(GO, 0.5f, 0);
   Teach();
 }
 
