@@ -25,13 +25,18 @@ class Properties : public c_PageUser {
     ED_WIN_ShowPage(TAB_PROPERTIES);
   }
 
-  static void InsertHouse() {
+  static void WriteHouse(int width = 4) {
     Write("g\\house.bes",
           "bes 1\n"
           "node object wall\nbox 1 1 1 -2 0 1\nlods 30 inf\nnode lod far\nbox 1 1 1 -2 0 1\nend\nend\n"
           "node object roof\nbox 1 1 1 2 0 1\nend\n"
-          "node sector S1\nbox 4 4 3 -2 0 1.5\nnode portal east\nbox 0.1 1 2 0 0 1\nend\nend\n"
-          "node sector S10\nbox 4 4 3 2 0 1.5\nnode portal west\nbox 0.1 1 2 0 0 1\nend\nend\n");
+          "node sector S1\nbox " +
+              std::to_string(width) +
+              " 4 3 -2 0 1.5\nnode portal east\nbox 0.1 1 2 0 0 1\nend\nend\n"
+              "node sector S10\nbox 4 4 3 2 0 1.5\nnode portal west\nbox 0.1 1 2 0 0 1\nend\nend\n");
+  }
+  static void InsertHouse() {
+    WriteHouse();
     Insert("g\\house.bes", "house");
   }
   static s_NOD* Part(const char* name) { return BES_GetNod(Root("house"), name); }
@@ -356,6 +361,17 @@ TEST_F(Properties, SectorsAreLinkedAndUnlinkedByTheirWholeNames) {
   SaveAndOpen();
   SelectParts({"wall"});
   EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "what was chosen by hand stays";
+
+  SelectParts({"roof"});
+  ASSERT_EQ(Rows(1216), t_Names{"S10"});
+  ED_scene.MarkChanged();
+  ED_SCN_Save(YARD, 0);
+  ED_SCN_New(0);
+  WriteHouse(12);
+  ASSERT_TRUE(ED_SCN_Open(YARD));
+  Frames(2);
+  SelectParts({"roof"});
+  EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "the model's room has grown since";
 }
 
 TEST_F(Properties, SectorsExchangeTheirLightThroughFilesOfTheirOwnKind) {
