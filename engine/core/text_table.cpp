@@ -165,6 +165,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1152, "", u"Fix or unfix the bayonet"},
     {1153, "", u"Strike with the butt"},
     {1154, "", u"Chosen for you"},
+    {1155, "", u"This side is full for now."},
     {1160, "", u"Save"},
     {1161, "", u"Saves the game as it is now."},
     {1162, "", u"Restart the mission"},

@@ -1,7 +1,5 @@
 #include "game/editor/map_entry.h"
 
-#include <algorithm>
-
 #include "base/format.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
@@ -14,7 +12,6 @@
 #include "game/net/rules/maps.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/multiplayer_setup.h"
-#include "game/scene/node_kinds.h"
 
 namespace {
 
@@ -26,15 +23,6 @@ std::string PathOf(const std::string& file) { return FMT_Text("%s\\%s", MP_MAPS_
 bool IsOwn(const std::string& path) {
   std::vector<u8> bytes;
   return FS_ReadAll(path.c_str(), &bytes) && std::string(bytes.begin(), bytes.end()).starts_with(OWN);
-}
-
-bool HasPoints(const char* group) {
-  i32 id = 0;
-  if (group && !ED_RESPAWN_FindGroup(group, &id)) return false;
-  return std::ranges::any_of(ED_ent_list.ent, [&](const auto& entity) {
-    const s_NOD* const nod = entity ? entity->nod : nullptr;
-    return nod && nod->kind == UDK_RESPAWN_POINT && (!group || static_cast<i32>(nod->value) == id);
-  });
 }
 
 const s_GM_MP_Map* FindMap(const std::string& scene) {
@@ -56,7 +44,7 @@ std::string FreeName(const std::string& scene) {
 
 // The modes of the sample game that can be played there.
 std::string Modes() {
-  const bool has_sides = HasPoints("west") && HasPoints("east");
+  const bool has_sides = ED_RESPAWN_HasPoints("west") && ED_RESPAWN_HasPoints("east");
   const struct {
     const char *name, *limits;
     int description;
@@ -76,12 +64,12 @@ std::string Modes() {
 
 void ED_MAPENTRY_Write(const std::string& scene) {
   const s_GM_MP_Map* const known = FindMap(scene);
-  if (known ? !IsOwn(PathOf(known->ini_name)) : !HasPoints(nullptr)) return;
+  if (known ? !IsOwn(PathOf(known->ini_name)) : !ED_RESPAWN_HasPoints(nullptr)) return;
   const std::string name = known ? known->name : FreeName(scene),
                     path = PathOf(known ? known->ini_name : name + ".ini");
   const std::string text = FMT_Text("%s[MpMap]\nsco = %s\nname = %s\ndesc = %s\n%s", OWN, scene, name,
                                     COM_IFB_Escape(ED_menu_name.empty() ? name : ED_menu_name), Modes());
-  const bool done = HasPoints(nullptr)
+  const bool done = ED_RESPAWN_HasPoints(nullptr)
                         ? COM_CreateDirForFile(path.c_str()) && fwriteall_safe(path.c_str(), text.data(), text.size())
                         : FS_Delete(path.c_str());
   if (!done)

@@ -90,7 +90,9 @@ struct s_GM_ManagedLevel {
   bool had_player = false;           // a script that takes him away wants nobody in his place
   float player_due = 0;              // seconds until the game brings one, while no film goes on
 };
-void Layout(const auto& io, s_GM_ManagedLevel& level) { io(NAMED(level.shock_time, level.began_before_change)); }
+void Layout(const auto& io, s_GM_ManagedLevel& level) {
+  io(NAMED(level.shock_time, level.began_before_change, level.had_player));
+}
 
 class c_GM_Manager : public c_GM_GameFlow,
                      public GM_OfGame<s_GM_ManagedGame, GM_SavedIn<SAV_MANAGER>>,

@@ -80,6 +80,15 @@ bool HasScene(const s_GM_MP_Map& map) {
   return BF_FileExist(map.level.c_str());
 }
 
+// Without it there are no sides: nobody could enter.
+bool HasModeScript() {
+  if (GNT_IsReplaying()) return true;
+  const std::string flaw = c_GM_MP_ModeScript::FindFlaw(GM_MP_running.GetMode()->script);
+  if (flaw.empty()) return true;
+  GAM_failed_start = {GAM_GetLevelTitle(GM_MP_running.GetMap()->level), flaw, 0, GAM_time.frame};
+  return false;
+}
+
 // Whoever hosts reads why none of his maps is played: those that fit into a box, the console has them all.
 void TellLeftOut(const std::vector<std::string>& left_out) {
   constexpr size_t MOST = 3;
@@ -221,7 +230,7 @@ bool c_GM_Manager::StartLevelOfMap() {
     GNT_main.SetNetError(GNT_ERR_OTHER_SCENE, 0);
     return false;
   }
-  if (!ED_SCN_Init(level.c_str(), false, false)) return false;
+  if (!HasModeScript() || !ED_SCN_Init(level.c_str(), false, false)) return false;
   I3D_driver->SetCaption(GAM_GetAppWindowName());
   MpSrv_InitModeSettings();
   return true;
@@ -338,6 +347,7 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   server->CancelPressFire();
   GNT_main.client->local.SetPressFire(0);
   server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round)});
+  GM_MP_main.SendSynchs();
   server->AskForRespawns();
   GM_PL_scripts.Restart();
   if (!round) GNT_main.StartStatsGame();
@@ -457,7 +467,8 @@ void c_GM_Manager::OnLoadFinished() {
 }
 
 void c_GM_Manager::OpenLimbo(u32 page) {
-  if (!GM_menus.IsLimboOpen()) GM_menus.OpenLimbo(page, 0);
+  c_GM_CommonMenu* const open = GM_menus.Get(GM_SLOT_LIMBO);  // whoever hosts is answered before it closes
+  if (!open || open->GetResult() != GMENU_RUNNING) GM_menus.OpenLimbo(page, 0);
 }
 void c_GM_Manager::OnSidesLocked() { GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT_LIMBO)); }
 

@@ -16,6 +16,7 @@
 #include "engine/script/spend.h"
 #include "engine/sound/emitters.h"
 #include "engine/sound/sectors.h"
+#include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/ai/level_ai.h"
 #include "game/characters/anim/cutscene.h"
@@ -280,7 +281,14 @@ u32 c_GM_Level::NewUniqueId() { return ++id_counter; }
 bool c_GM_Level::AreHostile(u32 a, u32 b) const { return a < GM_SIDES && b < GM_SIDES && sides[a].hostile_to[b]; }
 
 void c_GM_Level::SetSideAlly(u32 a, u32 b, u32 value) {
-  if (a < GM_SIDES && b < GM_SIDES) sides[a].hostile_to[b] = sides[b].hostile_to[a] = value;
+  if (a >= GM_SIDES || b >= GM_SIDES) return;
+  const bool makes_peace = AreHostile(a, b) && !value;
+  sides[a].hostile_to[b] = sides[b].hostile_to[a] = value;
+  if (!makes_peace) return;
+  for (const c_GNT_player* const player : GNT_players->players) {  // they would go on shooting at those they know
+    const bool is_theirs = player->info.side == a || player->info.side == b;
+    if (is_theirs && player->character && player->character->ai) player->character->ai->situation.Forget(~0u);
+  }
 }
 
 void c_GM_Level::InitSide(const s_SC_InitSide* record) {

@@ -171,7 +171,7 @@ u32 c_GNT_Players::CountSidePlayers(u32 side) {
 
 u32 c_GNT_Players::CountClassPlayers(u32 side, u32 class_index) {
   return static_cast<u32>(std::count_if(players.begin(), players.end(), [&](const c_GNT_player* p) {
-    return p->info.side == side && p->info.class_index == class_index;
+    return p->info.side == side && p->info.class_index == class_index && p->IsHuman();
   }));
 }
 

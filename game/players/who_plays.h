@@ -71,7 +71,7 @@ class c_GNT_Players {
                               const c_GM_player* excluded);
   e_GNT_Mates CheckTeammates(const c_GM_player* a, const c_GM_player* b, bool excused);
   u32 CountSidePlayers(u32 side);
-  u32 CountClassPlayers(u32 side, u32 class_index);
+  u32 CountClassPlayers(u32 side, u32 class_index);  // people
   s_GNT_PlayerCount CountPlayers();
   bool GetBestScore(u32* player, i32* score);
 

@@ -3,6 +3,9 @@
 #include <algorithm>
 
 #include "engine/core/text_helpers.h"
+#include "engine/scene/node.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/node_kinds.h"
 
 std::unique_ptr<s_ED_MpGameTypes> ED_mp_game_types;
 c_ED_NamedIdList ED_respawn_groups;
@@ -16,6 +19,15 @@ bool ED_RESPAWN_FindGroup(const char* name, i32* id) {
     return true;
   }
   return false;
+}
+
+bool ED_RESPAWN_HasPoints(const char* group) {
+  i32 id = 0;
+  if (group && !ED_RESPAWN_FindGroup(group, &id)) return false;
+  return std::ranges::any_of(ED_ent_list.ent, [&](const auto& entity) {
+    const s_NOD* const nod = entity ? entity->nod : nullptr;
+    return nod && nod->kind == UDK_RESPAWN_POINT && (!group || static_cast<i32>(nod->value) == id);
+  });
 }
 
 // ---- groups of respawn points ----

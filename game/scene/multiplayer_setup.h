@@ -48,6 +48,7 @@ struct c_ED_NamedIdList : std::vector<s_ED_RespawnGroup> {
 };
 extern c_ED_NamedIdList ED_respawn_groups;
 bool ED_RESPAWN_FindGroup(const char* name, i32* id);
+bool ED_RESPAWN_HasPoints(const char* group);  // null: any
 
 // What a level's helpers stand for is real during a game.
 void ED_MPHELPERS_ToGame();

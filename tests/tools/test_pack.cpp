@@ -56,10 +56,25 @@ TEST_F(Packer, CompilesTheScriptsOfAMapAndNamesWhatNobodyReads) {
   const std::string why = "\nnever read, since the game has its own: ";
   EXPECT_NE(said.find(why + "g/vehicles/jeep.c\n"), said.npos) << said;
   for (const auto& [file, lost] : NEVER_READ) EXPECT_EQ(said.find(why + file + "\n") != said.npos, lost) << file;
+  EXPECT_NE(said.find("\nnobody can enter, it has no respawn points: levels/range/range.sco\n"), said.npos) << said;
   EXPECT_NE(said.find("\n12 files,"), said.npos) << said;
-  EXPECT_EQ(std::ranges::count(said, '\n'), 5) << said;
+  EXPECT_EQ(std::ranges::count(said, '\n'), 6) << said;
   ASSERT_EQ(BF_LoadBF("hill.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
   EXPECT_EQ(Read("ini\\mp\\modes\\hill.scr").size(), program.size());
+}
+
+TEST_F(Packer, RefusesAMapWhoseModeHasNoProgram) {
+  const std::string map = root + "/map";
+  for (const auto& [program, why] : {std::pair("", "hill, the script of its game mode, is missing"),
+                                     std::pair("no program", "hill, the script of its game mode, can't be used")}) {
+    Put(map + "/usermap.ini",
+        "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\nusermapid = 17\n"
+        "[hill]\nscript = ini\\mp\\modes\\hill.c\nlimitpl = 16, 0\n");
+    if (*program) Put(map + "/ini/mp/modes/hill.scr", program);
+    const std::string said = Run("pack", "--map " + Written("hill.jt2m") + " " + map);
+    EXPECT_TRUE(failed);
+    EXPECT_NE(said.find(why), said.npos) << said;
+  }
 }
 
 TEST_F(Packer, NamesTheModelsThatOnlyTheDesignerHas) {

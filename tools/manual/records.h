@@ -38,7 +38,8 @@ constexpr s_RecordRemark RECORD_REMARKS[] = {
      "1 allows: 0 moving, 1 getting down and up, 2 looking, 3 fighting, 4 using, 5 getting in, 7 getting out, 8 "
      "changing seats, 9 taking a mounted gun, 10 leaving it, 11 binoculars, 12 shooting."},
     {"s_SC_PC_CmdMenu",
-     "`count` lines of your own, each with the number of its `text`. `medic_range` and `ammo_range`: how far calls for "
+     "`count` lines of your own, each with the number of its `text` and a `value` from 2 on. `medic_range` and "
+     "`ammo_range`: how far calls for "
      "help go. `flags`: 1 he can call a medic, 2 ask for ammunition."},
     {"s_SC_P_PC_MainTask",
      "`rate`: how fast he checks a place, 1 as fast as soldiers, 0 not at all; `radius`: only with a comrade that "

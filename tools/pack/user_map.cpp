@@ -23,8 +23,10 @@
 #include "game/core/module.h"
 #include "game/frame/node_hook.h"
 #include "game/net/rules/maps.h"
+#include "game/net/rules/mode_script.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/file/scene_file.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/scenes.h"
 #include "game/script/api.h"
 
@@ -114,6 +116,7 @@ static std::string CheckLevel(const std::string& level) {
   COM_Register_ED_UD_function(GAM_UDNOD_Callback);
   s_AIA_Flaw flaw;
   if (!ED_SCN_OpenLevel(level.c_str())) return level + " is damaged";
+  if (!ED_RESPAWN_HasPoints(nullptr)) printf("nobody can enter, it has no respawn points: %s\n", level.c_str());
   return GM_AIGA_Init(&flaw) ? "" : flaw.text;
 }
 
@@ -123,8 +126,10 @@ static std::string CheckFiles(const s_GM_MP_Map& map, const std::vector<s_BF_Pac
   std::set<std::string> packed;
   for (const s_BF_PackEntry& entry : entries) packed.insert(Small(entry.name));
   std::vector<std::string> wanted = {map.level};
-  for (const s_GM_MP_MapMode& mode : map.modes)
-    wanted.push_back(BF_FileExist(mode.script.c_str()) ? mode.script : mode.script + ".scr");
+  for (const s_GM_MP_MapMode& mode : map.modes) {
+    if (const std::string flaw = c_GM_MP_ModeScript::FindFlaw(mode.script); !flaw.empty()) return TXT_AsUtf8(flaw);
+    wanted.push_back(mode.script + ".scr");
+  }
   if (!map.picture.empty()) wanted.push_back(map.picture);
   for (const std::string& file : wanted) {
     if (!BF_FileExist(file.c_str()))

@@ -118,31 +118,31 @@ enum e_OtherViewEvent {  // s_SC_3pvscr_info: a weapon as everybody else sees it
 enum e_ModeEvent {  // s_GM_MP_ModeEvent
   MODE_INIT = 1,
   MODE_END = 2,
-  MODE_SERVER_TICK = 3,
+  MODE_SERVER_TICK = 3,        // on the server
   MODE_TICK = 4,               // on each machine, the server's too
-  MODE_MESSAGE_TO_SERVER = 5,  // w1: player, w2: length, w3: the bytes
+  MODE_MESSAGE_TO_SERVER = 5,  // on the server. w1: player, w2: length, w3: the bytes
   MODE_MESSAGE = 6,            // on a client. w2: length, w3: the bytes
   MODE_STATE_CHANGED = 7,      // on a client. w1: the number of SC_MP_Synch_Create
-  MODE_WANTS_TO_PLAY = 8,      // w1: player, w2: after a restart
-  MODE_KILLED = 9,             // w1: who, w2: by whom, w4: he lies in coma; answer w9 and w10: their points
-  MODE_DIED_IN_COMA = 10,      // w1: who
-  MODE_LEFT = 11,              // w1: who leaves: for another side, for good, or for a restart
+  MODE_WANTS_TO_PLAY = 8,      // on the server. w1: player, w2: after a restart
+  MODE_KILLED = 9,             // on the server. w1: who, w2: by whom, w4: in coma; answer w9 and w10: their points
+  MODE_DIED_IN_COMA = 10,      // on the server. w1: who
+  MODE_LEFT = 11,              // on the server. w1: who leaves: for another side, for good, or for a restart
   MODE_DRAW = 12,              // in each frame, for SC_Fnt_Write over the HUD
   MODE_SETTINGS = 13,          // w1: for SC_MP_ModeSettings_Add
   MODE_SHORT_INFO = 14,        // w1: line, from 0; write its two texts to w2 and w3, 1023 letters at most
   MODE_PRESS_FIRE_TEXT = 15,   // w1: player; write the text to w2, answer w3: its colour, AARRGGBB
-  MODE_FIRE_PRESSED = 16,      // w1: player
+  MODE_FIRE_PRESSED = 16,      // on the server. w1: player
   MODE_RESTART_MAP = 17,
-  MODE_RESTART_ROUND = 18,  // answer w1 1, or the round goes on
-  MODE_LOCAL_MESSAGE = 19,  // w1 to w4: as they were sent
-  MODE_CREATED = 20,        // w1: player, who has just joined
-  MODE_REMOVED = 21,        // w1: player
-  MODE_SIDE_INFO = 22,      // w1: side; write the text behind its name to w2
-  MODE_RESPAWNED = 23,      // w1: who
-  MODE_SCORES_CHANGED = 24,
-  MODE_HEALED = 30,         // w1: by whom, w2: who, w3: percent that he lacked
-  MODE_REVIVED = 31,        // w1: by whom, w2: who
-  MODE_SUPPLIED = 32        // w1: by whom, w2: who, w3: percent that he lacked
+  MODE_RESTART_ROUND = 18,   // answer w1 1, or the round goes on
+  MODE_LOCAL_MESSAGE = 19,   // w1 to w4: as they were sent
+  MODE_CREATED = 20,         // on the server. w1: player, who has just joined
+  MODE_REMOVED = 21,         // on the server. w1: player
+  MODE_SIDE_INFO = 22,       // w1: side; write the text behind its name to w2
+  MODE_RESPAWNED = 23,       // w1: who
+  MODE_SCORES_CHANGED = 24,  // on the server
+  MODE_HEALED = 30,          // on the server. w1: by whom, w2: who, w3: percent that he lacked
+  MODE_REVIVED = 31,         // on the server. w1: by whom, w2: who
+  MODE_SUPPLIED = 32         // on the server. w1: by whom, w2: who, w3: percent that he lacked
 };
 
 // What the game's functions take.

@@ -98,7 +98,7 @@ class c_LimboPage : public c_GMENU_Page {
     const s_GNT_LocalState& local = GNT_main.client->local;
     const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
     side = FindSmallestSide(own);
-    if (page != PAGE_FIRST_CHOICE) side = local.side;
+    if (page != PAGE_FIRST_CHOICE) side = local.full_side.value_or(local.side);
     class_index = local.class_index;  // on the next map the one that he had
     equipment = local.equipment;
     if (page == PAGE_FIRST_CHOICE) KeepClass();
@@ -130,6 +130,7 @@ class c_LimboPage : public c_GMENU_Page {
   void Refresh() {
     age_ms = 0;
     if (!GNT_game.IsRunning()) return;
+    if (const auto refused = std::exchange(GNT_main.client->local.full_side, {})) full_side = refused;
     side = ShowRows(sides, ListSides(), side);
     if (GetClass() && GetClass()->side != side) KeepClass();
     class_index = ShowRows(classes, ListClasses(), class_index);
@@ -357,7 +358,8 @@ class c_LimboPage : public c_GMENU_Page {
     constexpr u32 TEXT_BLIND_SPECTATORS = 1888;
     const s_GM_MP_Side* const shown = GM_MP_classes.FindSide(side);
     const bool blind = side == GNT_SIDE_NONE && OPT_IsOn("srv.blindspectator");
-    std::u16string out = GetObstacle();
+    const bool had_no_place = shown && side == full_side && !IsBarred(*shown);
+    std::u16string out = had_no_place ? WTXT_Get(TXT_SIDE_FULL) : GetObstacle();
     if (GetClass()) AddParagraph(&out, GetClass()->GetDescription());
     if (GetClass()) AddParagraph(&out, DescribeEquipment().c_str());
     if (shown) AddParagraph(&out, blind ? WTXT_Get(TEXT_BLIND_SPECTATORS) : shown->GetDescription());
@@ -438,6 +440,7 @@ class c_LimboPage : public c_GMENU_Page {
 
   const c_GMENU_SideProvider* side_provider;
   u32 side = GUI_NO_ROW, class_index = GUI_NO_ROW, equipment = 0, group = GUI_NO_ROW;
+  std::optional<u32> full_side;                  // that has just had no place for him
   std::optional<u32> equipped_class;             // whose weapons the slots offer
   std::pair<u32, u32> previewed{GUI_NO_ROW, 0};  // class and weapon
   u32 age_ms = 0;

@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -46,7 +47,8 @@ struct s_SAV_Writer;
 struct s_GNT_LocalState {  // the local human's choices and requests
   u32 side = GNT_SIDE_NONE;
   u32 class_index = 0, equipment = 0;
-  u32 press_fire = 0;  // request that waits for the fire key, 0 = none
+  std::optional<u32> full_side{};  // that has had no place for him, until he reads so
+  u32 press_fire = 0;              // request that waits for the fire key, 0 = none
   bool answered = false;
   float press_fire_timer = 0;  // above 0 it is answered without a key
   float idle_time = 0;         // seconds without input

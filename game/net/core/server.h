@@ -114,7 +114,7 @@ class c_GNT_srvmain {
   }
   s_GNT_Deeds& GetDeeds(const s_GNT_SrvClient& client);
   u32 CountSidePlayers(u32 side, const s_GNT_SrvPlayer* without);
-  u32 CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without);
+  u32 CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without);  // people
   bool IsSideOpen(u32 side, const s_GNT_SrvPlayer* player);   // to one more, who may be on it already
   bool HasSideRoom(u32 side, const s_GNT_SrvPlayer* player);  // the same whether it is locked or not
   bool FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* player);  // false: none that he may take

@@ -194,7 +194,7 @@ u32 c_GNT_srvmain::CountSidePlayers(u32 side, const s_GNT_SrvPlayer* without) {
 u32 c_GNT_srvmain::CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without) {
   u32 count = 0;
   ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
-    count += p != without && p->info.side == side && p->info.class_index == class_index;
+    count += p != without && p->info.side == side && p->info.class_index == class_index && p->info.IsHuman();
   });
   return count;
 }

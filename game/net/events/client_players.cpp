@@ -187,6 +187,7 @@ void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 e
 
 void c_GNT_clnmain::Msg_SideChangeFailed(const s_MSG_SideKept& m) {
   if (!GNT_Named(FindPlayer(m.player)) || !CheckChoice(m.side, m.class_index, m.equipment)) return;
+  if (local.side != m.side) local.full_side = local.side;
   local.side = m.side;
   local.class_index = m.class_index;
   local.equipment = m.equipment;

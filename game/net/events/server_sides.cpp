@@ -42,11 +42,16 @@ bool c_GNT_srvmain::IsSideOpen(u32 side, const s_GNT_SrvPlayer* player) {
   return side == GNT_SIDE_NONE || (wanted && !wanted->locked && HasSideRoom(side, player));
 }
 
+// The map's limit is for people, as those of classes are: soldiers of its scripts take nobody's place.
 bool c_GNT_srvmain::HasSideRoom(u32 side, const s_GNT_SrvPlayer* player) {
   if (side == GNT_SIDE_NONE) return true;
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (!GM_MP_classes.FindSide(side) || side > 1) return false;
-  return !mode || CountSidePlayers(side, player) < mode->limit[side];
+  u32 people = 0;
+  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
+    people += p != player && p->info.side == side && p->info.IsHuman();
+  });
+  return !mode || people < mode->limit[side];
 }
 
 void c_GNT_srvmain::RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player) {

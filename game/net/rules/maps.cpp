@@ -59,9 +59,17 @@ static void ReadDescription(const s_COM_IFB* ini, const char* group, u32* id, st
   *text = TXT_FromUtf8(value);
 }
 
+// The program is meant, whichever of its files is named.
+static std::string CutScriptExtension(const std::string& file) {
+  for (const std::string_view extension : {".scr", ".c"})
+    if (TXT_Lower(file).ends_with(extension)) return file.substr(0, file.size() - extension.size());
+  return file;
+}
+
 static bool ReadMode(const s_COM_IFB* ini, const char* group, s_GM_MP_MapMode* mode) {
   std::string limit[2];
   if (!NameParam(ini, group, "script", 128, &mode->script)) return false;
+  mode->script = CutScriptExtension(mode->script);
   for (int side = 0; side < 2; side++) {
     i32 number = 0;
     if (!Param(ini, group, "limitpl", side, 64, &limit[side]) || !FMT_ReadInt(limit[side].c_str(), &number))
@@ -155,8 +163,7 @@ std::string s_GM_MP_Map::Extract(const std::string& file, const std::string& as,
 
 const std::string& s_GM_MP_Map::GetSettingsFile(s_GM_MP_MapMode* mode) const {
   if (archive.empty() || std::exchange(mode->is_prepared, true)) return mode->settings_file;
-  std::string extracted = Extract(mode->script + ".scr", "mode.scr", MOST_SCRIPT);
-  if (extracted.empty()) extracted = Extract(mode->script, "mode.scr", MOST_SCRIPT);
+  const std::string extracted = Extract(mode->script + ".scr", "mode.scr", MOST_SCRIPT);
   GM_MP_main.mode_settings_file.clear();
   c_GM_MP_ModeScript::FillModeSettings(extracted.empty() ? mode->script.c_str() : extracted.c_str(), nullptr);
   const std::string& defined = GM_MP_main.mode_settings_file;

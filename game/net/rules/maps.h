@@ -15,7 +15,7 @@ constexpr const char* MP_TEMP_FOLDER = "maps\\temp\\";
 
 struct s_GM_MP_MapMode {
   std::string name;    // lower case
-  std::string script;  // compiled
+  std::string script;  // without extension
   u32 description_id = 0;
   std::u16string description;
   std::string picture;

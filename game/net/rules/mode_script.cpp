@@ -14,11 +14,12 @@
 
 // ---- loading ----
 
-static u32 Load(const char* path) {
-  std::string name = path;  // the loader adds the extension itself
-  constexpr std::string_view EXTENSION = ".scr";
-  if (name.ends_with(EXTENSION)) name.resize(name.size() - EXTENSION.size());
-  return GAM_SCR_Load(name.c_str(), "MP_gamemode_script");
+static u32 Load(const char* path) { return GAM_SCR_Load(path, "MP_gamemode_script"); }
+
+std::string c_GM_MP_ModeScript::FindFlaw(const std::string& path) {
+  if (SCR_DeleteScript(Load(path.c_str()))) return "";
+  const bool is_there = SCR_ScriptExists((path + ".scr").c_str());
+  return FMT_Text("%s, the script of its game mode, %s", path, is_there ? "can't be used" : "is missing");
 }
 
 void c_GM_MP_ModeScript::Open(const char* path) {

@@ -1,6 +1,7 @@
 // The rules of a game mode are a script. Its events, and stretches of its memory that the server shares with clients.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "base/types.h"
@@ -46,6 +47,7 @@ constexpr u32 MP_TEXT_LENGTH = 1024;  // of the buffers that the script fills, w
 
 class c_GM_MP_ModeScript {
  public:
+  static std::string FindFlaw(const std::string& path);  // without extension; empty: it can be played
   void Open(const char* path);
   void Release(bool raise);  // raise: the script is told
   void DoTick(float dt);

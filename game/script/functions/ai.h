@@ -22,7 +22,8 @@ void SC_AI_GetGroupProps(u32 side, u32 group, s_SC_AI_GroupProps* out);
 void SC_AI_SetGroupStealthMode(u32 side, u32 group, int on);
 // 1 while the group holds its fire until a loud shot falls.
 int SC_AI_GetGroupStealthMode(u32 side, u32 group);
-// The group keeps out of a place; answers its number.
+// The group hides from the `point`, leaves the `area`, and takes no cover and charges at nobody through it; answers the
+// peril's number. Tasks lead through both: only a closed gate leads ways around (SC_AI_Blocker_Add).
 u32 SC_AI_Peril_Add(u32 side, u32 group, const s_SC_AI_Peril* peril);
 // The group no longer keeps out of this place.
 void SC_AI_Peril_Remove(u32 side, u32 group, u32 id);
@@ -43,7 +44,7 @@ void SC_AI_Blocker_ReleaseAll();
 
 // Gives him a task: where to go or whom to follow, and how far he leaves it to fight. Not in script mode. Who follows a
 // `player` has done it when that one is in the `area`, without an area never. Like all orders it needs his body, which
-// he has from PERSON_RESPAWNED on.
+// he has from PERSON_RESPAWNED on. Who sits in a vehicle or mans a gun begins it once he is out.
 void SC_P_Ai_SetMainTask(c_GNT_player* player, const s_SC_P_Ai_MainTask* task);
 // Reads how he sees, hears, remembers, aims and takes cover.
 void SC_P_Ai_GetProps(c_GNT_player* player, s_SC_P_AI_props* out);

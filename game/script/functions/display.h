@@ -73,7 +73,7 @@ void SC_MANM_SetRelative(c_MANM_Animation* anim, u32 index, s_NOD* nod, float ti
 float SC_MANM_GetLength(c_MANM_Animation* anim, u32 index);
 // Puts the script's camera where the part is at that time.
 void SC_MANM_Camera_Set(c_MANM_Animation* anim, u32 index, float time);
-// Plays a cutscene: LEVEL_CUTSCENE tells its steps.
+// Plays a cutscene: LEVEL_CUTSCENE tells its steps. Enemies go on shooting meanwhile: SC_SetSideAlly stops them.
 u32 SC_CedMovie_Play(const char* movie, const char* animation);
 // Ends the cutscene.
 u32 SC_CedMovie_Stop();

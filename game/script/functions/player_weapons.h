@@ -23,7 +23,7 @@ void SC_P_CurWeapon_Release(c_GNT_player* player);
 void SC_P_CurWeapon_ReleaseEx(c_GNT_player* player, int tell_server);
 // Lists the types that he carries; answers how many.
 u32 SC_P_GetWeapons(c_GNT_player* player, u32* out, u32 capacity);
-// Replaces all that he carries, also after his next respawn.
+// Replaces all that he carries, also after his next respawn; on this machine alone.
 void SC_P_SetWeapons(c_GNT_player* player, const u32* weapons, u32 count, u32 selected);
 // Gives him a weapon without ammunition.
 void SC_P_AddWeapon(c_GNT_player* player, u32 weapon);
@@ -34,7 +34,7 @@ void SC_P_PickupWeapon(c_GNT_player* player, u32 weapon, u32 dropped);
 // Does the same as SC_P_PickupWeapon; without `take` his hands keep what they hold.
 void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take);
 
-// Fills his pockets: with `mode` 0 all ammunition there is, else what his weapons need.
+// Fills his pockets, on this machine alone: with `mode` 0 all ammunition there is, else what his weapons need.
 void SC_P_AddAllAmmo(c_GNT_player* player, int mode);
 // 1 when he has a weapon for this ammunition and room for it.
 int SC_P_CanPickupAmmo(c_GNT_player* player, u32 ammo);

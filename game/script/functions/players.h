@@ -48,7 +48,7 @@ void SC_P_SetForceClosedEyes(c_GNT_player* player, int closed);
 void SC_P_SetScriptProps(c_GNT_player* player, const s_SC_P_ScriptProps* props);
 // Reads the two numbers that his script keeps with him.
 void SC_P_GetScriptProps(c_GNT_player* player, s_SC_P_ScriptProps* out);
-// Moves him to another side and group.
+// Moves a soldier to another side and group. People on a server choose theirs themselves.
 void SC_P_ChangeSideGroupMemberId(c_GNT_player* player, u32 side, u32 group, u32 member);
 // Reads his side, group and number in it; what is null is left out.
 void SC_P_GetSideGroupMemberId(c_GNT_player* player, u32* side, u32* group, u32* member);
@@ -87,7 +87,7 @@ void SC_P_Mwp_Link(c_GNT_player* player, s_NOD* gun);
 void SC_P_Mwp_Unlink(c_GNT_player* player);
 // Finds the mounted gun that he uses, else 0.
 s_NOD* SC_P_IsUsingMwp(c_GNT_player* player);
-// Puts him into a seat at once.
+// Puts him into a seat at once, also into one that nobody can walk to.
 void SC_P_Vehicle_Link(c_GNT_player* player, s_NOD* vehicle, u32 seat);
 // Takes him out of his vehicle at once: he stands beside it.
 void SC_P_Vehicle_Unlink(c_GNT_player* player);

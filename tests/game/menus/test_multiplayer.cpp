@@ -334,6 +334,14 @@ TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   EXPECT_EQ(GAM_script_globals[900], 0u);
   Frames(60);
   TypeOverPage();
+  u32& places = GM_MP_running.GetMode()->limit[0];
+  const u32 before = std::exchange(places, 0);
+  Use({"limbo_confirm"});
+  EXPECT_TRUE(Until([] {
+    const c_GUI_BasicObject* const about = Find("limbo_about");
+    return about && std::u16string_view(about->GetText()).starts_with(WTXT_Get(TXT_SIDE_FULL));
+  }));
+  places = before;
   GoTo("limbo_sides");
   Press(GUI_KEY_DOWN);
   GoTo("limbo_classes");

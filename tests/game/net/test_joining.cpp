@@ -1,7 +1,9 @@
 // Who gets in over the network: players, and administrators at the remote console.
 #include "engine/script/script.h"
 #include "game/core/settings/known_settings.h"
+#include "game/gui/text.h"
 #include "game/level/level_script.h"
+#include "game/menus/master_menu.h"
 #include "game/net/core/server_log.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/remote_console.h"
@@ -210,6 +212,38 @@ TEST_F(NetworkGame, AServerGoesPastModesThatHangAndEndsWhenNoMapIsLeft) {
   play_until_it_hangs();
   EXPECT_FALSE(server.Do([] { return program.session->Frame() && program.session->Frame(); }));
   EXPECT_EQ(server.Do([] { return CountPrinted("The map lakeside is left out"); }), 1u);
+}
+
+// Nobody could enter: without its script a mode has no sides.
+TEST_F(NetworkGame, AServerGoesPastModesWithoutAScriptAndEndsWhenNoMapIsLeft) {
+  const auto put_map = [] {
+    std::string map = "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\n";
+    for (const char* const mode : {"gone", "broken", "hunt"})
+      map += FMT_Text("[%s]\nscript = ini\\mp\\modes\\%s.c\nlimitpl = 8, 0\n", mode, mode);
+    program.Put("ini/mp/maps/hill.ini", map);
+  };
+  server.Do([=] {
+    put_map();
+    program.Put("ini/mp/modes/broken.scr", "no program");
+    program.Put("ini/mp/modes/hunt.c", "#include \"events.h\"\nint OnEvent(s_GM_MP_ModeEvent *e) { return 1; }");
+  });
+  ann.Do(put_map);  // but she lacks the scripts
+  const auto mode = [] { return GM_MP_running.GetMode()->name; };
+  Serve("gone", "", "hill");
+  EXPECT_EQ(server.Do(mode), "dm");
+  EXPECT_TRUE(server.Do([] { return HasPrinted("hill is left out: ini\\mp\\modes\\gone, the script"); }));
+  Join(ann);
+  server.Do([] { GM_manager.MpSrv_RequestMapChange("hill", "hunt"); });
+  Await(ann, "the end of her game", [] { return GM_manager.mode == GM_MODE_IDLE && GM_menus.IsMainOpen(); });
+  EXPECT_TRUE(ann.Do([] {
+    const c_GUI_BasicObject* const box = GMENU_GetMasterMenu()->Find("box_text");
+    return box && GUI_Narrow(box->GetText()) == "ini\\mp\\modes\\hunt, the script of its game mode, is missing";
+  }));
+  EXPECT_EQ(server.Do(mode), "hunt") << "its source is named";
+
+  server.Do([] { GM_manager.MpSrv_RequestMapChange("hill", "broken"); });
+  EXPECT_FALSE(server.Do([] { return program.session->Frame() && program.session->Frame(); }));
+  EXPECT_TRUE(server.Do([] { return HasPrinted("hill is left out: ini\\mp\\modes\\broken, the script"); }));
 }
 
 TEST_F(NetworkGame, RefusalsNameTheirReason) {

@@ -24,6 +24,9 @@ TEST_F(Field, SeesWhatIsAheadAndInTheOpenTellsTheGroupAndForgets) {
   guard->ai->props.flags |= AI_PROP_NO_SHARE;
   blind->ai->situation.known[0].memory = 1;
   EXPECT_TRUE(Until([&] { return blind->ai->mode == AI_PEACE; }, 4));
+  ASSERT_TRUE(Knows(guard, ahead));
+  GM_level.SetSideAlly(RED, BLUE, 0);
+  EXPECT_FALSE(Knows(guard, ahead)) << "he would go on shooting";
 }
 
 TEST_F(Field, NoisesAlarmAndShotsThatPassSuppress) {

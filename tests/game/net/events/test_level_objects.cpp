@@ -7,6 +7,7 @@
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
 #include "game/level/physics/glass.h"
+#include "game/net/rules/rules.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/mission.h"
 #include "game/script/functions/physics.h"
@@ -100,6 +101,48 @@ TEST_F(NetworkGame, AScriptsMarkedVariableIsTheServersOnEveryMachine) {
     while (told < SC_GLOBALS && SC_ggi(told) == static_cast<int>(told) + 1) told++;
     return told == SC_GLOBALS;
   });
+}
+
+// All machines empty theirs, and the server chooses the same once more.
+TEST_F(NetworkGame, AfterARestartClientsHaveWhatTheModeChoosesAtOnce) {
+  constexpr u32 BLOCK = 1;
+  const auto put_mode = [] {
+    program.Put("ini/mp/modes/dm.c", R"(
+      #include "events.h"
+      int g_chosen;
+      int OnEvent(s_GM_MP_ModeEvent *e) {
+        if (e->code == MODE_INIT) {
+          SC_MP_Synch_Create(1, &g_chosen, sizeof(g_chosen));
+          SC_MP_Gvar_SetSynchro(7);
+        }
+        if (e->code == MODE_SERVER_TICK) {
+          SC_sgi(7, g_chosen = 5);
+          SC_MP_Synch_SendChanges(1, 0);
+        }
+        if (e->code == MODE_RESTART_MAP || e->code == MODE_RESTART_ROUND) {
+          SC_sgi(7, g_chosen = 0);
+          e->w1 = 1;
+        }
+        return 1;
+      })");
+  };
+  for (s_Player* machine : {&server, &ann, &ben}) machine->Do(put_mode);
+  const auto has_both = [] {
+    const s_GM_MP_SynchBlock* const block = GM_MP_main.FindSynch(BLOCK);
+    return block && *block->GetMemory() == 5 && SC_ggi(7) == 5;
+  };
+  Serve("dm");
+  Join(ann);
+  Await(ann, "what was chosen", has_both);
+  for (const char* const restart : {"mrot.restartround", "mrot.restartmap"}) {
+    if (!ben.started) Connect(ben);  // who still loads
+    Type(server, restart);
+    Play(10);
+    EXPECT_TRUE(ann.Do(has_both)) << restart;
+  }
+  AwaitOwnPlayer(ben);
+  Play(10);
+  EXPECT_TRUE(ben.Do(has_both));
 }
 
 TEST_F(NetworkGame, WhatAScriptMovesInEveryFrameMovesOnClientsMeanwhile) {

@@ -1,10 +1,13 @@
 // Rules of a server that show with several players, and files that it sends.
 #include "engine/core/calling_off.h"
 #include "engine/core/messages.h"
+#include "engine/core/texts.h"
 #include "engine/files/paths.h"
 #include "engine/script/script.h"
 #include "game/characters/hud/notices.h"
 #include "game/core/settings/known_settings.h"
+#include "game/gui/texts.h"
+#include "game/menus/master_menu.h"
 #include "game/menus/screens.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
@@ -13,6 +16,7 @@
 #include "game/net/rules/voting.h"
 #include "game/players/who_plays.h"
 #include "game/script/functions/nodes.h"
+#include "game/script/functions/players.h"
 #include "tests/drive/user_map.h"
 #include "tests/game/net/network_game.h"
 
@@ -165,6 +169,37 @@ TEST_F(NetworkGame, SidesAreKeptEvenAndClassesWithinTheirLimits) {
     EXPECT_EQ(ann.Do(class_of_ben), red_medic);
     EXPECT_EQ(ben.Do([] { return GNT_main.client->local.class_index; }), red_medic);
   }
+}
+
+TEST_F(NetworkGame, SoldiersOfScriptsTakeNobodysPlaceAndWhoFindsNoneReadsSo) {
+  server.Do([] {
+    program.Put("ini/mp/maps/ford.ini",
+                "[MpMap]\nsco = levels\\ford\\ford.sco\nname = ford\n"
+                "[flag]\nscript = ini\\mp\\modes\\flag\nlimitpl = 1, 1\n");
+  });
+  Serve("flag", "srv.autobalance = 0");
+  server.Do([] {
+    s_SC_P_Create who{};
+    who.kind = 2;
+    who.definition = "default_AIUS";
+    for (who.member = 0; who.member < 3; who.member++) SC_P_Create(&who);
+    GM_MP_classes.classes[RIFLEMAN].limit = 1;
+  });
+  Join(ann);
+  Enter(ann, 0);
+  EXPECT_EQ(ann.Do([] { return Own()->info.class_index; }), u32{RIFLEMAN});
+  Join(ben);
+  ben.Do([] { Ask(0, MEDIC); });
+  const auto reads_why = [] {
+    const c_GUI_BasicObject* const about = GMENU_GetMasterMenu()->Find("limbo_about");
+    return about && std::u16string_view(about->GetText()).starts_with(WTXT_Get(TXT_SIDE_FULL));
+  };
+  Await(ben, "the answer", reads_why, 10);
+  ben.Do([] { GM_menus.CloseLimbo(); });
+  ben.Do([] { GM_menus.OpenLimbo(1, 0); });
+  EXPECT_FALSE(ben.Do(reads_why)) << "he looks once more, later";
+  ben.Do([] { GM_menus.CloseLimbo(); });
+  Enter(ben, 1);
 }
 
 TEST_F(NetworkGame, BalanceMovesNobodyWhereHeCannotGoNorOutOfTheGame) {
