@@ -409,41 +409,30 @@ void COM_SPO_RemoveItem(c_SPO_Sector* s, I3D_obj* obj) {
 s_I3D_obj_seclink* COM_Alloc_seclistlink() { return new s_I3D_obj_seclink; }
 void COM_Free_seclistlink(s_I3D_obj_seclink* link) { delete link; }
 
-template <class F>
-static void ForSectorsAround(const I3D_obj& obj, F visit) {
-  s_NOD* const nod = obj.nod;
-  if (!nod || !obj.mesh || nod->flags & (NF_BACKGROUND | NF_NO_SECTORS)) return;
-  const s_bound box = WorldBox(nod, *obj.mesh);
-  bool outside = true;
-  for (c_SPO_Sector* s : sectors)
-    if (s->has_box && Meet(s->box, box)) {
-      visit(s);
-      outside = outside && !Holds(s->box, box);
-    }
-  if (outside)
-    if (c_SPO_Sector* world = WorldSector()) visit(world);
-}
-
 void SPO_LinkObject(I3D_obj* obj) {
   while (s_I3D_obj_seclink* link = obj->sectors) {
     obj->sectors = link->next;
     COM_SPO_RemoveItem(link->sector, obj);
     COM_Free_seclistlink(link);
   }
-  ForSectorsAround(*obj, [obj](c_SPO_Sector* s) {
+  s_NOD* nod = obj->nod;
+  if (!nod || !obj->mesh || nod->flags & (NF_BACKGROUND | NF_NO_SECTORS)) return;
+  const s_bound box = WorldBox(nod, *obj->mesh);
+  const auto add = [&](c_SPO_Sector* s) {
     s_I3D_obj_seclink* link = COM_Alloc_seclistlink();
     link->sector = s;
     link->next = obj->sectors;
     obj->sectors = link;
     COM_SPO_InsertItem(s, obj);
-  });
-}
-
-bool SPO_HasChosenSectors(const I3D_obj& obj) {
-  std::vector<c_SPO_Sector*> own, around;
-  for (const s_I3D_obj_seclink* link = obj.sectors; link; link = link->next) own.push_back(link->sector);
-  ForSectorsAround(obj, [&around](c_SPO_Sector* s) { around.push_back(s); });
-  return !own.empty() && !std::ranges::is_permutation(own, around);
+  };
+  bool outside = true;
+  for (c_SPO_Sector* s : sectors)
+    if (s->has_box && Meet(s->box, box)) {
+      add(s);
+      outside = outside && !Holds(s->box, box);
+    }
+  if (outside)
+    if (c_SPO_Sector* world = WorldSector()) add(world);
 }
 
 void COM_SPO_UpdateSectorDependances(s_NOD* nod) {

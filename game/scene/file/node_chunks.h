@@ -18,8 +18,7 @@ constexpr u32 SCO_RUNTIME_NOD_FLAGS = NF_OCCLUDER_SHAPE | NF_SECTOR_SHAPE | NF_H
 constexpr u32 SCO_LOD_FOLLOWS = 0xFF;
 // An object's chunk has a counted run of words that readers may pass over; unusual lightmap densities stand there.
 constexpr u8 SCO_DENSITY_WORDS = 3;
-constexpr u32 SCO_CHOSEN_SECTORS = 0x8000;  // of an object's flags: a designer has chosen the sectors that are named
-constexpr int SCO_UNREAD_PLACE_WORDS = 5;   // flags and world scale: both are found anew
+constexpr int SCO_UNREAD_PLACE_WORDS = 5;  // flags and world scale: both are found anew
 
 inline bool IsPossible(const s_POS_Transform& place) {
   constexpr float LARGEST = 1e6f;  // far beyond any level, and still safe to compute with

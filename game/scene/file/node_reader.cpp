@@ -117,17 +117,10 @@ static void PlacePortals(s_NOD* nod) {
   for (s_NOD* child : nod->children) PlacePortals(child);
 }
 
-using t_ChosenSectors = std::vector<std::pair<s_NOD*, std::vector<c_SPO_Sector*>>>;
-
-static t_ChosenSectors FindChosenSectors() {
-  t_ChosenSectors chosen;
-  ED_NOD_ForTree(ED_ent_list.root_nod, [&chosen](s_NOD* nod) {
-    if (nod->kind != NK_OBJECT || !nod->obj || !nod->obj->sectors || !(nod->obj->flags & SCO_CHOSEN_SECTORS)) return;
-    chosen.push_back({nod, {}});
-    for (const s_I3D_obj_seclink* link = nod->obj->sectors; link; link = link->next)
-      chosen.back().second.push_back(link->sector);
-  });
-  return chosen;
+static bool HasChosenSectors(const s_NOD* nod) {
+  if (nod->flags & NF_CHOSEN_SECTORS) return true;
+  return std::ranges::any_of(nod->children,
+                             [](const s_NOD* child) { return !(child->flags & NF_ENTITY) && HasChosenSectors(child); });
 }
 
 void ED_SCN2_DeleteFailedEntities() {
@@ -135,22 +128,17 @@ void ED_SCN2_DeleteFailedEntities() {
     PlaceRooms(ED_ent_list.root_nod);
     PlacePortals(ED_ent_list.root_nod);
   }
-  const t_ChosenSectors chosen = FindChosenSectors();  // all others follow from where the rooms are now
   for (u32 i = 1; i < ED_ent_list.ent.size(); i++) {
     c_ED_entity* entity = ED_ent_list.Get(i);
     if (!entity) continue;
     if (entity->nod) {
-      entity->UpdateOwnBounds(true);
+      entity->UpdateOwnBounds(!HasChosenSectors(entity->nod));
       continue;
     }
     COM_message("SCO load failed: deleting entity '%s'", entity->bes);
     ED_ent_list.ent[i] = nullptr;
     ED_scene_state.incomplete = true;
     ED_scene_state.lost++;
-  }
-  for (const auto& [nod, sectors] : chosen) {
-    ED_NOD_UnlinkAllSectors(nod);
-    for (c_SPO_Sector* sector : sectors) ED_NOD_LinkSectorAlone(nod, sector);
   }
 }
 

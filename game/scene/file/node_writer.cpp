@@ -99,7 +99,7 @@ void AddObject(s_NOD* nod) {
   const bool usual = std::ranges::all_of(obj.density, [](float density) { return density == 1; });
   ED_SCN2_Save_AddB(usual ? u8{0} : SCO_DENSITY_WORDS);
   for (u32 i = 0; !usual && i < SCO_DENSITY_WORDS; i++) ED_SCN2_Save_AddB(obj.density[i]);
-  ED_SCN2_Save_AddB((obj.flags & ~SCO_CHOSEN_SECTORS) | (SPO_HasChosenSectors(obj) ? SCO_CHOSEN_SECTORS : 0));
+  ED_SCN2_Save_AddB(obj.flags);
   ED_SCN2_Save_AddB(std::max(obj.lgt_a, 0.0f));
   ED_SCN2_Save_AddB(std::max(obj.lgt_b, 0.0f));
   ED_SCN2_Save_AddB(obj.lgt_c);

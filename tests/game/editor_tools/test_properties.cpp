@@ -355,23 +355,19 @@ TEST_F(Properties, SectorsAreLinkedAndUnlinkedByTheirWholeNames) {
   Press(1218);
   EXPECT_EQ(Rows(1216), (t_Names{"*S1*", "*World*"}));
 
+  SelectParts({"roof"});
+  ASSERT_EQ(Rows(1216), t_Names{"S10"});
+  WriteHouse(12);
+  SaveAndOpen();
+  SelectParts({"roof"});
+  EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "the model's room has grown since";
+
   SelectParts({"wall"});
   ASSERT_EQ(Rows(1216), t_Names{"S1"});
   ED_selection.ComSel_AddToSector(Part("S10"));
   SaveAndOpen();
   SelectParts({"wall"});
   EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "what was chosen by hand stays";
-
-  SelectParts({"roof"});
-  ASSERT_EQ(Rows(1216), t_Names{"S10"});
-  ED_scene.MarkChanged();
-  ED_SCN_Save(YARD, 0);
-  ED_SCN_New(0);
-  WriteHouse(12);
-  ASSERT_TRUE(ED_SCN_Open(YARD));
-  Frames(2);
-  SelectParts({"roof"});
-  EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "the model's room has grown since";
 }
 
 TEST_F(Properties, SectorsExchangeTheirLightThroughFilesOfTheirOwnKind) {
