@@ -25,13 +25,18 @@ class Properties : public c_PageUser {
     ED_WIN_ShowPage(TAB_PROPERTIES);
   }
 
-  static void InsertHouse() {
+  static void WriteHouse(int width = 4) {
     Write("g\\house.bes",
           "bes 1\n"
           "node object wall\nbox 1 1 1 -2 0 1\nlods 30 inf\nnode lod far\nbox 1 1 1 -2 0 1\nend\nend\n"
           "node object roof\nbox 1 1 1 2 0 1\nend\n"
-          "node sector S1\nbox 4 4 3 -2 0 1.5\nnode portal east\nbox 0.1 1 2 0 0 1\nend\nend\n"
-          "node sector S10\nbox 4 4 3 2 0 1.5\nnode portal west\nbox 0.1 1 2 0 0 1\nend\nend\n");
+          "node sector S1\nbox " +
+              std::to_string(width) +
+              " 4 3 -2 0 1.5\nnode portal east\nbox 0.1 1 2 0 0 1\nend\nend\n"
+              "node sector S10\nbox 4 4 3 2 0 1.5\nnode portal west\nbox 0.1 1 2 0 0 1\nend\nend\n");
+  }
+  static void InsertHouse() {
+    WriteHouse();
     Insert("g\\house.bes", "house");
   }
   static s_NOD* Part(const char* name) { return BES_GetNod(Root("house"), name); }
@@ -349,6 +354,13 @@ TEST_F(Properties, SectorsAreLinkedAndUnlinkedByTheirWholeNames) {
   Choose(1216, 1);
   Press(1218);
   EXPECT_EQ(Rows(1216), (t_Names{"*S1*", "*World*"}));
+
+  SelectParts({"roof"});
+  ASSERT_EQ(Rows(1216), t_Names{"S10"});
+  WriteHouse(12);
+  SaveAndOpen();
+  SelectParts({"roof"});
+  EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "the model's room has grown since";
 
   SelectParts({"wall"});
   ASSERT_EQ(Rows(1216), t_Names{"S1"});
