@@ -242,6 +242,12 @@ TEST_F(NetworkGame, AServerGoesPastModesWithoutAScriptAndEndsWhenNoMapIsLeft) {
   EXPECT_EQ(server.Do(mode), "hunt") << "its source is named";
 
   server.Do([] { GM_manager.MpSrv_RequestMapChange("hill", "broken"); });
+  Play(2);
+  EXPECT_EQ(server.Do(mode), "hunt") << "whoever wishes for what can't be played ends no server";
+  server.Do([] {
+    FS_Delete("ini\\mp\\modes\\hunt.c");
+    GM_manager.MpSrv_RequestMapChange("hill", "broken");
+  });
   EXPECT_FALSE(server.Do([] { return program.session->Frame() && program.session->Frame(); }));
   EXPECT_TRUE(server.Do([] { return HasPrinted("hill is left out: ini\\mp\\modes\\broken, the script"); }));
 }
