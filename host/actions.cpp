@@ -41,7 +41,7 @@ e_STEP Say(std::string* error, const std::string& text) {
 
 // A server's console explains itself, and a slip does not make its run a failure.
 e_STEP ConsoleLine(const s_STEP& step, std::string* error) {
-  const std::string line = TXT_NarrowUtf8(step.Rest(1));
+  const std::string line = CNS_TakeUtf8(step.Rest(1));
   if (!GNT_game.dedicated && !CNS_CanRun(line.c_str())) return Say(error, "no console command takes that");
   CNS_AddCmdTxt(line.c_str(), 0, nullptr);
   return e_STEP::done;

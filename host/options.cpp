@@ -9,6 +9,7 @@
 #include "base/format.h"
 #include "base/nearest.h"
 #include "engine/core/utf8.h"
+#include "engine/files/folder_cache.h"
 #include "engine/net/connections.h"
 
 namespace {
@@ -79,10 +80,10 @@ bool TakeJoin(s_OPTIONS* o, const std::string& text) {
   o->address = ntohl(address.s_addr);
   o->port = NET_USUAL_PORT;
   if (first < text.size() && !Whole(text.substr(first + 1, second - first - 1), 1, 65535, &o->port)) return false;
-  if (second < text.size()) o->password = TXT_NarrowUtf8(text.substr(second + 1));
+  if (second < text.size()) o->password = text.substr(second + 1);
   o->task = e_TASK::join;
   o->target = text.substr(0, second);
-  return o->password.size() < 32;
+  return TXT_NarrowUtf8(o->password).size() < 32;
 }
 
 // FILE.png or FILE.png@FRAME
@@ -205,6 +206,10 @@ bool ReadOptions(const std::vector<std::string>& args, s_OPTIONS* out, std::stri
   if (out->window && !out->pictures.empty()) *error = "--window does not go with --pictures, which paints few frames";
   if (!out->sound.empty() && (out->silent || out->task == e_TASK::server))
     *error = "--sound goes neither with --silent nor with --server, which hears nothing";
+  std::string name;
+  for (const std::string& file : {out->target, out->save})
+    if (const std::string why = FS_FromHostName(file, &name); !why.empty()) *error = why;
+  if (!TXT_HasLetters(out->password)) *error = "--join: the game has no such letters for a password";
   if (!out->save.empty() && out->task != e_TASK::editor) *error = "--save needs --editor FILE.sco";
   return error->empty();
 }

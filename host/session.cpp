@@ -109,7 +109,7 @@ bool c_Session::AddLine(s_TRACK* track, const std::string& text) {
   std::string error;
   if (track->steps->Add(text, ++track->line, &error)) return true;
   if (track->live && options.task == e_TASK::server) {  // whoever runs one types console lines
-    CNS_AddCmdTxt(text.c_str(), 0, nullptr);
+    CNS_AddCmdTxt(CNS_TakeUtf8(text).c_str(), 0, nullptr);
     return true;
   }
   Fail(track->live ? EXIT_ACTION : EXIT_START, track->name + ", line " + std::to_string(track->line) + ": " + error);
@@ -327,8 +327,8 @@ bool c_Session::IsOver() const {
 // One step a frame: the editor takes all that happens between two frames as one change.
 void c_Session::RunSteps() {
   if (shown_at && console_next < options.console.size()) {
-    const std::string& line = options.console[console_next++];
-    if (!GNT_game.dedicated && !CNS_CanRun(line.c_str())) Fail(EXIT_ACTION, "no console command takes that: " + line);
+    const std::string &typed = options.console[console_next++], line = CNS_TakeUtf8(typed);
+    if (!GNT_game.dedicated && !CNS_CanRun(line.c_str())) Fail(EXIT_ACTION, "no console command takes that: " + typed);
     CNS_AddCmdTxt(line.c_str(), 0, nullptr);
     return;
   }

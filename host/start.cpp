@@ -18,6 +18,7 @@
 #include "engine/desktop/menus.h"
 #include "engine/desktop/window_data.h"
 #include "engine/files/archive.h"
+#include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
 #include "engine/files/registry.h"
 #include "engine/files/user_folder.h"
@@ -80,7 +81,8 @@ std::string CallStep(const std::string& text) {
 std::string WindowLibrary() { return ProgramFolder() / "libwindow.so"; }
 
 std::string GamePath(const std::string& typed) {
-  std::string path = TXT_NarrowUtf8(typed);
+  std::string path;
+  FS_FromHostName(typed, &path);
   std::replace(path.begin(), path.end(), '/', '\\');
   return path;
 }
@@ -386,7 +388,7 @@ bool c_Session::StartTask() {
       started = path.empty() || GM_MPDED_ReleaseStart(path.c_str());
       break;
     case e_TASK::join:
-      GAM_CmdLineJoin(options.address, options.port, options.password.c_str());
+      GAM_CmdLineJoin(options.address, options.port, TXT_NarrowUtf8(options.password).c_str());
       break;
     default:
       break;

@@ -12,6 +12,7 @@
 #include "base/clock.h"
 #include "engine/console/commands.h"
 #include "engine/core/text_helpers.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/clipboard.h"
 #include "engine/desktop/keys.h"
 #include "engine/render/i3d_driver.h"
@@ -215,7 +216,7 @@ void CNS_Render(float dt) {
 // Nothing is marked here: the line is taken whole.
 static void UseClipboard(e_CLP_COMMAND command) {
   if (command == e_CLP_COMMAND::paste)
-    for (const char letter : CLP_GetLine()) CNS_KeyPressed(static_cast<u8>(letter));
+    for (const char16_t letter : CLP_GetLine()) CNS_KeyPressed(letter);
   else if (!console.typed.empty())
     CLP_Copy(console.typed);
   if (command == e_CLP_COMMAND::cut) SetTyped("");
@@ -271,8 +272,21 @@ void CNS_KeyPressed(u32 character) {
       console.scrolled = 0;
       return SetTyped("");
   }
-  if (character < ' ' || character > 255 || console.typed.size() >= console.info.columns) return;
+  if (character < ' ' || !CNS_TakesLetter(character) || console.typed.size() >= console.info.columns) return;
   console.typed.insert(console.caret++, 1, static_cast<char>(character));
+}
+
+bool CNS_TakesLetter(u32 typed) {
+  constexpr const char* WHY = "The game has no such letters";
+  if (typed <= 0xFF) return true;
+  if (console.lines.empty() || console.lines.back() != WHY) CNS_AddTxt(WHY);
+  return false;
+}
+
+std::string CNS_TakeUtf8(const std::string& line) {
+  for (const char16_t letter : TXT_FromUtf8(line))
+    if (!CNS_TakesLetter(TXT_Typed(letter))) return "";
+  return TXT_NarrowUtf8(line);
 }
 
 // Long lines go on in the next one; control characters could disturb whoever reads the history.

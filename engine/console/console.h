@@ -58,6 +58,9 @@ bool CNS_IsIngame();
 void CNS_Render(float dt);
 void CNS_KeyDown(u32 virtual_key);
 void CNS_KeyPressed(u32 character);
+// What can't be kept is not taken, for it may be a part of a password: then the console says so.
+bool CNS_TakesLetter(u32 typed);                    // as TXT_Typed has it
+std::string CNS_TakeUtf8(const std::string& line);  // as CNS_AddCmdTxt wants it; empty: not taken
 
 constexpr int CNS_LINE_SIZE = 92;  // of a history line, with its terminating zero
 void CNS_AddLines(const char* text);

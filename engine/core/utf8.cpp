@@ -1,5 +1,7 @@
 #include "engine/core/utf8.h"
 
+#include <algorithm>
+
 #include "base/codepage.h"
 #include "base/types.h"
 
@@ -68,10 +70,27 @@ std::string TXT_ToUtf8(std::u16string_view text) {
   return out;
 }
 
+char16_t TXT_Typed(char16_t letter) {
+  constexpr size_t FIRST = 0x100;
+  constexpr std::string_view PLAIN =
+      "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTt"
+      "UuUuUuUuUuUuWwYyYZzZzZzs";
+  const char narrow = TXT_Narrow(letter);
+  if (narrow != '?' || letter < FIRST) return static_cast<u8>(narrow);
+  return letter < FIRST + PLAIN.size() ? static_cast<char16_t>(PLAIN[letter - FIRST]) : letter;
+}
+
 std::string TXT_NarrowUtf8(std::string_view text) {
   std::string out;
-  for (const char16_t c : TXT_FromUtf8(text)) out += TXT_Narrow(c);
+  for (const char16_t c : TXT_FromUtf8(text)) {
+    const char16_t typed = TXT_Typed(c);
+    out += TXT_IsKept(typed) ? static_cast<char>(typed) : '?';
+  }
   return out;
+}
+
+bool TXT_HasLetters(std::string_view text) {
+  return std::ranges::all_of(TXT_FromUtf8(text), [](char16_t c) { return TXT_IsKept(TXT_Typed(c)); });
 }
 
 std::string TXT_AsUtf8(std::string_view text) { return TXT_ToUtf8(TXT_FromUtf8(text)); }

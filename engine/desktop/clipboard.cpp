@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "engine/core/utf8.h"
-#include "engine/desktop/driver.h"
 #include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
 
@@ -20,14 +19,14 @@ void CLP_Copy(const std::string& text) {
   if (set_shared) set_shared(own);
 }
 
-std::string CLP_GetLine() {
-  std::string line;
+std::u16string CLP_GetLine() {
+  std::u16string line;
   for (const char16_t letter : TXT_FromUtf8(get_shared ? get_shared() : own)) {
     if (letter == u'\n' || letter == u'\r') {
       if (line.empty()) continue;
       break;
     }
-    if (letter >= u' ' && letter != 0x7F) line += desk::ToTyped(letter);
+    if (letter >= u' ' && letter != 0x7F) line += TXT_Typed(letter);
   }
   return line;
 }

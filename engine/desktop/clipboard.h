@@ -7,7 +7,7 @@
 #include "base/types.h"
 
 void CLP_Copy(const std::string& text);
-std::string CLP_GetLine();  // its first line, in the letters that one can type
+std::u16string CLP_GetLine();  // its first line, each letter as TXT_Typed has it
 
 enum class e_CLP_COMMAND : u8 { none, copy, cut, paste };
 e_CLP_COMMAND CLP_CommandOf(u32 virtual_key);  // with Ctrl as it is held now

@@ -105,7 +105,8 @@ iptr ListMessage(s_WND* list, u32 msg, uptr w, iptr l) {
 
 // Characters that the user types.
 void TypeInto(s_WND* edit, u32 ch) {
-  if ((ch < ' ' && ch != '\b') || ch > 255 || !edit->enabled) return;
+  if ((ch < ' ' && ch != '\b') || !edit->enabled) return;
+  if (ch > 0xFF) ch = '?';  // see TXT_Typed
   std::string text = edit->text;
   const int size = static_cast<int>(text.size());
   const int a = std::clamp(std::min(edit->sel_from, edit->sel_to), 0, size);

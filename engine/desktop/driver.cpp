@@ -7,8 +7,8 @@
 #include <string_view>
 #include <utility>
 
-#include "base/codepage.h"
 #include "engine/core/text_helpers.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/answers.h"
 #include "engine/desktop/input_state.h"
 #include "engine/desktop/keys.h"
@@ -209,17 +209,7 @@ void KeyAt(u32 scan, int vk, bool down) {
   if (const u32 ch = INP_CharFromVk(vk, false); ch && ch < ' ') PostInput(WM_CHAR, ch, 0);  // Enter, Backspace and such
 }
 
-// A letter that the code page lacks comes without its accent.
-char ToTyped(char16_t letter) {
-  constexpr size_t FIRST = 0x100;
-  constexpr std::string_view PLAIN =
-      "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTt"
-      "UuUuUuUuUuUuWwYyYZzZzZzs";
-  const char narrow = TXT_Narrow(letter);
-  return narrow == '?' && letter >= FIRST && letter < FIRST + PLAIN.size() ? PLAIN[letter - FIRST] : narrow;
-}
-
-void Char(char16_t letter) { PostInput(WM_CHAR, static_cast<u8>(ToTyped(letter)), 0); }
+void Char(char16_t letter) { PostInput(WM_CHAR, TXT_Typed(letter), 0); }
 
 void Press(int vk) {
   Key(vk, true);

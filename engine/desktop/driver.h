@@ -35,7 +35,6 @@ bool SeesCursor();                        // false: the program hides it, or has
 bool IsCursorHeld();                      // hidden to be moved by hand, as when a view is turned
 void KeyAt(u32 scan, int vk, bool down);  // by its place, and by its name in the user's layout; letters come apart
 void Char(char16_t letter);
-char ToTyped(char16_t letter);          // typed texts are 8-bit
 bool Strike(char16_t letter);           // the key that has it, with Shift where it needs that; false: no key has it
 void Mouse(int x, int y, int buttons);  // screen pixels; 1 left, 2 right, 4 middle
 void Wheel(int delta);                  // 120 a step

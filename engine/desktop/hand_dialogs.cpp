@@ -110,6 +110,7 @@ void ShowFolder(s_WND* dlg, s_FileChooser& chooser) {
   std::string folder = is_top ? "The game's files" : BelowTop(chooser.folder);
   for (const std::string& mask : masks)
     if (mask != "*.*") folder += (&mask == masks.data() ? ": " : ", ") + mask;
+  for (const std::string& why : FS_ListNameless(chooser.folder.c_str())) folder += "\n" + why;
   SetDlgItemText(dlg, TEXT, folder.c_str());
   FS_SetCurrent(chooser.folder.c_str());
   s_WND* const list = GetDlgItem(dlg, ROWS);

@@ -71,18 +71,18 @@ std::string FS_ToHostName(std::string_view name) {
   return TXT_ToUtf8(wide);
 }
 
-bool FS_FromHostName(std::string_view host_name, std::string* name) {
+std::string FS_FromHostName(std::string_view host_name, std::string* name) {
   if (IsAscii(host_name)) {
     *name = host_name;
-    return true;
+    return "";
   }
   name->clear();
   for (const char16_t c : TXT_FromUtf8(host_name)) {
     const char narrow = TXT_Narrow(c);
-    if (narrow == '?') return false;
+    if (narrow == '?') return std::string(host_name) + ": the game has no such letters";
     *name += narrow;
   }
-  return true;
+  return "";
 }
 
 c_FolderCache::~c_FolderCache() {
@@ -169,7 +169,7 @@ void c_FolderCache::List(s_HostFolder* folder) {
 void c_FolderCache::Add(s_HostFolder* folder, const char* host_name, s_HostEntry::e_kind kind) {
   s_HostEntry entry;
   if (std::string_view(host_name).starts_with(UNFINISHED_PREFIX)) return;
-  if (!FS_FromHostName(host_name, &entry.name)) return;
+  if (!FS_FromHostName(host_name, &entry.name).empty()) return;
   entry.host_name = host_name;
   entry.kind = kind;
   auto& spellings = folder->entries[TXT_Lower(entry.name)];
@@ -181,7 +181,7 @@ void c_FolderCache::Add(s_HostFolder* folder, const char* host_name, s_HostEntry
 
 void c_FolderCache::Remove(s_HostFolder* folder, const char* host_name) {
   std::string name;
-  if (!FS_FromHostName(host_name, &name)) return;
+  if (!FS_FromHostName(host_name, &name).empty()) return;
   const auto found = folder->entries.find(TXT_Lower(name));
   if (found == folder->entries.end()) return;
   auto& spellings = found->second;

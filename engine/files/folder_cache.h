@@ -65,5 +65,6 @@ class c_FolderCache {
 
 void FS_NoteChange();  // by another thread of this program, whose signals come when they like
 
-std::string FS_ToHostName(std::string_view name);                     // code page 1252 -> UTF-8
-bool FS_FromHostName(std::string_view host_name, std::string* name);  // false when it has no 8-bit form
+std::string FS_ToHostName(std::string_view name);  // code page 1252 -> UTF-8
+// Answers why the game can't name it; nothing: it can.
+std::string FS_FromHostName(std::string_view host_name, std::string* name);

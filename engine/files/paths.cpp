@@ -360,3 +360,18 @@ bool FS_List(const char* folder, std::vector<s_FS_Entry>* out) {
   for (auto& [lower, entry] : merged) out->push_back(std::move(entry));
   return exists;
 }
+
+std::vector<std::string> FS_ListNameless(const char* folder) {
+  std::vector<std::string> nameless;
+  std::string path, name;
+  if (!FS_Normalize(folder, FS_READ, &path)) return nameless;
+  g_cache.Update();
+  for (const std::string* root : {&g_roots.write, &g_roots.data}) {
+    std::error_code error;
+    if (!IsFolder(*root, path)) continue;
+    for (const auto& entry : std::filesystem::directory_iterator(HostPath(Walk(*root, path)), error))
+      if (std::string why = FS_FromHostName(entry.path().filename().string(), &name); !why.empty())
+        nameless.push_back(std::move(why));
+  }
+  return nameless;
+}

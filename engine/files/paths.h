@@ -68,3 +68,4 @@ struct s_FS_Entry {
 // What a folder holds, loose files of both folders and packed ones merged, each once, sorted by lower-case name.
 // "" or c:\game is the root. False when there is no such folder.
 bool FS_List(const char* folder, std::vector<s_FS_Entry>* out);
+std::vector<std::string> FS_ListNameless(const char* folder);  // what else lies there, with the reason

@@ -7,6 +7,7 @@
 
 #include "base/codepage.h"
 #include "engine/core/profiler.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/pictures.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
@@ -26,12 +27,6 @@ namespace {
 std::string Narrow(const std::u16string& text) {
   std::string s;
   for (const char16_t c : text) s += TXT_Narrow(c);
-  return s;
-}
-
-std::u16string Widen(const char* text) {
-  std::u16string s;
-  for (; text && *text; text++) s += TXT_Widen(*text);
   return s;
 }
 
@@ -245,7 +240,7 @@ void c_SoftDriver::Text(float x, float y, u32 font, float sx, float sy, u32 argb
   DrawLine(x, y, font, sx, sy, argb, text ? text : u"");
 }
 void c_SoftDriver::Text(float x, float y, u32 font, float sx, float sy, u32 argb, const char* text) {
-  DrawLine(x, y, font, sx, sy, argb, Widen(text));
+  DrawLine(x, y, font, sx, sy, argb, TXT_FromUtf8(text ? text : ""));
 }
 
 void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::u16string& text) {

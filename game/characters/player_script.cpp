@@ -19,6 +19,7 @@
 #include "game/core/script/sc_records.h"
 #include "game/level/inserted_objects.h"
 #include "game/level/save_format.h"
+#include "game/level/script_numbers.h"
 #include "game/level/start_options.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
@@ -134,10 +135,8 @@ void c_GM_PL_script::_Call_Pl_HealedFromComa() {
 }
 
 void c_GM_PL_script::_Call_JustLoaded() {
-  interval = FIRST_INTERVAL;
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_JUST_LOADED);
   Call(&event, false, "_Call_JustLoaded");
-  elapsed = 0;
 }
 
 void c_GM_PL_script::Interact(e_GM_PlScriptEvent code, u32 p1, u32 p2) {
@@ -282,7 +281,10 @@ void c_GM_PL_script_list::Restart() {
 void c_GM_PL_script::Save(const s_SAV_Writer& out) const {
   const std::string node = nod ? nod->dev_name : "";
   const u32 player_id = player ? player->id : 0;
-  out(NAMED(state, name, node, player_id, interval, elapsed));
+  std::vector<u32> people;  // it may have made several
+  for (const c_GNT_player* const each : GNT_players->players)
+    if (each->info.script == this) people.push_back(each->id);
+  out(NAMED(state, name, node, player_id, people, interval, elapsed));
   out.Field("globals", [&] { GAM_SAV_ExtendScript(out, handle); });
 }
 
@@ -295,13 +297,16 @@ bool c_GM_PL_script::Load(const s_SAV_Reader& in) {
   u32 saved_state = 0, player_id = 0;
   std::string script, node;
   in("state, name", saved_state, script);
-  in(NAMED(node, player_id, interval, elapsed));
+  std::vector<u32> people;
+  in(NAMED(node, player_id, people, interval, elapsed));
   if (in.Failed()) return false;
   c_GNT_player* const saved_player = GNT_players->FindPlayer(player_id);
   if (saved_player && !saved_player->info.script) {  // nobody has two, whatever a damaged save says
     player = saved_player;
     player->info.script = this;
   }
+  for (const u32 id : people)
+    if (c_GNT_player* const each = GNT_players->FindPlayer(id); each && !each->info.script) each->info.script = this;
   s_NOD* const owner = node.empty() ? nullptr : BES_GetNodEntity(ED_ent_list.root_nod, node.c_str());
   const bool is_there = Init(script.c_str(), owner);
   in.Field("globals", [&] { GAM_SAV_GetScript(handle, in, SAV_SCRIPT_OF_STORY); });
@@ -312,8 +317,10 @@ bool c_GM_PL_script::Load(const s_SAV_Reader& in) {
 }
 
 bool c_GM_PL_script_list::Load(const s_SAV_Reader& in) {
+  u32 place = 0;
   in.Each("scripts", [&] {
     auto script = std::make_unique<c_GM_PL_script>();
+    GAM_SAV_GiveNumber(script.get(), place++);
     if (script->Load(in) && script->handle) scripts.push_back(std::move(script));  // in the order that they had
   });
   in(NAMED(newcomers));

@@ -1,8 +1,11 @@
 #include "game/gui/edit.h"
 
+#include "base/codepage.h"
+#include "engine/core/texts.h"
 #include "engine/desktop/clipboard.h"
 #include "game/gui/root.h"
 #include "game/gui/text.h"
+#include "game/gui/texts.h"
 
 // ---- text ----
 
@@ -52,6 +55,7 @@ void c_GUI_EditBox::Paint(const c_GUI_Painter& painter) {
   const std::u16string shown = password_char ? std::u16string(text.size(), password_char) : text;
   FollowCaret();
   PaintField(painter);
+  if (refused) return painter.Text(inside, WTXT_Get(TXT_LATIN_ONLY), style, style.Colour(GUI_ST_SELECT));
   if (IsMarked()) {
     const auto column = [&](size_t place) {
       return static_cast<i32>(std::clamp(place, first_shown, first_shown + CountCells()) - first_shown);
@@ -94,7 +98,7 @@ void c_GUI_EditBox::MoveCaret(size_t place, bool marks) {
 }
 
 bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
-  suggested = false;
+  suggested = refused = false;
   DropBackBuffer();
   const bool marks = key.mods & GUI_MOD_SHIFT, leaves_marked = IsMarked() && !marks;
   if (key.mods & GUI_MOD_CONTROL) switch (key.key) {
@@ -137,9 +141,14 @@ bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
 bool c_GUI_EditBox::OnChar(char16_t character) {
   suggested = false;
   DropMarked();
-  if (text.size() >= max_length) return true;
-  text.insert(caret++, 1, character);
-  anchor = caret;
+  const bool is_kept = character == u'?' || TXT_Narrow(character) != '?';
+  if (!is_kept && tells_letters_apart) {
+    refused = true;
+  } else {
+    if (text.size() >= max_length) return true;
+    text.insert(caret++, 1, is_kept ? character : u'?');
+    anchor = caret;
+  }
   DropBackBuffer();
   Report(GUI_APP_EDIT);
   return true;

@@ -11,8 +11,11 @@ class c_GUI_EditBox : public c_GUI_Control {
   void SetMaxLength(u32 characters);
   void SetPasswordChar(char16_t character) {
     password_char = character;
+    tells_letters_apart = true;
     DropBackBuffer();
   }
+  // Takes no letter that the game keeps as a "?", and says so: two different texts would be the same.
+  void TellLettersApart() { tells_letters_apart = true; }
   void SetText(const char16_t* new_text) override;
   void SetTextA(const char* new_text);
   void Suggest(const char* new_text);  // gives way to what is typed, also after a click into it
@@ -30,6 +33,7 @@ class c_GUI_EditBox : public c_GUI_Control {
   void OnMouse(const s_GUI_Mouse& mouse) override;
   void OnFocusLost() override {
     if (!suggested) anchor = caret;
+    refused = false;
   }
 
  private:
@@ -50,6 +54,8 @@ class c_GUI_EditBox : public c_GUI_Control {
   size_t first_shown = 0;  // as it was last painted
   char16_t password_char = 0;
   bool suggested = false;
+  bool tells_letters_apart = false;
+  bool refused = false;  // the last letter; stands in the box until the next key
 };
 
 // Digits are typed; left and right take the small step, the page keys the large one.

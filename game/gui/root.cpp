@@ -2,8 +2,9 @@
 
 #include <utility>
 
+#include "base/codepage.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/clipboard.h"
-#include "game/gui/text.h"
 
 static bool IsWithin(const c_GUI_BasicObject* object, const c_GUI_BasicObject* top) {
   while (object && object != top) object = object->GetParent();
@@ -110,7 +111,7 @@ bool c_GUI_Root::PressKey(const s_GUI_Key& key) {
   });
   if (taken) return true;
   if (key.key == 'V' && key.mods & GUI_MOD_CONTROL) {
-    for (const char16_t letter : GUI_Wide(CLP_GetLine())) TypeChar(letter);
+    for (const char16_t letter : CLP_GetLine()) TypeChar(letter);
     return true;
   }
   const bool tab = key.key == GUI_KEY_TAB;
@@ -120,7 +121,8 @@ bool c_GUI_Root::PressKey(const s_GUI_Key& key) {
   return true;
 }
 
-void c_GUI_Root::TypeChar(char16_t character) {
+void c_GUI_Root::TypeChar(char16_t typed) {
+  const char16_t character = TXT_IsKept(typed) ? TXT_Widen(static_cast<char>(typed)) : typed;
   if (character >= u' ' && CanFocus(focus)) focus->OnChar(character);
 }
 

@@ -9,7 +9,7 @@ class c_GUI_Root : public c_GUI_BasicObject {
 
   // Places are on the canvas.
   bool PressKey(const s_GUI_Key& key);  // false: nobody wanted it
-  void TypeChar(char16_t character);
+  void TypeChar(char16_t typed);        // see TXT_Typed
   void MoveMouse(i32 x, i32 y);
   void PressMouse(i32 x, i32 y, u32 mods);
   void ReleaseMouse(i32 x, i32 y);

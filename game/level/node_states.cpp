@@ -17,6 +17,7 @@
 #include "game/level/save_format.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/kept_scene.h"
+#include "game/weapons/items.h"
 
 namespace {
 
@@ -241,7 +242,8 @@ void GAM_SAV_SaveGivenScripts(const s_SAV_Writer& out) {
   SaveNodes(out, [&](const s_NOD* nod, auto entry) {
     const s_GAM_ObjScript* const link = nod->obj_script;
     const std::string given = link ? link->given : std::string();
-    if (link ? !given.empty() : GAM_OBJSCR_HasOwn(nod)) entry([&] { out(NAMED(given)); });
+    const bool has_none = !link;
+    if (link ? !given.empty() : GAM_OBJSCR_HasOwn(nod)) entry([&] { out(NAMED(given, has_none)); });
   });
 }
 
@@ -249,9 +251,10 @@ void GAM_SAV_LoadGivenScripts(const s_SAV_Reader& in) {
   LoadNodes(in, END, [&](const s_NodeName& name) {
     s_NOD* const nod = name.Find();
     std::string given;
-    in(NAMED(given));
+    bool has_none = !GM_items.FindByNod(nod);  // earlier loads have lost the scripts of things that can be taken
+    in(NAMED(given, has_none));
     if (nod && !given.empty()) GAM_OBJSCR_Give(nod, given.c_str());
-    if (nod && given.empty()) GAM_OBJSCR_DeleteLink(nod);
+    if (nod && given.empty() && has_none) GAM_OBJSCR_DeleteLink(nod);
   });
 }
 

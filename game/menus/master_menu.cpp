@@ -108,8 +108,7 @@ void c_GMENU_MasterMenu::Dispatch(const s_Input& m) {
       return;
     case WM_CHAR:
       if (std::exchange(space_was_used, false) && m.w == ' ') return;
-      for (const char16_t c : GUI_Wide(std::string(1, static_cast<char>(m.w)))) active->TypeChar(c);
-      return;
+      return active->TypeChar(static_cast<char16_t>(m.w));
     case WM_MOUSEMOVE:
       return active->MoveMouse(x, y);
     case WM_LBUTTONDOWN:

@@ -81,6 +81,7 @@ c_OPT_Profiles::c_OPT_Profiles(c_GMENU_Screen& owner)
   AddLabel({24, 354, 272, GMENU_ROW}, TEXT_NEW_PROFILE);
   new_name = Add<c_GUI_EditBox>("profile_name", {24, 376, 188, 24}, {}, TEXT_NAME_HINT);
   new_name->SetMaxLength(PROFILE_NAME_LENGTH);
+  new_name->TellLettersApart();
   create_button =
       AddButton("profile_create", {216, 376, 80, 24}, TEXT_CREATE, TEXT_CREATE + 1, [this] { AskToCreate(); });
   Add<c_GUI_Background>(nullptr, {312, 62, 304, 120});

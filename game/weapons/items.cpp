@@ -203,6 +203,10 @@ s_GM_item* c_GM_items::FindByPhysNod(const s_NOD* body) const {
   return Find(items.begin(), items.end(), [=](s_GM_item* i) { return i->body == body; });
 }
 
+s_GM_item* c_GM_items::FindByNod(const s_NOD* nod) const {
+  return Find(items.begin(), items.end(), [=](s_GM_item* i) { return i->nod == nod; });
+}
+
 s_GM_item* c_GM_items::FindByData(u32 type, const void* data, u32 length) const {
   return Find(items.begin(), items.end(), [=](s_GM_item* i) {
     return i->type == type && i->data.size() == length && (!length || !memcmp(i->data.data(), data, length));
@@ -286,7 +290,18 @@ static void LayoutSaved(const IO& io, s_GM_item& item) {
   }
 }
 
-static u32 ScriptOf(const s_GM_item* item) { return item && item->nod->obj_script ? item->nod->obj_script->script : 0; }
+template <class IO>
+static void LayoutScript(const IO& io, const s_GM_item* item) {
+  s_GAM_ObjScript none, &script = item && item->nod->obj_script ? *item->nod->obj_script : none;
+  io.Field("script", [&] {
+    if constexpr (IO::reading)
+      GAM_SAV_GetScript(script.script, io, SAV_SCRIPT_OF_THING);
+    else
+      GAM_SAV_ExtendScript(io, script.script);
+  });
+  io("script_elapsed, script_interval, script_flags", script.elapsed, script.interval, script.flags);
+  if (IO::reading && item) GAM_OBJSCR_SetFlags(item->nod, script.flags);
+}
 
 void c_GM_items::Save(const s_SAV_Writer& out) {
   ProcessRemovals();
@@ -299,23 +314,29 @@ void c_GM_items::Save(const s_SAV_Writer& out) {
       const u32 size = COM_Tesmor_SaveObjectState(item->body, state, sizeof state);
       io.Field("body", [&] { io.Block(state, size); });
     }
-    io.Field("script", [&] { GAM_SAV_ExtendScript(io, ScriptOf(item)); });
+    LayoutScript(io, item);
   });
 }
 
-// What has come into the scene since it was saved stays as in a new game. All else that the save lacks was taken.
+// The scene's things are there already. What has come into it since it was saved stays as in a new game. All else that
+// the save lacks was taken, and its script has heard of that.
 void c_GM_items::Load(const s_SAV_Reader& in) {
-  const auto first_new = std::stable_partition(items.begin(), items.end(), [](const s_GM_item* item) {
-    return !(item->flags & ITEM_SCENE) || !GAM_SAV_IsNewcomer(item->nod);
-  });
-  const std::vector<s_GM_item*> newcomers(first_new, items.end());
-  items.erase(first_new, items.end());
-  ReleaseLevel();
+  const auto drop = [this](s_GM_item* item) {
+    GAM_OBJSCR_DeleteLink(item->nod);
+    Remove(item, true);
+  };
+  for (s_GM_item* const item : std::vector(items)) {
+    if (!(item->flags & ITEM_SCENE))
+      drop(item);
+    else if (!GAM_SAV_IsNewcomer(item->nod))
+      QueueRemoval(item);
+  }
   in.CountAhead();
   in(NAMED(next_temp_id));
   u32 place = 0;
   in.Each("items", [&] { LoadItem(in, place++); });
-  items.insert(items.end(), newcomers.begin(), newcomers.end());
+  for (s_GM_item* const item : std::vector(removals))
+    if (item->flags & ITEM_SCENE) drop(item);
 }
 
 void c_GM_items::LoadItem(const s_SAV_Reader& in, u32 place) {
@@ -335,16 +356,23 @@ void c_GM_items::LoadItem(const s_SAV_Reader& in, u32 place) {
   record.nod = saved.nod;
   record.data = saved.data;
   record.net = saved.net;
-  s_GM_item* const item = (of_scene ? saved.nod != nullptr : state != nullptr) ? Create(record, false) : nullptr;
-  if (item) GAM_SAV_GiveItemNumber(item, place);
-  in.Field("script", [&] { GAM_SAV_GetScript(ScriptOf(item), in, SAV_SCRIPT_OF_THING); });
+  s_GM_item* item = of_scene ? FindByNod(saved.nod) : nullptr;
+  if (item) {
+    std::erase(removals, item);
+    item->queued = false;
+  } else if (of_scene ? saved.nod != nullptr : state != nullptr) {
+    item = Create(record, false);
+  }
+  if (item) GAM_SAV_GiveNumbers(item, place);
+  LayoutScript(in, item);
   if (!item) return LG(LOG_WARNING, "Saved game: an item of type %d cannot be made again", saved.type);
   item->flags = saved.flags;
+  item->type = saved.type;
   item->life = saved.life;
   item->hidden = saved.hidden;
   item->not_rendered = saved.not_rendered;
   item->data = saved.data;  // as it was, whatever its script has made of it at its start
   u32 size = 0;
   if (state) COM_Tesmor_LoadObjectState(item->body, state, &size);
-  GM_level.ObjScr_Restored(item->nod);
+  if (!of_scene) GM_level.ObjScr_Restored(item->nod);  // else with the scene's objects
 }

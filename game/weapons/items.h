@@ -143,6 +143,7 @@ class c_GM_items : s_GM_ItemsOfLevel {
   s_GM_item* FindByNetId(u32 object) const;
   s_GM_item* FindByTempId(u32 id) const;
   s_GM_item* FindByPhysNod(const s_NOD* body) const;
+  s_GM_item* FindByNod(const s_NOD* nod) const;
   s_GM_item* FindByData(u32 type, const void* data, u32 length) const;
   s_GM_item* FindPickup(const c_Vector3& eye, const c_Vector3& direction, const c_GM_player* character) const;
   u32 EnumInSphere(const s_sphere& sphere, s_GM_item** out, u32 max) const;  // what is picked up by walking over it

@@ -36,7 +36,8 @@ void GM_WEAP_LoadMore(const s_SAV_Reader& in) {
     s_NOD* script_nod = nullptr;
     io.Nod(NAMED(script_nod));
     c_GM_vehicle* const vehicle = GM_vehicles.FindById(script_nod);
-    io.Each("seats", [&, i = 0u]() mutable {
+    u32 i = 0;
+    io.Each("seats", [&] {
       s_GM_veh_seat gone, *const seat = vehicle ? vehicle->GetSeat(i++) : nullptr;
       io("pose_plays", (seat ? seat : &gone)->pose_plays);
     });

@@ -15,6 +15,7 @@
 #include "game/core/view_modes.h"
 #include "game/level/node_fields.h"
 #include "game/level/save_format.h"
+#include "game/level/script_numbers.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -182,4 +183,5 @@ void c_weap::Load(const s_SAV_Reader& in) {
   in(NAMED(stroke_time));
   if (!type->butt_hit) stroke_time = 0;
   in.Field("mwp_script", [&] { GAM_SAV_GetScript(mwp_script, in, SAV_SCRIPT_OF_THING); });
+  GAM_SAV_GiveNumber(this);
 }

@@ -12,7 +12,6 @@
 #include <span>
 #include <utility>
 
-#include "base/codepage.h"
 #include "base/format.h"
 #include "engine/core/utf8.h"
 #include "engine/desktop/driver.h"
@@ -112,10 +111,7 @@ u32 TakeLogClass(std::string* line) {
 }  // namespace
 
 std::string ToShow(std::string_view text) {
-  if (std::ranges::none_of(text, [](char c) { return c < 0; })) return std::string(text);
-  std::u16string wide;
-  for (const char c : text) wide += TXT_Widen(c);
-  return TXT_ToUtf8(wide);
+  return std::ranges::none_of(text, [](char c) { return c < 0; }) ? std::string(text) : TXT_AsUtf8(text);
 }
 
 std::string Caption(std::string_view words) {

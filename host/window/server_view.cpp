@@ -100,6 +100,8 @@ void c_ServerView::Enter(s_WND* control) {
 // The window puts earlier commands and chosen ones into its line.
 int c_ServerView::OnLine(ImGuiInputTextCallbackData* data) {
   c_ServerView& view = *static_cast<c_ServerView*>(data->UserData);
+  if (data->EventFlag == ImGuiInputTextFlags_CallbackCharFilter)
+    return !CNS_TakesLetter(TXT_Typed(static_cast<char16_t>(data->EventChar)));
   if (data->EventFlag == ImGuiInputTextFlags_CallbackHistory)
     view.Press(view.edit, data->EventKey == ImGuiKey_UpArrow ? VK_UP : VK_DOWN);
   if (data->EventFlag == ImGuiInputTextFlags_CallbackCompletion) {
@@ -130,7 +132,8 @@ void c_ServerView::Line(s_WND* dialog, bool usable) {
   const bool entered =
       ImGui::InputTextWithHint("##line", "A command; ? lists them all", &line,
                                ImGuiInputTextFlags_EnterReturnsTrue | ImGuiInputTextFlags_CallbackAlways |
-                                   ImGuiInputTextFlags_CallbackHistory | ImGuiInputTextFlags_CallbackCompletion,
+                                   ImGuiInputTextFlags_CallbackCharFilter | ImGuiInputTextFlags_CallbackHistory |
+                                   ImGuiInputTextFlags_CallbackCompletion,
                                OnLine, this);
   if (const std::string typed = TXT_NarrowUtf8(line); typed != known) {
     known = typed;

@@ -354,12 +354,20 @@ TEST(Options, WrongOnesSayWhatIsRight) {
     std::vector<std::string> args;
     const char* says;
   } cases[] = {
-      {{"--levle", "a"}, "did you mean --level?"}, {{"--level"}, "--level FILE.sco"},
-      {{"--size", "big"}, "--size WxH"},           {{"--seconds", "-1"}, "--seconds N"},
-      {{"--seconds", "nan"}, "--seconds N"},       {{"--join", "1.2.3:5"}, "--join IP"},
-      {{"--join", "1.2.3.4:99999"}, "--join IP"},  {{"--shot", "a.gif"}, "FILE.png"},
-      {{"--check", "--level", "a"}, "at a time"},  {{"--level", "a", "--save", "b"}, "--editor"},
-      {{"a.sco"}, "belongs to no option"},         {{"--strict=1"}, "--strict"},
+      {{"--levle", "a"}, "did you mean --level?"},
+      {{"--level"}, "--level FILE.sco"},
+      {{"--size", "big"}, "--size WxH"},
+      {{"--seconds", "-1"}, "--seconds N"},
+      {{"--seconds", "nan"}, "--seconds N"},
+      {{"--join", "1.2.3:5"}, "--join IP"},
+      {{"--join", "1.2.3.4:99999"}, "--join IP"},
+      {{"--shot", "a.gif"}, "FILE.png"},
+      {{"--check", "--level", "a"}, "at a time"},
+      {{"--level", "a", "--save", "b"}, "--editor"},
+      {{"--join", "1.2.3.4:5:секрет"}, "no such letters"},
+      {{"--level", "levels/hill (копия)/a.sco"}, "no such letters"},
+      {{"a.sco"}, "belongs to no option"},
+      {{"--strict=1"}, "--strict"},
   };
   for (const auto& c : cases) {
     s_OPTIONS options;

@@ -181,7 +181,7 @@ Scripts are C with one entry, `int OnEvent(RECORD *e)`, which the game calls for
 the record. `e->interval` is the time in seconds between ticks and stays until you change it; before, a level ticks in
 each frame, a person every 0.1 s, an area each second, an object never. Objects, people and sounds are numbers of the
 type `unsigned long`, 0 when there is none. Global variables are saved with the game unless they are `const`, and the
-numbers of objects, people, items, emitters and marks in them stay good.
+numbers of objects, people, scripts, items, key frames, emitters and all else in them stay good.
 
 When you change a script, saved games go on: variables come back by name and type, arrays and records with what they
 still have. A new variable has its start value and a pointer begins anew; the `..._RESTORED` events are the place to fill

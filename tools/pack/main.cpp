@@ -49,10 +49,8 @@ static bool ReadFolder(const fs::path& folder, std::vector<s_BF_PackEntry>* entr
     }
     if (!walk->is_regular_file()) continue;
     s_BF_PackEntry entry;
-    if (!FS_FromHostName(walk->path().lexically_relative(folder).string(), &entry.name)) {
-      *error = walk->path().string() + ": the game has no such letters";
-      return false;
-    }
+    *error = FS_FromHostName(walk->path().lexically_relative(folder).string(), &entry.name);
+    if (!error->empty()) return false;
     std::ifstream file(walk->path(), std::ios::binary);
     entry.data.assign(std::istreambuf_iterator<char>(file), {});
     if (!file.good() && !file.eof()) {
@@ -65,14 +63,15 @@ static bool ReadFolder(const fs::path& folder, std::vector<s_BF_PackEntry>* entr
   return !code;
 }
 
-static bool Write(const fs::path& archive, const std::vector<u8>& bytes) {
+// Answers why it could not.
+static std::string Write(const fs::path& archive, const std::vector<u8>& bytes) {
   const fs::path folder = fs::absolute(archive).parent_path();
   std::string name;
-  if (!fs::is_directory(folder) || !FS_FromHostName(archive.filename().string(), &name)) return false;
-  if (!FS_Init(folder.c_str(), folder.c_str())) return false;
-  FILE* const file = fopen_safe(name.c_str(), "wb");
+  if (std::string why = FS_FromHostName(archive.filename().string(), &name); !why.empty()) return why;
+  FILE* const file =
+      fs::is_directory(folder) && FS_Init(folder.c_str(), folder.c_str()) ? fopen_safe(name.c_str(), "wb") : nullptr;
   if (file) fwrite(bytes.data(), 1, bytes.size(), file);
-  return fclose_safe(file);
+  return fclose_safe(file) ? "" : archive.string() + " cannot be written";
 }
 
 int main(int count, char** words) {
@@ -98,6 +97,6 @@ int main(int count, char** words) {
   else
     BF_Pack(entries, &bytes, &error);
   if (!error.empty()) return Fail(error);
-  if (!Write(words[1], bytes)) return Fail(std::string(words[1]) + " cannot be written");
+  if (error = Write(words[1], bytes); !error.empty()) return Fail(error);
   printf("%zu files, %zu bytes\n", entries.size(), bytes.size());
 }

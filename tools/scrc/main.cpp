@@ -6,6 +6,8 @@
 #include <string>
 
 #include "base/codepage.h"
+#include "engine/core/utf8.h"
+#include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
 #include "engine/script/api.h"
 #include "engine/script/script.h"
@@ -86,17 +88,18 @@ bool CompileOne(const s_Options& options, const std::string& source) {
   const std::string target = source.substr(0, source.size() - 2) + ".scr";
   if (!options.force && SCR_IsScriptCompiled(target.c_str())) return true;
   const char* errors = SCR_CompileScript(options.include.c_str(), source.c_str(), target.c_str());
-  if (errors) fputs(errors, stderr);
+  if (errors) fputs(TXT_AsUtf8(errors).c_str(), stderr);
   const char* warnings = SCR_ReturnWarnings();
   if (errors) return false;
-  if (warnings) fprintf(stderr, "Warnings:\n%s", warnings);
-  printf("%s\n", target.c_str());
+  if (warnings) fprintf(stderr, "Warnings:\n%s", TXT_AsUtf8(warnings).c_str());
+  printf("%s\n", TXT_AsUtf8(target).c_str());
   return true;
 }
 
 bool FindSources(const s_Options& options, const std::string& folder, std::vector<std::string>* sources) {
   std::vector<s_FS_Entry> entries;
   if (!FS_List(folder.c_str(), &entries)) return false;
+  for (const std::string& why : FS_ListNameless(folder.c_str())) fprintf(stderr, "%s\n", why.c_str());
   for (const s_FS_Entry& entry : entries) {
     const std::string path = folder == "." ? entry.name : folder + "\\" + entry.name;
     if (entry.link || !entry.host.starts_with(options.below)) continue;
@@ -106,11 +109,16 @@ bool FindSources(const s_Options& options, const std::string& folder, std::vecto
   return true;
 }
 
-bool Compile(const s_Options& options, const std::string& path) {
+bool Compile(const s_Options& options, const std::string& host_path) {
+  std::string path;
+  if (const std::string why = FS_FromHostName(host_path, &path); !why.empty()) {
+    fprintf(stderr, "%s\n", why.c_str());
+    return false;
+  }
   if (EndsWithC(path)) return CompileOne(options, path);
   std::vector<std::string> sources;
   if (!FindSources(options, path, &sources)) {
-    fprintf(stderr, "%s: neither a .c file nor a folder\n", path.c_str());
+    fprintf(stderr, "%s: neither a .c file nor a folder\n", host_path.c_str());
     return false;
   }
   bool good = true;

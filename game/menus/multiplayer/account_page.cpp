@@ -164,6 +164,8 @@ void c_OPT_OnLineAccount::LoadStoredProfile() {
   password->SetTextA(GAM_ONLINE_ReadPassword().c_str());
   nick->SetTextA(GAM_ONLINE_ReadNick().c_str());
   UpdateControls();
+  if (password->GetTextLength() && password->GetTextA().find_first_not_of('?') == std::string::npos)
+    SetStatus(TXT_LOST_PASSWORD);
 }
 
 void c_OPT_OnLineAccount::SaveProfile(const s_OnLineTexts& texts) {

@@ -67,7 +67,9 @@ std::u16string c_GUIM_HostMain::LoadSettings() {
   NameServer();
   std::string lost;
   for (const std::string& name : settings.lost) lost += (lost.empty() ? "" : "\n") + name;
-  return lost.empty() ? news : GMENU_Format(TEXT_GONE, lost);
+  if (!lost.empty()) news = GMENU_Format(TEXT_GONE, lost);
+  if (settings.HasLostPassword()) news += (news.empty() ? u"" : u"\n\n") + std::u16string(WTXT_Get(TXT_LOST_PASSWORD));
+  return news;
 }
 
 // Until he gives it another name, a game is called after its host.

@@ -58,8 +58,7 @@ void c_GNT_srvmain::SendMap(u32 client) {
   s_GM_MP_Map* const map = GM_MP_running.GetMap();
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (!map || !mode) return;
-  const std::string file = map->user_map_id ? FMT_Text("%d", map->user_map_id) : map->ini_name;
-  const s_GM_MP_PlayedMap played{file, GM_MP_running.GetSceneNumber(), mode->name, map->name};
+  const s_GM_MP_PlayedMap played{map->GetFile(), GM_MP_running.GetSceneNumber(), mode->name, map->name};
   Send(to, SRV_LOADMAP, s_MSG_LoadMap{.path = played.Write()});
 }
 

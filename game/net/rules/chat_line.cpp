@@ -25,8 +25,9 @@ void c_GM_MP_ChatLine::Open(bool to_own_side) {
 }
 
 void c_GM_MP_ChatLine::OnChar(int character) {
-  constexpr int BACKSPACE = 8, ENTER = 13, ERASE = 127, LAST = 255;
+  constexpr int BACKSPACE = 8, ENTER = 13, ERASE = 127;
   if (!open) return;
+  if (character > 0xFF) character = '?';  // see TXT_Typed
   c_GNT_clnmain* const client = GNT_main.client.get();
   if (client) client->local.idle_time = 0;
   if (character == BACKSPACE) {
@@ -40,7 +41,7 @@ void c_GM_MP_ChatLine::OnChar(int character) {
     open = false;
     INP_Check(0.001f, INP_MODE_GAME);
     INP_ClearKey(KEY_ESCAPE);
-  } else if (character >= ' ' && character != ERASE && character <= LAST && text.size() < CHAT_LINE_LENGTH) {
+  } else if (character >= ' ' && character != ERASE && text.size() < CHAT_LINE_LENGTH) {
     if (MeasureWidth() < static_cast<float>(I3D_driver->ScreenWidth()) - 30) text += static_cast<char>(character);
   }
 }
@@ -48,7 +49,7 @@ void c_GM_MP_ChatLine::OnChar(int character) {
 void c_GM_MP_ChatLine::OnKeyDown(u32 virtual_key) {
   const e_CLP_COMMAND command = open ? CLP_CommandOf(virtual_key) : e_CLP_COMMAND::none;
   if (command == e_CLP_COMMAND::paste)
-    for (const char letter : CLP_GetLine()) OnChar(static_cast<u8>(letter));
+    for (const char16_t letter : CLP_GetLine()) OnChar(letter);
   else if (command != e_CLP_COMMAND::none && !text.empty())
     CLP_Copy(text);
   if (command == e_CLP_COMMAND::cut) text.clear();

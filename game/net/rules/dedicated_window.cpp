@@ -108,7 +108,7 @@ iptr c_GAM_DedicatedWindow::EditProc(s_WND* edit, u32 message, uptr w, iptr l) {
       LST_Clear(GetDlgItem(dialog, SUGGESTIONS));
     }
   }
-  if (message == WM_CHAR && w == VK_RETURN) return 0;
+  if (message == WM_CHAR && (w == VK_RETURN || !CNS_TakesLetter(static_cast<u32>(w)))) return 0;
   const iptr answer = CallWindowProc(reinterpret_cast<WNDPROC>(GetUserData(edit)), edit, message, w, l);
   if (message == WM_CHAR) PostMessage(dialog, LINE_CHANGED, 0, 0);
   return answer;

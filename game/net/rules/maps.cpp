@@ -15,6 +15,7 @@
 #include "engine/core/texts.h"
 #include "engine/core/utf8.h"
 #include "engine/files/archive.h"
+#include "engine/files/folder_cache.h"
 #include "engine/files/folders.h"
 #include "engine/files/images.h"
 #include "engine/files/ini.h"
@@ -30,6 +31,16 @@ GM_OfGame<c_GM_MP_RunningMap, GM_NotSaved<"of many players">> GM_MP_running;
 
 static bool SameText(const char* a, const char* b) { return a && b && COM_TXT_strings_same(a, b); }
 
+std::string GM_MP_GetName(const std::string& written) {
+  std::string name;
+  return FS_FromHostName(written, &name).empty() ? name : written;
+}
+
+std::string GM_MP_GetTypedName(const std::string& name, const std::string& file) {
+  std::string typed;
+  return FS_FromHostName(name, &typed).empty() ? name : file;
+}
+
 // ---- one map ----
 
 static bool Param(const s_COM_IFB* ini, const char* group, const char* key, int n, u32 most, std::string* out) {
@@ -40,10 +51,14 @@ static bool Param(const s_COM_IFB* ini, const char* group, const char* key, int 
 }
 
 // What is written by hand is UTF-8, also where it names a file.
-static bool NameParam(const s_COM_IFB* ini, const char* group, const char* key, u32 most, std::string* out) {
-  if (!Param(ini, group, key, 0, most, out)) return false;
-  *out = TXT_NarrowUtf8(*out);
-  return true;
+static bool FileParam(const s_COM_IFB* ini, const char* group, const char* key, u32 most, std::string* out) {
+  std::string written;
+  if (!Param(ini, group, key, 0, most, &written)) return false;
+  const std::string why = FS_FromHostName(written, out);
+  if (why.empty()) return true;
+  COM_IFB_Complain(ini, group, key, why);
+  out->clear();
+  return false;
 }
 
 // The number of a text, or the text itself.
@@ -68,7 +83,7 @@ static std::string CutScriptExtension(const std::string& file) {
 
 static bool ReadMode(const s_COM_IFB* ini, const char* group, s_GM_MP_MapMode* mode) {
   std::string limit[2];
-  if (!NameParam(ini, group, "script", 128, &mode->script)) return false;
+  if (!FileParam(ini, group, "script", 128, &mode->script)) return false;
   mode->script = CutScriptExtension(mode->script);
   for (int side = 0; side < 2; side++) {
     i32 number = 0;
@@ -78,7 +93,7 @@ static bool ReadMode(const s_COM_IFB* ini, const char* group, s_GM_MP_MapMode* m
   }
   mode->name = TXT_Lower(group);
   ReadDescription(ini, group, &mode->description_id, &mode->description);
-  NameParam(ini, group, "pic", 1023, &mode->picture);
+  FileParam(ini, group, "pic", 1023, &mode->picture);
   return true;
 }
 
@@ -101,16 +116,16 @@ bool s_GM_MP_Map::Read(const char* path) {
       continue;
     }
     std::string id;
-    if (!NameParam(&ini, MAIN_GROUP, "sco", 128, &level) || !NameParam(&ini, MAIN_GROUP, "name", 1023, &name)) {
+    if (!FileParam(&ini, MAIN_GROUP, "sco", 128, &level) || !Param(&ini, MAIN_GROUP, "name", 0, 1023, &name)) {
       COM_IFB_Complain(&ini, MAIN_GROUP, nullptr, "a map needs \"sco\" and \"name\"");
       *this = {};
       return false;
     }
-    name = TXT_Lower(name);
+    name = TXT_Lower(GM_MP_GetName(name));
     ReadDescription(&ini, MAIN_GROUP, &description_id, &description);
     std::string writer;
     if (Param(&ini, MAIN_GROUP, "author", 0, 1023, &writer)) author = TXT_FromUtf8(writer);
-    NameParam(&ini, MAIN_GROUP, "pic", 1023, &picture);
+    FileParam(&ini, MAIN_GROUP, "pic", 1023, &picture);
     i32 number = 0;
     if (Param(&ini, MAIN_GROUP, "usermapid", 0, 64, &id) && FMT_ReadInt(id.c_str(), &number))
       user_map_id = static_cast<u32>(number);
@@ -130,8 +145,9 @@ const char16_t* s_GM_MP_MapMode::GetDescription() const {
 }
 
 s_GM_MP_MapMode* s_GM_MP_Map::FindMode(const char* mode) {
+  const std::string wanted = GM_MP_GetName(mode ? mode : "");
   for (s_GM_MP_MapMode& m : modes)
-    if (SameText(m.name.c_str(), mode)) return &m;
+    if (SameText(GM_MP_GetName(m.name).c_str(), wanted.c_str())) return &m;
   return nullptr;
 }
 
@@ -348,7 +364,8 @@ s_GM_MP_Map* c_GM_MP_MapList::FindByFile(const char* text, const std::string& na
   i32 id = 0;
   const bool is_number = FMT_ReadInt(text, &id) && id > 0;
   s_GM_MP_Map* const map = is_number ? FindByUserMapId(static_cast<u32>(id)) : FindByIniName(text);
-  if (map && (name.empty() || map->name == name)) return map;
+  // Settings may have the name with "?" for what 8-bit texts lack.
+  if (map && (name.empty() || map->name == name || FMT_Text("%s", TXT_FromUtf8(map->name)) == name)) return map;
   s_GM_MP_Map* const today = FindOwn(name.empty() ? text : name);
   return !today && map && !IsFromServer(map->archive) ? map : today;
 }
@@ -377,10 +394,7 @@ s_GM_MP_Map* c_GM_MP_MapList::FindPlayed(const char* file, u32 scene) {
 }
 
 static std::u16string TitleOr(const char16_t* title, const std::string& name) {
-  std::u16string out = title ? title : u"";
-  if (out.empty())
-    for (const char c : name) out += TXT_Widen(c);
-  return out;
+  return title && *title ? title : TXT_FromUtf8(name);
 }
 
 std::u16string c_GM_MP_MapList::GetMapTitle(const std::string& name) {
@@ -399,6 +413,8 @@ std::u16string c_GM_MP_MapList::GetModeTitle(const std::string& name) const {
 void GAM_BuildMpLists(const std::string& first) {
   GAM_ReleaseMpLists();
   FS_Delete(MP_MAPS_LOG);
+  for (const char* const folder : {MP_MAPS_FOLDER, "maps"})
+    for (const std::string& why : FS_ListNameless(folder)) COM_AddToLogFile(MP_MAPS_LOG, "Error: %s", why);
   GM_MP_maps.follows_server = !first.empty();
   if (!first.empty()) GM_MP_maps.AddUserMap(first.c_str());
   GM_MP_maps.Build("ini\\mp\\maps\\*.ini", "maps\\*.jt2m");

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/format.h"
 #include "base/types.h"
 #include "game/core/spans.h"
 
@@ -13,8 +14,13 @@ constexpr const char* MP_DOWNLOADS_FOLDER = "maps\\downloaded\\";  // from serve
 constexpr const char* MP_MAPS_LOG = "maps\\initlog.txt";           // what is wrong with user maps
 constexpr const char* MP_TEMP_FOLDER = "maps\\temp\\";
 
+// What a map, its mode or one of their files is called in a text that people write: 8-bit, or as it is written where
+// that would lose letters. So no two names become one.
+std::string GM_MP_GetName(const std::string& written);
+std::string GM_MP_GetTypedName(const std::string& name, const std::string& file);  // of a map, for console lines
+
 struct s_GM_MP_MapMode {
-  std::string name;    // lower case
+  std::string name;    // lower case, as its author wrote it
   std::string script;  // without extension
   u32 description_id = 0;
   std::u16string description;
@@ -28,7 +34,7 @@ struct s_GM_MP_MapMode {
 
 struct s_GM_MP_Map {
   std::string ini_name;
-  std::string name;   // lower case
+  std::string name;   // lower case; see GM_MP_GetName
   std::string level;  // scene file
   u32 description_id = 0;
   std::u16string description;
@@ -46,6 +52,7 @@ struct s_GM_MP_Map {
   u32 GetModeIndex(const char* mode);             // 0 also when it is missing
   s_GM_MP_MapMode* FindRecordedMode(u32 number);  // as recordings without its name have it; null: there is none
   s_GM_MP_MapMode* AddMode(s_GM_MP_MapMode mode);
+  std::string GetFile() const { return user_map_id ? FMT_Text("%d", user_map_id) : ini_name; }  // as settings name it
   void SetUserMap(const char* path);
   const char* GetIniPath();  // null: a user map that cannot be extracted
   const char* GetPicture();

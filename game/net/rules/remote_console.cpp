@@ -5,6 +5,7 @@
 
 #include "base/clock.h"
 #include "engine/console/console.h"
+#include "engine/core/utf8.h"
 #include "engine/net/winsock.h"
 #include "game/core/settings/known_settings.h"
 
@@ -70,7 +71,7 @@ u32 c_GNT_RemoteConsole::CheckLogin(u32 party, const std::string& password) {
   u32 result = REMCON_LOCKED;
   if (clk::Now() - login.last_failed > LOCK_TIME) login.failed_in_row = 0;
   if (login.failed_in_row < GNT_REMCON_FAILURES) {
-    if (*GetPassword() && password == GetPassword()) {
+    if (*GetPassword() && TXT_NarrowUtf8(password) == GetPassword()) {
       if (admin || accepted) {
         CNS_AddTxt("remcon: join request failed - admin already connected");
         return REMCON_TAKEN;
@@ -134,7 +135,7 @@ void c_GNT_RemoteConsole::OnMessage(u32 sender, const u8* message, u32 length) {
   memcpy(&size, message + 1, 4);
   size = std::min({size, length - HEAD, MOST_TEXT});
   const std::string text(reinterpret_cast<const char*>(message + HEAD), size);
-  CNS_AddCmdTxt(text.c_str(), 0, nullptr);
+  CNS_AddCmdTxt(CNS_TakeUtf8(text).c_str(), 0, nullptr);
 }
 
 bool c_GNT_RemoteConsole::Receive() {

@@ -85,7 +85,8 @@ void RestartRound(const s_CNS_exec* c) {
 std::string ListModes(const s_GM_MP_Map& map) {
   std::string modes;
   for (const s_GM_MP_MapMode& mode : map.modes)
-    modes += FMT_Text("%s%s (%s)", modes.empty() ? "" : ", ", mode.name, GM_MP_maps.GetModeTitle(mode.name));
+    modes +=
+        FMT_Text("%s%s (%s)", modes.empty() ? "" : ", ", GM_MP_GetName(mode.name), GM_MP_maps.GetModeTitle(mode.name));
   return modes;
 }
 
@@ -112,10 +113,16 @@ void ChangeMap(const s_CNS_exec* c) {
 
 void ListRotation(const s_CNS_exec* c) {
   const c_GM_MP_ServerSettings* const settings = GNT_main.server ? GNT_main.server->settings : nullptr;
-  for (u32 i = 0; GNT_game.IsMpServer() && settings && i < settings->rotation.size(); i++)
-    Answer(c, "%d) %s - %s", i, settings->rotation[i].map_name, settings->rotation[i].mode_name);
+  const auto describe = [](const std::string& map, const std::string& file, const std::string& mode) {
+    return GM_MP_GetTypedName(map, file) + " - " + GM_MP_GetName(mode);
+  };
+  for (u32 i = 0; GNT_game.IsMpServer() && settings && i < settings->rotation.size(); i++) {
+    const s_GM_MP_RotationEntry& entry = settings->rotation[i];
+    Answer(c, "%d) %s", i, describe(entry.map_name, entry.GetFile(), entry.mode_name));
+  }
+  const s_GM_MP_Map* const map = GM_MP_running.GetMap();
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
-  if (GNT_game.IsMpServer() && mode) Answer(c, "Now: %s - %s", GM_MP_running.GetMap()->name, mode->name);
+  if (GNT_game.IsMpServer() && mode) Answer(c, "Now: %s", describe(map->name, map->GetFile(), mode->name));
 }
 
 void ListMaps(const s_CNS_exec* c) {
@@ -123,8 +130,8 @@ void ListMaps(const s_CNS_exec* c) {
   Answer(c, "Maps on the server: %d", GM_MP_maps.GetCount());
   for (const auto& map : GM_MP_maps.maps) {
     std::string modes;
-    for (const s_GM_MP_MapMode& mode : map->modes) modes += (modes.empty() ? "" : ", ") + mode.name;
-    Answer(c, "%s - %s", map->name, modes);
+    for (const s_GM_MP_MapMode& mode : map->modes) modes += (modes.empty() ? "" : ", ") + GM_MP_GetName(mode.name);
+    Answer(c, "%s - %s", GM_MP_GetTypedName(map->name, map->GetFile()), modes);
   }
 }
 

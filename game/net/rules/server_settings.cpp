@@ -28,7 +28,7 @@ constexpr const char* SETTINGS_GROUP = "ServerSettings";
 static std::string Param(const s_COM_IFB* ini, const char* group, const char* key, int n = 0) {
   char text[1024] = {};
   COM_IFB_GetGroupKeyNthParam(ini, group, key, n, text, sizeof text);
-  return TXT_NarrowUtf8(text);
+  return GM_MP_GetName(text);
 }
 
 static std::string FileName(const char* path) {
@@ -202,9 +202,18 @@ bool c_GM_MP_ServerSettings::SetSingleMap(s_GM_MP_Map* map, u32 mode) {
 
 // ---- files ----
 
-// Accents don't count between machines, and of other scripts nothing is left.
+// Accents don't count between machines, and of other scripts only question marks are left.
 static bool LosesLetters(const std::string& password) {
-  return std::ranges::count(TXT_Plain(TXT_NarrowUtf8(password)), '?') > std::ranges::count(password, '?');
+  const std::string kept = TXT_Plain(TXT_NarrowUtf8(password));
+  const auto lost = std::ranges::count(kept, '?');
+  return lost > std::ranges::count(password, '?') || (lost && kept.find_first_not_of('?') == kept.npos);
+}
+
+bool c_GM_MP_ServerSettings::HasLostPassword() const {
+  return std::ranges::any_of(settings.settings, [](const s_OPT_Setting& setting) {
+    return setting.flags & OPT_SECRET &&
+           std::ranges::any_of(setting.params, [](const s_OPT_Param& param) { return LosesLetters(param.text); });
+  });
 }
 
 // The file is written by hand: a misspelt password must not leave the server open without a word.
@@ -261,7 +270,7 @@ void c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* grou
     return say("no such map: " + file);
   }
   const s_GM_MP_MapMode& played = *map->GetMode(map->GetModeIndex(mode.c_str()));
-  if (!COM_TXT_strings_same(played.name.c_str(), mode.c_str())) {
+  if (!map->FindMode(mode.c_str())) {
     lost.push_back(file + ", " + mode);
     say(file + " has no mode " + mode + ": it is played as " + played.name);
   }
@@ -322,8 +331,8 @@ bool c_GM_MP_ServerSettings::Save(const char* path) const {
     put("\n\n");
   }
   for (const s_GM_MP_RotationEntry& entry : rotation) {
-    put(FMT_Text("[%s]\nmap = %s, %s\nname = %s\n\n", entry.group_name, entry.GetFile(), entry.mode_name,
-                 COM_IFB_Escape(entry.map_name)));
+    put(TXT_AsUtf8(FMT_Text("[%s]\nmap = %s, %s\nname = %s\n\n", entry.group_name, entry.GetFile(), entry.mode_name,
+                            COM_IFB_Escape(entry.map_name))));
     entry.settings.WriteAll(file, nullptr);
     put("\n\n");
   }

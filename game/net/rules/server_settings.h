@@ -77,6 +77,7 @@ class c_GM_MP_ServerSettings {
 
   s_GM_MP_Mutator* FindMutator(const char* name);
   void AddMutator(s_GM_MP_MutatorDef* definition, const s_OPT_Table* values);
+  bool HasLostPassword() const;  // one that was written in letters that aren't kept: others guess it
   void PrintMutators() const;
   void SendMutators(u32 client) const;
   bool ReadMutators(const s_MSG_SrvSystem& m);  // false: this machine lacks one

@@ -14,6 +14,7 @@
 #include "game/characters/speech/speech.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/script_camera.h"
+#include "game/level/script_numbers.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 
@@ -94,7 +95,10 @@ void SC_Speech_SetProps(const s_SC_SpeechProps* props) {
 c_MANM_Animation* SC_MANM_Create(const char* file) {
   const std::string path = SC_Path(file);
   COM_EXCP_SetTxtProc(CRUMB_FILE, path.c_str());
-  return FS_FileExists(path.c_str()) ? new c_MANM_Animation(path.c_str()) : nullptr;
+  if (!FS_FileExists(path.c_str())) return nullptr;
+  c_MANM_Animation* const anim = new c_MANM_Animation(path.c_str());
+  GAM_SAV_NoteKeyFrames(anim, path);
+  return anim;
 }
 void SC_MANM_Release(c_MANM_Animation* anim) {
   SCR_Drop(anim);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/clock.h"
+#include "engine/core/utf8.h"
 
 namespace {
 
@@ -127,6 +128,24 @@ TEST_F(Console, TypingCompletesRunsAndRemembers) {
   EXPECT_STREQ(CNS_GetFirstCommandByString("pl."), "pl.kick");
   EXPECT_STREQ(CNS_GetNextCommandByString("pl."), "pl.list");
   EXPECT_EQ(CNS_GetNextCommandByString("pl."), nullptr);
+}
+
+// Else whoever types as many question marks would know a password.
+TEST_F(Console, TakesNoLettersThatItCantKeep) {
+  const t_Lines told = {"The game has no such letters"};
+  Add(100, "admin.start", {{CNS_TEXT, 0}});
+  for (const char16_t letter : u"admin.start Łódź секрет") CNS_KeyPressed(TXT_Typed(letter));
+  EXPECT_EQ(Printed(), told);
+  CNS_KeyPressed('\r');
+  CNS_GetCommand();
+  EXPECT_EQ(ran, t_Lines{"100|L\xF3"
+                         "dz"});
+  Printed();
+  EXPECT_EQ(CNS_TakeUtf8("admin.start секрет"), "");
+  EXPECT_EQ(Printed(), told);
+  EXPECT_EQ(CNS_TakeUtf8("admin.start größe?"),
+            "admin.start gr\xF6\xDF"
+            "e?");
 }
 
 TEST_F(Console, HistoryCountsLinesForGood) {

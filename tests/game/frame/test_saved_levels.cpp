@@ -2,13 +2,18 @@
 // the same run and in a new program.
 #include "engine/scene/ladders.h"
 #include "engine/scene/scene_events.h"
+#include "game/ai/hideout.h"
+#include "game/characters/anim/manm.h"
+#include "game/characters/player_script.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/save_and_load.h"
 #include "game/level/ladders.h"
 #include "game/level/object_scripts.h"
+#include "game/players/objects.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
+#include "game/script/functions/display.h"
 #include "game/script/functions/general.h"
 #include "game/script/functions/mission.h"
 #include "game/script/functions/nodes.h"
@@ -17,6 +22,8 @@
 #include "game/script/functions/players.h"
 #include "game/script/functions/world.h"
 #include "game/weapons/items.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
 #include "tests/game/scene/yard.h"
 
 class SavedLevels : public c_Yard {
@@ -51,7 +58,8 @@ class SavedLevels : public c_Yard {
     SC_NOD_SetTransform(nod, &place);
   }
 
-  static u32 person, thing, object;  // numbers that scripts have kept
+  // Numbers that scripts have kept.
+  static u32 person, script, weapon, thing, part_of_thing, object, key_frames, hideout;
 
   void Check(const char* level, const std::vector<s_Row>& rows) {
     constexpr const char* SAVE = "levels.k3g";
@@ -83,7 +91,8 @@ class SavedLevels : public c_Yard {
   }
 };
 
-u32 SavedLevels::person, SavedLevels::thing, SavedLevels::object;
+u32 SavedLevels::person, SavedLevels::script, SavedLevels::weapon, SavedLevels::thing, SavedLevels::part_of_thing,
+    SavedLevels::object, SavedLevels::key_frames, SavedLevels::hideout;
 
 TEST_F(SavedLevels, AreAsTheyWereInTheBunker) {
   Check("levels\\bunker\\bunker.sco",
@@ -137,6 +146,16 @@ TEST_F(SavedLevels, AreAsTheyWereInTheBunker) {
                const c_GNT_player* const known = SCR_P<c_GNT_player>(person);
                return known ? known->info.name : "nobody";
              }},
+            {"his script's number", [] { script = SCR_H(SC_P_GetByEntityName("enemy")->info.script); }, nullptr,
+             [] {
+               const c_GM_PL_script* const known = SCR_P<c_GM_PL_script>(script);
+               return known ? known->nod->dev_name : "none";
+             }},
+            {"his weapon's number", [] { weapon = SCR_H(GM_WeaponInHandOf(SC_P_GetByEntityName("enemy"))); }, nullptr,
+             [] { return SCR_P<c_weap>(weapon) ? std::to_string(SCR_P<c_weap>(weapon)->type->id) : "none"; }},
+            {"the number of key frames", [] { key_frames = SCR_H(SC_MANM_Create("g/geff/ring.manm")); },
+             [] { SC_MANM_Release(SCR_P<c_MANM_Animation>(key_frames)); },
+             [] { return Text(SC_MANM_GetLength(SCR_P<c_MANM_Animation>(key_frames), 0)); }},
             {"an object's number", [] { object = SCR_H(Part("sign", "board")); }, nullptr,
              [] { return SCR_P<s_NOD>(object) ? SCR_P<s_NOD>(object)->dev_name : "nothing"; }},
             {"an item that is not shown",
@@ -149,6 +168,12 @@ TEST_F(SavedLevels, AreAsTheyWereInTheBunker) {
              },
              [] { SC_Item_EnableRendering(SCR_P<s_GM_item>(thing), 1); },
              [] { return YesNo(SCR_P<s_GM_item>(thing) && SCR_P<s_GM_item>(thing)->not_rendered); }},
+            {"the number of its node", [] { part_of_thing = SCR_H(SC_Item_GetScriptNod(SCR_P<s_GM_item>(thing))); },
+             nullptr,
+             [] {
+               const s_NOD* const known = SCR_P<s_NOD>(part_of_thing);
+               return YesNo(known && known == SC_Item_GetScriptNod(SCR_P<s_GM_item>(thing)));
+             }},
         });
 }
 
@@ -163,18 +188,28 @@ TEST_F(SavedLevels, AreAsTheyWereAtTheOutpost) {
         {
             {"a ladder that was shut", [find] { SC_Ladder_Enable(find(), 0); }, [find] { SC_Ladder_Enable(find(), 1); },
              [find] { return YesNo(GNT_ladders.FindLadder(find())->enabled); }},
+            {"the number of a place to hide", [] { hideout = SCR_H(&GM_entities.hideouts.at(1)); }, nullptr,
+             [] {
+               const c_GM_Hideout* const known = SCR_P<c_GM_Hideout>(hideout);
+               return known ? Text(known->sphere.center) : "none";
+             }},
         });
 }
 
 TEST_F(SavedLevels, AreAsTheyWereOnTheRange) {
-  Check("levels\\range\\range.sco", {{"a moved gun",
-                                      [] {
-                                        s_SC_NOD_transform at;
-                                        SC_NOD_GetTransform(Entity("gun"), &at);
-                                        at.pos.x += 3;  // no part moves within it
-                                        SC_NOD_SetTransform(Entity("gun"), &at);
-                                      },
-                                      nullptr, [] { return BodyOf(Entity("gun")); }}});
+  static const auto seat = [](u32 i) { return GM_vehicles.Get(0)->GetSeat(i); };
+  Check("levels\\range\\range.sco", {
+                                        {"a moved gun",
+                                         [] {
+                                           s_SC_NOD_transform at;
+                                           SC_NOD_GetTransform(Entity("gun"), &at);
+                                           at.pos.x += 3;  // no part moves within it
+                                           SC_NOD_SetTransform(Entity("gun"), &at);
+                                         },
+                                         nullptr, [] { return BodyOf(Entity("gun")); }},
+                                        {"a driver's animation that plays", [] { seat(0)->pose_plays = true; }, nullptr,
+                                         [] { return YesNo(seat(0)->pose_plays) + YesNo(seat(1)->pose_plays); }},
+                                    });
 }
 
 TEST_F(SavedLevels, FindTheirObjectsByNameAfterTheLevelWasEdited) {

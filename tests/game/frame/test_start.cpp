@@ -85,6 +85,7 @@ TEST_F(Module, MistakesInAServerFileAreNamed) {
       {"[ServerSettings]\nsrv.pasword = a\n" + map, 1, "own.srv, [ServerSettings]: no such setting: srv.pasword"},
       {"[ServerSettings]\nsrv.password = a,b\n" + map, 1, "srv.password is ignored"},
       {"[ServerSettings]\nsrv.password = слово\n" + map, 1, "srv.password: some letters count as ?, take others"},
+      {"[ServerSettings]\nsrv.password = ???\n" + map, 1, "srv.password: some letters count as ?, take others"},
       {"[Settings]\nsrv.password = a\n" + map, 1, "[Settings] is ignored"},
       {"[ServerSettings]\n" + map + "[ServerSettings]\nsrv.password = a\n", 1,
        "the second [ServerSettings] is ignored"},
@@ -146,6 +147,30 @@ TEST_F(Module, AServerFileMeansTheMapThatBearsItsNameToday) {
     const bool loads = settings.Load("own.srv");
     EXPECT_EQ(loads ? static_cast<int>(settings.rotation[0].user_map_id) : NONE, c.found)
         << c.map << (c.has_unpacked ? ", unpacked " : ", ") << c.has_packed;
+  }
+}
+
+TEST_F(Module, MapsAndModesAreToldApartInAnyLetters) {
+  ASSERT_TRUE(Start());
+  const std::string modes =
+      "[fähnchen]\nscript = ini\\mp\\modes\\flag\nlimitpl = 8, 8\n[гонка]\n"
+      "script = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n";
+  Put("ini/mp/maps/village.ini", "[MpMap]\nsco = levels\\ford\\ford.sco\nname = деревня\n" + modes);
+  Put("ini/mp/maps/heights.ini", "[MpMap]\nsco = levels\\ford\\ford.sco\nname = высотка\n" + modes);
+  Put("ini/mp/maps/мост.ini", "[MpMap]\n");
+  GAM_BuildMpLists();
+  EXPECT_TRUE(Holds(Get("maps/initlog.txt"), "мост.ini: the game has no such letters"));
+  Put("own.srv",
+      "[Map 1]\nmap = village.ini, fähnchen\n[Map 2]\nmap = высотка, гонка\n"
+      "[Map 3]\nmap = heights.ini, f\xE4hnchen\nname = ???????\n");
+  for (const char* const file : {"own.srv", "kept.srv"}) {
+    c_GM_MP_ServerSettings settings;
+    ASSERT_TRUE(settings.Load(file));
+    std::string played;
+    for (const s_GM_MP_RotationEntry& entry : settings.rotation)
+      played += entry.GetFile() + " " + entry.map_name + " " + entry.mode_name + "\n";
+    EXPECT_EQ(played, "village.ini деревня fähnchen\nheights.ini высотка гонка\nheights.ini высотка fähnchen\n");
+    EXPECT_TRUE(settings.Save("kept.srv"));
   }
 }
 

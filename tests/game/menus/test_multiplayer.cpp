@@ -271,6 +271,8 @@ TEST_F(Menus, AHostReadsWhatIsGoneBeforeHisSettingsAreWrittenAnew) {
   const std::string own = "[ServerSettings]\nsrv.password = river\n[Map 1]\nmap = ";
   EXPECT_EQ(host(own + "ford.ini, dm\n"), std::pair(false, std::u16string(u"river")));
   EXPECT_EQ(host(own + "gone.ini, dm\n"), std::pair(true, std::u16string(u"river")));
+  EXPECT_EQ(host("[ServerSettings]\nsrv.adminpassword = ??????\nsrv.password = river\n[Map 1]\nmap = ford.ini, dm\n"),
+            std::pair(true, std::u16string(u"river")));
   EXPECT_EQ(host("[ServerSettings\nsrv.password = river\n"), std::pair(true, std::u16string()));
   EXPECT_TRUE(FS_FileExists((GM_flow->GetProfileFolder() + "cfg\\host.old.srv").c_str()));
 }

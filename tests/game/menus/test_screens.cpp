@@ -1,5 +1,6 @@
 #include <set>
 
+#include "engine/desktop/clipboard.h"
 #include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
@@ -71,7 +72,8 @@ TEST_F(Menus, EveryScreenIsReachedAndLeftByKeyboard) {
 }
 
 bool IsPlaying() {
-  return GNT_players->local_character && !GM_menus.IsAnyOpen() && GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN + 10;
+  return GNT_players->local_character && !GM_menus.IsAnyOpen() && !GAM_time.countdown &&
+         GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN + 10;
 }
 
 TEST_F(Menus, LoadGameOpensWithTheSavesOfWhatIsPlayed) {
@@ -333,6 +335,29 @@ TEST_F(Menus, LettersThatNamesLackAreTypedWithoutTheirAccents) {
   for (const char16_t letter : u"Zoé Łąckaő") desk::Char(letter);
   Frames(2);
   EXPECT_EQ(std::u16string(Find("player_name")->GetText()), u"Zoé Lackao");
+}
+
+// Passwords and profiles that are all question marks would be the same.
+TEST_F(Menus, WhatMustDifferTakesNoLettersThatTheGameLacks) {
+  const struct {
+    std::initializer_list<const char*> page;
+    const char* box;
+  } boxes[] = {{{"mp_host"}, "srv.adminpassword"},
+               {{"options", "opt_account"}, "account_password"},
+               {{"profiles"}, "profile_name"}};
+  CLP_Copy("Олег 1");
+  for (const auto& [page, box] : boxes) {
+    Use(page);
+    GoTo(box);
+    for (const char16_t letter : std::u16string(u"секрет")) desk::Char(letter);
+    Frames(2);
+    Picture(box);
+    EXPECT_EQ(std::u16string(Find(box)->GetText()), u"") << box;
+    desk::PressKeys("Ctrl+V");
+    Frames(2);
+    EXPECT_EQ(std::u16string(Find(box)->GetText()), u" 1") << box;
+    while (!Find("main")) Press(GUI_KEY_ESCAPE);
+  }
 }
 
 TEST_F(Menus, EachVolumeHoldsForItsOwnSounds) {

@@ -102,15 +102,15 @@ TEST_F(NetworkGame, AllPlayTheSameModeWhateverTheirOwnFilesOfTheMapOffer) {
 // Both have added a mode to the game's map.
 TEST_F(NetworkGame, AModeOfTheServersOwnIsNotTakenForAnotherOne) {
   const auto add = [](const char* mode) {
-    std::string map = "[MpMap]\nsco = levels\\ford\\ford.sco\nname = ford\n";
+    std::string map = "[MpMap]\nsco = levels\\ford\\ford.sco\nname = брод\n";
     for (const char* const name : {"dm", "flag", "rounds", mode})
       map += FMT_Text("[%s]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n", name);
     program.Put("ini/mp/maps/ford.ini", map);
   };
-  server.Do([add] { add("race"); });
-  ann.Do([add] { add("hunt"); });
-  ben.Do([add] { add("race"); });
-  Serve("race");
+  server.Do([add] { add("гонка"); });
+  ann.Do([add] { add("охота"); });
+  ben.Do([add] { add("гонка"); });
+  Serve("гонка");
   Connect(ann);
   Await(ann, "the error", [] { return GNT_main.GetNetError() == GNT_ERR_NO_MAP; });
   Join(ben);

@@ -9,7 +9,9 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/script/globals.h"
+#include "game/frame/save_and_load.h"
 #include "game/net/core/network_game.h"
+#include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/script/api.h"
 #include "game/script/functions/ai.h"
@@ -99,6 +101,8 @@ c_GNT_player* FindSubject() {
   return nullptr;
 }
 
+bool IsSubjectInPlay(const c_GNT_player* player) { return player->info.script && GM_CharacterInPlay(player); }
+
 class People : public c_PlayedGame {
  protected:
   static constexpr const char* SCRIPT = "levels\\test\\subject";
@@ -161,6 +165,38 @@ TEST_F(People, TellWhatIsLostOnThem) {
   EXPECT_NE(told.find("subject.c(25): there is no weapon '777'"), std::string::npos) << told;
   ASSERT_TRUE(FindSubject());
   EXPECT_EQ(SC_P_Ai_TeamCmds_Get(FindSubject()), 1u);
+}
+
+TEST_F(People, HaveTheirScriptsAndItsTimeAlsoInASavedGame) {
+  enum { TICKS = 1, KILLED };
+  ASSERT_TRUE(StartLevel());
+  ASSERT_NO_FATAL_FAILURE(Compile(std::string(CREATE) + R"(unsigned long g_script;
+    int OnEvent(s_GAM_PlScriptEvent *e) {
+      if (e->code == PERSON_INIT) g_script = e->script;
+      if (e->code == PERSON_INIT || e->code == 11) Create(g_script);
+      if (e->code == 8) SC_sgi(2, SC_ggi(2) + 1);
+      if (e->code == 10) SC_sgi(1, SC_ggi(1) + 1);
+      if (e->code == 10) e->interval = 3;
+      return 1;
+    })"));
+  const auto come = [this](long count) {
+    return Until([=] { return std::ranges::count_if(GNT_players->players, IsSubjectInPlay) == count; }, 1);
+  };
+  ASSERT_TRUE(GM_PL_scripts.Add(SCRIPT, nullptr));
+  GM_PL_scripts.scripts.front()->AddMessage(0, 0, 0, nullptr);
+  ASSERT_TRUE(come(2));
+  Seconds(1);
+  ASSERT_EQ(SC_ggi(TICKS), 1);
+  ASSERT_TRUE(GAM_SAV_Save("subject.k3g", nullptr) && GAM_SAV_Load("subject.k3g"));
+  Seconds(0.5f);
+  EXPECT_EQ(SC_ggi(TICKS), 1);
+  EXPECT_TRUE(Until([] { return SC_ggi(TICKS) == 2; }, 2.5f)) << "what has passed counts";
+
+  GM_PL_scripts.scripts.front()->AddMessage(0, 0, 0, nullptr);
+  EXPECT_TRUE(come(3));
+  for (c_GNT_player* const player : GNT_players->players)
+    if (IsSubjectInPlay(player)) player->character->Kill(nullptr, 0, 1000);
+  EXPECT_EQ(SC_ggi(KILLED), 3);
 }
 
 // Both scripts would go on using him, and one of them not hear that he is gone.

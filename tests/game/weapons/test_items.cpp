@@ -1,8 +1,12 @@
 #include <cstring>
 
+#include "engine/files/folders.h"
+#include "engine/files/safe_file.h"
 #include "engine/physics/bodies.h"
 #include "engine/script/handles.h"
 #include "game/core/bit_stream.h"
+#include "game/core/script/globals.h"
+#include "game/frame/level_start.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/items.h"
 #include "tests/game/weapons/range.h"
@@ -65,6 +69,41 @@ TEST_F(Items, KeepTheNumbersThatScriptsKnowThemByWhenTheLevelLosesOne) {
     const s_GM_item* const item = SCR_P<s_GM_item>(known[i].first);
     EXPECT_TRUE(item && item->type == known[i].second) << i;
   }
+}
+
+// Each event leaves its number as a digit.
+TEST_F(Items, KeepTheirScriptsInSavedGames) {
+  enum { OF_SCENE = 1, OF_TYPE };
+  constexpr std::string_view SCRIPT = R"(int OnEvent(s_GAM_ObjScriptEvent *e) {
+      unsigned long of = e->owner ? 2 : 1;
+      SC_sgi(of, SC_ggi(of) * 10 + e->code);
+      if (e->code == 1) e->interval = 0.5f;
+      if (e->code == 4) e->interval = 60;
+      return 1;
+    })";
+  for (const char* const file : {"scripts\\thing.c", "g\\items\\live_grenade.c"}) {
+    COM_CreateDirForFile(file);
+    ASSERT_TRUE(fwriteall_safe(file, SCRIPT.data(), SCRIPT.size()));
+  }
+  Nod("rounds")->text = "thing";
+  GAM_LeaveGame();
+  ASSERT_TRUE(GAM_StartGame(true, true, false));
+  ASSERT_NE(GM_items.Create({.type = 10, .pos = {5, 0, 1}}, true), nullptr);
+  Seconds(1.5f);
+  ASSERT_EQ(SC_ggi(OF_SCENE), 14);
+  ASSERT_EQ(SC_ggi(OF_TYPE), 14);
+  SaveAndLoad();
+  Seconds(1.5f);
+  EXPECT_EQ(SC_ggi(OF_SCENE), 143);
+  EXPECT_EQ(SC_ggi(OF_TYPE), 1413) << "it is made again";
+
+  Me().inventory.SetAmmo(RIFLE_ROUNDS, 10, false);
+  StandAt({-2, -6.3f, 0}, {0, 0, 1});
+  ASSERT_TRUE(Until([] { return !Lying(ROUNDS_ITEM); }, 2));
+  EXPECT_EQ(SC_ggi(OF_SCENE), 1432);
+  SaveAndLoad();
+  Seconds(1.5f);
+  EXPECT_EQ(SC_ggi(OF_SCENE), 1432) << "it has ended already";
 }
 
 TEST_F(Items, WhoeverFindsDressingsOrSuppliesCanUseThem) {
