@@ -370,6 +370,27 @@ TEST_F(Properties, SectorsAreLinkedAndUnlinkedByTheirWholeNames) {
   EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "what was chosen by hand stays";
 }
 
+// Models change between two openings, and only what was chosen by hand stays as it was saved.
+TEST_F(Properties, ThingsAndTheirLampsStandInTheRoomsThatTheModelsHaveNow) {
+  Write("g\\house.bes", "bes 1\nnode object wall\nbox 1 1 1 -2 0 1\nend\n");
+  Insert("g\\house.bes", "house");
+  Write("g\\lantern.bes",
+        "bes 1\nnode object glass\nbox 0.2 0.2 0.2 -2 0 1\nend\n"
+        "node light bulb at -2 0 1\nlight 1 1 1 1\nend\n");
+  Insert("g\\lantern.bes", "lantern");
+  ED_SCN_Save(YARD, 0);
+  Write("g\\house.bes", "bes 1\nnode object wall\nbox 1 1 1 -2 0 1\nend\nnode sector S1\nbox 4 4 3 -2 0 1.5\nend\n");
+  ED_SCN_New(0);
+  ASSERT_TRUE(ED_SCN_Open(YARD));
+  Frames(2);
+  for (const char* part : {"glass", "bulb"}) {
+    ED_selection.DeselectAll();
+    ED_selection.Select({Index("lantern"), BES_GetNod(Root("lantern"), part)});
+    Frames(1);
+    EXPECT_EQ(Rows(1216), t_Names{"S1"}) << part;
+  }
+}
+
 TEST_F(Properties, SectorsExchangeTheirLightThroughFilesOfTheirOwnKind) {
   InsertHouse();
   SelectParts({"S1"});
