@@ -30,6 +30,7 @@ struct s_GAM_FrameTime : GM_OfLevel<s_GAM_LevelTime, GM_NotSaved<"each start of 
   i64 reading = 0;        // of the counter, when the previous frame was measured
   float real_dt = 0;      // seconds since the previous frame, neither scaled nor limited
   float dt = 0;           // game time of this frame: scaled, 0 while paused, at most 0.1
+  float scenery_dt = 0;   // as dt, but rain and smoke fill a saved game's first picture while the rest waits for it
   float menu_dt = 0;      // scaled, but neither paused nor limited
   u32 frame = 0;          // frames since the program started
   bool advances = false;  // game time passes in this frame

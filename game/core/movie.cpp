@@ -1,5 +1,6 @@
 #include "game/core/movie.h"
 
+#include "base/clock.h"
 #include "engine/core/loader.h"
 #include "engine/core/text_helpers.h"
 #include "engine/input/input.h"
@@ -32,10 +33,13 @@ bool c_GM_BinkMovie::Tick(float real_dt) {
     if (!INP_GetKeyJustPressed(key)) continue;
     INP_ClearKey(key);  // it skips the movie and does nothing else
     ends = true;
+    skipped_at = clk::Now();
   }
   if (ends) Stop();
   return !ends;
 }
+
+bool c_GM_BinkMovie::WasJustSkipped() const { return skipped_at && clk::Now() - skipped_at < clk::SECOND / 2; }
 
 bool c_GM_BinkMovie::Render() {
   if (!video) return false;

@@ -1,6 +1,8 @@
 // The full-screen movie player.
 #pragma once
 
+#include "base/types.h"
+
 struct s_VIDEO;
 struct s_BST;
 
@@ -11,9 +13,11 @@ class c_GM_BinkMovie {
   bool Render();                // true when it drew
   void Stop();
   bool IsPlaying() const { return video != nullptr; }
+  bool WasJustSkipped() const;  // a second tap on its key is not meant for the game
 
  private:
   s_VIDEO* video = nullptr;
   s_BST* subtitles = nullptr;
+  u64 skipped_at = 0;  // clock
 };
 extern c_GM_BinkMovie GM_movie;

@@ -41,9 +41,10 @@ void ToggleLimbo(u32 page, u32 flags) {
 }
 
 void OnEscape() {
+  if (GM_movie.WasJustSkipped()) return;
   if (GM_hud.IsCommandMenuOpen()) return GM_hud.CloseCommandMenu();
   if (!GNT_game.IsMultiplayer()) {
-    if (GM_menus.IsMainOpen() || GM_movie.IsPlaying()) return;
+    if (GM_menus.IsMainOpen() || GM_movie.IsPlaying() || GAM_IsLevelLoading()) return;
     return GM_menus.OpenMain(GMENU_MAIN_PAUSE);
   }
   if (GNT_IsReplaying()) return void(GNT_main.SetNetError(GNT_ERR_LEFT, 0));

@@ -44,7 +44,7 @@ void GAM_FrameTime_Update() {
     dt = dt * replay.GetSpeed() + replay.GetScreenshotStep();
   }
   GAM_time.menu_dt = dt;
-  GAM_time.dt = IsPaused() ? 0 : std::min(dt, LONGEST_STEP);
+  GAM_time.dt = GAM_time.scenery_dt = IsPaused() ? 0 : std::min(dt, LONGEST_STEP);
   I3D_driver->SetFrameTime(GAM_time.dt);
 }
 

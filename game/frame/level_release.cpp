@@ -30,6 +30,7 @@
 #include "game/core/view_modes.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/level_start.h"
+#include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/level/ground_effects.h"
 #include "game/level/inserted_objects.h"
@@ -131,6 +132,7 @@ void ReleaseCollisionsAndCharacters() {
 }  // namespace
 
 void GAM_ReleaseAfterLevel(bool keep_network) {
+  GM_manager.has_ended = true;
   StopSounds();
   CloseScreens();
   EndNetworkGame(keep_network);

@@ -387,8 +387,6 @@ void GAM_ChangeEditor_Game(bool level_start, bool single, int, bool from_save) {
 }
 
 bool GAM_RestartForSave() {
-  Silence();
-  GAM_LeaveGame();
   if (GM_run.ends_in_editor) ED_TESTGAME_KeepScene();
   ChooseFiles(GAM_SAV_GetCurrentLevel());
   COM_LDR_Begin(0.02f);

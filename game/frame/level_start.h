@@ -12,7 +12,7 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save);
 // The last stretch: makes the running game of the loaded scene. A start that fails leaves everything as outside the
 // game. level_start: false for the editor's test game.
 bool GAM_StartGame(bool level_start, bool single, bool from_save);
-bool GAM_RestartForSave();  // of the level that is loaded already
+bool GAM_RestartForSave();  // of the scene that is loaded already, once no game runs
 
 // The level that was started last and does not run, for its player or its designer. Empty: it runs, or was left.
 struct s_GAM_FailedStart {

@@ -86,6 +86,7 @@ struct s_GM_ManagedLevel {
   bool scripts_load = false;  // player scripts are loading behind the loading screen
   u32 scripts_to_load = 0;
   bool new_round_wanted = false;     // by its scripts
+  bool has_ended = false;            // hears its last events: who leaves a mission has neither won nor lost it
   bool began_before_change = false;  // goes on from a game that was saved when the mission was another
   bool had_player = false;           // a script that takes him away wants nobody in his place
   float player_due = 0;              // seconds until the game brings one, while no film goes on

@@ -130,8 +130,7 @@ bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
 // The scene that is loaded already is only built anew, but what the editor has changed in it is for its test games.
 static bool StartLevel(const std::string& path) {
   const bool is_file = GM_run.kind == GM_RUN_TEST || !GM_run.ends_in_editor || ED_TESTGAME_IsAside();
-  if (!path.empty() && path == GAM_SAV_GetCurrentLevel() && is_file) return GAM_RestartForSave();
-  if (!FS_CheckForeign(path.c_str(), "")) return false;
+  if (path == GAM_SAV_GetCurrentLevel() && is_file) return GAM_RestartForSave();
   return ED_SCN_Init(path.c_str(), true, 1);
 }
 
@@ -157,15 +156,13 @@ static bool IsInOrder(const std::vector<s_GAM_SAV_Block>& blocks) {
   return met.contains(SAV_LEVEL_PATH) && met.contains(SAV_LEVEL) && met.contains(SAV_NETWORK);
 }
 
+static std::string GetPath(const s_GAM_SAV_Block& block) { return {block.data.begin(), block.data.end()}; }
+
 static bool ReadBlock(const char* file_name, const s_GAM_SAV_Block& block) {
   if (block.id == SAV_LEVEL_PATH) {
-    const std::string path(block.data.begin(), block.data.end());
-    if (StartLevel(path)) {
-      GAM_SAV_BeginGameAnew();
-      return true;
-    }
-    if (!GNT_main.GetNetError()) COM_message("GAM_SAV_Load(), level %s does not start", path);
-    return false;
+    if (!StartLevel(GetPath(block))) return false;
+    GAM_SAV_BeginGameAnew();
+    return true;
   }
   if (!GAM_SAV_IsKnownBlock(block.id)) {
     LG(LOG_WARNING, "GAM_SAV_Load, unknown block: %d", block.id);
@@ -200,6 +197,12 @@ static bool Load(const char* file_name) {
     COM_message("GAM_SAV_Load(), %s is damaged", file_name);
     return false;
   }
+  const std::string level = GetPath(*std::ranges::find(blocks, SAV_LEVEL_PATH, &s_GAM_SAV_Block::id));
+  if (level.empty() || (level != GAM_SAV_GetCurrentLevel() && !FS_CheckForeign(level.c_str(), ""))) {
+    COM_message("GAM_SAV_Load(), level %s does not start", level);
+    return false;
+  }
+  GAM_LeaveGame();  // what that level says at its end is not about the saved mission
   if (std::ranges::find(blocks, SAV_SCRIPT_VARIABLES, &s_GAM_SAV_Block::id) == blocks.end())
     GAM_SAV_KnowEarlierScripts();
   for (const s_GAM_SAV_Block& block : blocks)

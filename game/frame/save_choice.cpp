@@ -15,10 +15,12 @@
 #include "game/core/level_folder.h"
 #include "game/core/play_rules.h"
 #include "game/editor/test_game.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/gui/texts.h"
 #include "game/level/save_format.h"
 #include "game/menus/single/campaigns.h"
+#include "game/net/core/network_game.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 
@@ -222,8 +224,12 @@ void c_GM_Manager::TellStoryLoss() {
   if (GM_loaded_story.loss == STORY_IN_PARTS) GM_menus.OpenMain({.kind = GMENU_MAIN_PAUSE, .offers_restart = true});
 }
 
-// A damaged save may leave a level without its player.
+// A damaged save may leave a level without its player, or none at all.
 void c_GM_Manager::OnLoadBrokenOff() {
+  if (!GAM_IsGameMode() && !GNT_main.GetNetError()) {
+    GAM_failed_start = {WTXT_Get(TXT_LOAD_GAME), FMT_Text("%s", WTXT_Get(TXT_DAMAGED_SAVE)), 0, GAM_time.frame};
+    GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
+  }
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool lives = player && player->character && player->character->GetPhase() == e_GM_pl_phase::alive;
   if (!GAM_IsGameMode() || lives) return;

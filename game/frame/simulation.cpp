@@ -117,7 +117,7 @@ void TickSurroundings(float dt) {
   GAM_Measured(PROF_PLAYER_SCRIPTS, [&] { GM_PL_scripts.SendTimeTick(dt); });
   GAM_Measured(PROF_SHOT_MARKS, [&] { GM_weapons.DoTick(dt); });
   GAM_Measured(PROF_PLANTS, [&] { GAM_GROW_Tick(dt); });
-  GAM_Measured(PROF_RAIN, [&] { GAM_rain.Tick(dt); });
+  GAM_Measured(PROF_RAIN, [] { GAM_rain.Tick(GAM_time.scenery_dt); });
   GAM_Measured(PROF_GROUND_EFFECTS, [&] { GAM_GEFF_Tick(dt); });
   GAM_light_switch.Tick(dt);
 }
@@ -130,8 +130,8 @@ bool RunsSceneEvents() {
 void TickEffects(float dt) {
   OSI_DoTick(dt);
   GAM_Measured(PROF_PARTICLES, [&] {
-    PTC_DoTick(dt);
-    COM_PtcExt_DoTick(dt);
+    PTC_DoTick(GAM_time.scenery_dt);
+    COM_PtcExt_DoTick(GAM_time.scenery_dt);
     COM_FLRs_DoTick(dt);
   });
   if (RunsSceneEvents()) GAM_Measured(PROF_SCENE_EVENTS, [&] { COM_EVLIST_DoTick(dt); });

@@ -23,6 +23,7 @@
 #include "game/core/movie.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
+#include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/view_modes.h"
 #include "game/editor/test_game.h"
@@ -104,6 +105,7 @@ void c_GM_Manager::StartLevel() {
     GM_run = run;
     mode = GM_MODE_SINGLE;
   }
+  GAM_LeaveGame();  // what that level says at its end is not about this mission
   BeginMission();
   GM_rules.force_subtitles = campaign.force_subtitles;
   state = GM_SP_PLAYING;
@@ -155,8 +157,10 @@ void c_GM_Manager::RestartMission() {
   if (GM_run.kind == GM_RUN_TEST) return RestartTestGame();
   if (began_before_change) LeaveSavesBehind();
   state = GM_SP_PLAYING;
+  const auto variables = GM_level.GetGlobalsAtStart();
+  GAM_LeaveGame();
+  GAM_script_globals = variables;
   BeginMission();
-  GM_level.RestoreGlobals();
   ED_SCN_Init(std::string(GAM_loaded_file).c_str(), true, 0);
 }
 
@@ -214,7 +218,6 @@ void c_GM_Manager::AfterLevel() {
   if (GM_run.kind != GM_RUN_CAMPAIGN) return EndSingle();
   if (++position < campaign.levels.size()) {
     state = GM_SP_START;
-    end_type = GM_END_NONE;
     return;
   }
   if (campaign.is_training) return EndSingle();  // the films end the story, which has not begun yet
@@ -250,7 +253,7 @@ void c_GM_Manager::RequestMissionSave(const s_GM_MissionSave& save) {
 }
 
 void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
-  if (end_type != GM_END_NONE && end_type != next.type) return;
+  if (has_ended || (end_type != GM_END_NONE && end_type != next.type)) return;
   if (mode == GM_MODE_SINGLE && state != GM_SP_PLAYING) return;  // a late call would end the next level
   end = next;
   if (end_type == next.type) return;  // scripts may say it in every tick, and it comes to its end all the same

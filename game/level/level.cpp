@@ -82,7 +82,7 @@ void c_GM_Level::Init(bool from_save, bool force_level_script) {
     }
     SetSideAlly(0, 1, 1);
   }
-  if (ED_ent_list.root_nod) GAM_script_helpers.Init(ED_ent_list.root_nod);
+  if (ED_ent_list.root_nod) GAM_script_helpers.Init(ED_ent_list.root_nod, from_save);
   GM_Speech.Reset();
   COM_INFW_SetText("Init LevelScript");
   GM_level_script.Load(force_level_script);
@@ -353,7 +353,6 @@ s_GM_AnmEntry* c_GM_Level::GetAnm(const char* name) {
 // ---- saved games ----
 
 void c_GM_Level::SnapshotGlobals() { globals_snapshot = GAM_script_globals; }
-void c_GM_Level::RestoreGlobals() const { GAM_script_globals = globals_snapshot; }
 void c_GM_Level::SaveGlobalsSnapshot(const s_SAV_Writer& out) { out("globals", globals_snapshot); }
 void c_GM_Level::LoadGlobalsSnapshot(const s_SAV_Reader& in) { in("globals", globals_snapshot); }
 

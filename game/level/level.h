@@ -86,9 +86,9 @@ class c_GM_Level {
   void Load(const s_SAV_Reader& in);
   void Forget(const s_NOD*);                          // the node goes
   void SnapshotGlobals();                             // the scripts' variables as the level finds them
-  void RestoreGlobals() const;                        // the mission begins anew
   void SaveGlobalsSnapshot(const s_SAV_Writer& out);  // save block 31
   void LoadGlobalsSnapshot(const s_SAV_Reader& in);
+  const auto& GetGlobalsAtStart() const { return globals_snapshot; }
   u32 NewUniqueId();  // from 257
 
   // ---- sides ----

@@ -53,16 +53,16 @@ static void Collect(s_NOD* nod, std::vector<s_NOD*>* out) {
     if (child->flags & NF_ENTITY) Collect(child, out);
 }
 
-void c_GAM_ScriptHelpers::Init(s_NOD* root) {
+void c_GAM_ScriptHelpers::Init(s_NOD* root, bool from_save) {
   COM_INFW_SetText("Init ScriptHelpers");
   Release();
   std::vector<s_NOD*> nodes;
   Collect(root, &nodes);
   helpers.reserve(nodes.size());  // scripts send each other messages while the list fills
-  for (s_NOD* nod : nodes) Load(nod);
+  for (s_NOD* nod : nodes) Load(nod, from_save);
 }
 
-void c_GAM_ScriptHelpers::Load(s_NOD* nod) {
+void c_GAM_ScriptHelpers::Load(s_NOD* nod, bool from_save) {
   COM_INFW_SetText("Init ScriptHelper: %s", nod->dev_name);
   const std::string file = static_cast<const s_BES_ScrHelper*>(nod->data)->script;
   std::string path = file.find('\\') == file.npos ? GAM_SCR_FindOfLevel(file) : file;
@@ -74,7 +74,8 @@ void c_GAM_ScriptHelpers::Load(s_NOD* nod) {
   helpers.emplace_back();
   helpers.back().nod = nod;
   helpers.back().script = script;
-  helpers.back().Raise(HEV_LOADED);
+  helpers.back().begun = !from_save;
+  if (!from_save) helpers.back().Raise(HEV_LOADED);
 }
 
 void c_GAM_ScriptHelpers::Tick(float dt) {
@@ -116,9 +117,12 @@ void c_GAM_ScriptHelpers::LoadSave(const s_SAV_Reader& in) {
     in(NAMED(name));
     c_GAM_ScriptHelper unknown, *const known = name.empty() ? nullptr : Find(name.c_str());
     c_GAM_ScriptHelper& helper = known ? *known : unknown;
+    helper.begun = true;
     in(NAMED(helper.elapsed, helper.interval));
     in.Field("script",
              [&] { GAM_SAV_GetScript(helper.script, in, known ? SAV_SCRIPT_OF_STORY : SAV_SCRIPT_OF_THING); });
     helper.Raise(HEV_RESTORED);
   });
+  for (size_t i = 0; i < helpers.size(); i++)  // that are new in the level
+    if (!std::exchange(helpers[i].begun, true)) helpers[i].Raise(HEV_LOADED);
 }

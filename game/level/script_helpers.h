@@ -18,6 +18,7 @@ class c_GAM_ScriptHelper {
   u32 script = 0;
   float elapsed = 0;
   float interval = 1;  // seconds; negative = no ticks
+  bool begun = false;  // has heard that it is loaded, in this run or before it was saved
 
   void SendMessage(u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
   void Raise(u32 code, u32 p1 = 0, u32 p2 = 0, u32 p3 = 0, const c_Vector3& vector = {});  // starts its timer anew
@@ -25,7 +26,7 @@ class c_GAM_ScriptHelper {
 
 class c_GAM_ScriptHelpers {
  public:
-  void Init(s_NOD* root);
+  void Init(s_NOD* root, bool from_save = false);
   void Tick(float dt);
   void Release();
   c_GAM_ScriptHelper* Find(const char* name);  // null = none
@@ -33,7 +34,7 @@ class c_GAM_ScriptHelpers {
   void LoadSave(const s_SAV_Reader& in);
 
  private:
-  void Load(s_NOD*);
+  void Load(s_NOD*, bool from_save);
   std::vector<c_GAM_ScriptHelper> helpers;
 };
 extern c_GAM_ScriptHelpers GAM_script_helpers;

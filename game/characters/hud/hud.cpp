@@ -255,7 +255,10 @@ void c_GM_hud::Render(c_GM_player* player) {
   screen_info.Draw(DrawMovieBorders());
   if (!camera_changed) {
     PlaceLists();
-    for (const c_GM_hud_msglist& list : lists) list.Draw(opacity, LeftTopIcons_Bottom(), squad_drawn ? 85.0f : 0.0f);
+    for (const c_GM_hud_msglist& list : lists) {
+      const bool answers_keys = &list == &lists[HUD_LIST_MESSAGES];  // also when the mission is over
+      list.Draw(answers_keys ? 1 : opacity, LeftTopIcons_Bottom(), squad_drawn ? 85.0f : 0.0f);
+    }
     c_GNET_replay* replay = GNT_main.client ? GNT_main.client->replay.get() : nullptr;
     if (replay) replay->Draw();
     if (!replay || !replay->IsPlaying()) GM_hud_spectator.Render();

@@ -190,15 +190,17 @@ void P::ComSel_SetNodeFlag31(bool on) {
   });
 }
 
-void P::ComSel_AddToSector(s_NOD* sector) {
-  if (c_SPO_Sector* spo = ED_NOD_GetSector(sector))
-    ChangeAll(Nodes(), [spo](s_NOD* nod) { ED_NOD_LinkSector(nod, spo); });
+static void ChooseSector(s_NOD* sector, void (*choose)(s_NOD*, c_SPO_Sector*)) {
+  c_SPO_Sector* const spo = ED_NOD_GetSector(sector);
+  if (!spo) return;
+  ChangeAll(Nodes(), [=](s_NOD* nod) {
+    nod->flags |= NF_CHOSEN_SECTORS;
+    choose(nod, spo);
+  });
 }
 
-void P::ComSel_RemoveFromSector(s_NOD* sector) {
-  if (c_SPO_Sector* spo = ED_NOD_GetSector(sector))
-    ChangeAll(Nodes(), [spo](s_NOD* nod) { ED_NOD_UnlinkSector(nod, spo); });
-}
+void P::ComSel_AddToSector(s_NOD* sector) { ChooseSector(sector, ED_NOD_LinkSector); }
+void P::ComSel_RemoveFromSector(s_NOD* sector) { ChooseSector(sector, ED_NOD_UnlinkSector); }
 
 void P::ComSel_SumStageCounts(u32* a, u32* b) const {
   u32 counts[2] = {};

@@ -117,11 +117,10 @@ static void PlacePortals(s_NOD* nod) {
   for (s_NOD* child : nod->children) PlacePortals(child);
 }
 
-// In the sectors that the file names, which a designer may have chosen by hand.
-static bool StandsInSectors(const s_NOD* nod) {
-  if (nod->obj && nod->obj->sectors) return true;
+static bool HasChosenSectors(const s_NOD* nod) {
+  if (nod->flags & NF_CHOSEN_SECTORS) return true;
   return std::ranges::any_of(nod->children,
-                             [](const s_NOD* child) { return !(child->flags & NF_ENTITY) && StandsInSectors(child); });
+                             [](const s_NOD* child) { return !(child->flags & NF_ENTITY) && HasChosenSectors(child); });
 }
 
 void ED_SCN2_DeleteFailedEntities() {
@@ -133,7 +132,7 @@ void ED_SCN2_DeleteFailedEntities() {
     c_ED_entity* entity = ED_ent_list.Get(i);
     if (!entity) continue;
     if (entity->nod) {
-      entity->UpdateOwnBounds(!StandsInSectors(entity->nod));
+      entity->UpdateOwnBounds(!HasChosenSectors(entity->nod));
       continue;
     }
     COM_message("SCO load failed: deleting entity '%s'", entity->bes);

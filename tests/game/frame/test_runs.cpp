@@ -9,6 +9,7 @@
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/core/movie.h"
 #include "game/core/play_rules.h"
 #include "game/core/script/globals.h"
 #include "game/exports.h"
@@ -237,6 +238,94 @@ TEST_F(Runs, AreLeftLikeFromTheMenuWhileTheyLoadOrSayWhyTheyDoNotStart) {
     ASSERT_TRUE(GAM_SAV_Load(SAVE) && Plays());
     EXPECT_EQ(GAM_script_globals[MARK], 7u);
   }
+}
+
+// "Who must live has gone" is no news of what comes next, nor is "nobody is left" a victory.
+TEST_F(Runs, HearNothingOfTheLevelThatTheyLeave) {
+  constexpr u32 KIND = 901, TOUCHED = 902;  // shared variables of its script
+  Put("levels/test/data/test/scripts/level.c", R"(#include "events.h"
+int OnEvent(s_GAM_LevelScriptEvent *e) {
+  if (e->code != LEVEL_END) return 1;
+  SC_MissionEnd(SC_ggi(901));
+  SC_QuickSaveEnable(0);
+  SC_SetDifficulty(2);
+  SC_sgi(902, 1);
+  return 1;
+})");
+  const auto start = [&] {
+    GM_menus.CloseMain();
+    ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, false) && Plays());
+  };
+  ASSERT_TRUE(GAM_PlayLevel(RANGE) && Plays() && GAM_SAV_Save("range.k3g", nullptr));
+  start();
+  Save(7);
+  const struct {
+    const char* name;
+    std::function<void()> leave;
+    u32 touched, difficulty;
+  } rows[] = {
+      {"F9", [&] { Press(CTL_QUICK_LOAD, "F9"); }, 0, GM_NORMAL},
+      {"restart", [&] { GM_manager.RestartMission(); }, 0, GM_HARD},
+      {"the next mission",
+       [&] {
+         Press(CTL_QUICK_SAVE, "F5");
+         End(GM_END_AT_ONCE);
+       },
+       1, GM_HARD},
+      {"a game on another level", [] { EXPECT_TRUE(GAM_SAV_Load("range.k3g")); }, 0, GM_NORMAL},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    GAM_script_globals[KIND] = GM_END_FAILED;
+    row.leave();
+    ASSERT_TRUE(Plays());
+    EXPECT_EQ(GM_manager.end_type, GM_END_NONE);
+    EXPECT_TRUE(GM_rules.quick_saves_enabled);
+    EXPECT_EQ(GAM_script_globals[TOUCHED], row.touched);
+    EXPECT_EQ(GM_rules.difficulty, row.difficulty);
+  }
+  EXPECT_EQ(Saves("one"), 1u) << "what was won is not saved as the mission after it";
+
+  GNT_main.SetNetError(GNT_ERR_LEFT, 0);
+  Frames(3);
+  start();
+  GAM_script_globals[KIND] = GM_END_COMPLETED;
+  GNT_main.SetNetError(GNT_ERR_LEFT, 0);
+  Frames(3);
+  c_GM_Campaign campaign;
+  ASSERT_TRUE(campaign.Init("ini\\sp\\campaign1.txt"));
+  EXPECT_EQ(campaign.ReadProgress(GM_PROGRESS_PRESENT, nullptr), 1u) << "he has left it";
+}
+
+TEST_F(Runs, ArePausedByNoKeyThatWasMeantForWhatIsOver) {
+  const auto escape = [] {
+    TST_Press(KEY_ESCAPE);
+    TST_Frames(2);
+    return GM_menus.IsMainOpen();
+  };
+  GM_menus.CloseMain();
+  ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, false));
+  ASSERT_TRUE(Until([] { return GAM_IsGameMode() && !GAM_time.countdown; }));
+  EXPECT_FALSE(escape()) << "the loading screen";
+  ASSERT_TRUE(Plays() && GM_movie.Play("fmv\\jt2_credits_rest.bik"));
+  EXPECT_FALSE(escape() || GM_movie.IsPlaying());
+  EXPECT_FALSE(escape()) << "a second tap on the film";
+  Seconds(1);
+  EXPECT_TRUE(escape());
+}
+
+TEST_F(Runs, SayWhyNothingIsSavedOrLoadedOnceTheyAreLost) {
+  GM_menus.CloseMain();
+  ASSERT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, false) && Plays());
+  End(GM_END_FAILED);
+  Seconds(3.5f);
+  const auto reads = [this](const char* text) {
+    return std::ranges::any_of(Screen().Log(), [=](const s_DrawRec& r) { return Holds(r.text, text) && r.argb >> 24; });
+  };
+  Press(CTL_QUICK_SAVE, "F5");
+  EXPECT_TRUE(reads("can't be saved now"));
+  Press(CTL_QUICK_LOAD, "F9");
+  EXPECT_TRUE(reads("no quick save of this mission"));
 }
 
 TEST_F(Runs, NobodyIsOfferedTheSavesOfAMissionThatHadToBeginAnew) {

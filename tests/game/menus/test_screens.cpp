@@ -72,7 +72,8 @@ TEST_F(Menus, EveryScreenIsReachedAndLeftByKeyboard) {
 }
 
 bool IsPlaying() {
-  return GNT_players->local_character && !GM_menus.IsAnyOpen() && GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN + 10;
+  return GNT_players->local_character && !GM_menus.IsAnyOpen() && !GAM_time.countdown &&
+         GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN + 10;
 }
 
 TEST_F(Menus, LoadGameOpensWithTheSavesOfWhatIsPlayed) {

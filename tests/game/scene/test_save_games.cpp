@@ -5,6 +5,7 @@
 #include "engine/script/script.h"
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
+#include "game/frame/frame.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
@@ -41,6 +42,7 @@ class SaveGames : public c_Yard {
   };
   // Plays to the same moment by the level script's count: one that began again would take twice as long.
   s_Outcome PlayOn() {
+    EXPECT_TRUE(Until([] { return !GAM_IsLevelLoading(); }));
     EXPECT_TRUE(Until([] { return GAM_script_globals[LEVEL_TICKS] >= 12; }, 3.5f));
     const c_GNT_player* player = GNT_players->GetLocalNetPlayer();
     return {State(Body("crate")).pos,
@@ -74,7 +76,10 @@ TEST_F(SaveGames, GoOnFromTheSameState) {
   ASSERT_GT(first.player.y, 0.5f);
   Events();
   ASSERT_TRUE(GAM_SAV_Load(SAVE));
-  EXPECT_EQ(Events(), "crate 2, watch 2, level 6, watch 1, level 7, crate 3, watch 4, ");
+  EXPECT_EQ(Events(), "crate 2, watch 2, level 6, level 7, crate 3, watch 4, ");
+  const c_Vector3 flying = State(Body("crate")).pos;
+  ASSERT_TRUE(Until([] { return !GAM_IsLevelLoading(); }));
+  EXPECT_LT(State(Body("crate")).pos.Dist(flying), 0.01f) << "nothing happens behind the loading screen";
   ExpectToGoOnAs(first);
 
   ASSERT_EQ(Stop(), EXIT_GOOD);
@@ -128,6 +133,9 @@ TEST_F(SaveGames, BeginObjectsThatAreNewInTheLevelAndTellOfNewPeople) {
   ASSERT_TRUE(GAM_SAV_Save(SAVE, nullptr));
   ASSERT_TRUE(GAM_SAV_Load(SAVE));
   EXPECT_TRUE(Events().ends_with("crate 3, crate 3, watch 4, ")) << "only once";
+  strcpy(Entity("watch")->dev_name, "lookout");
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  EXPECT_TRUE(Events().ends_with("crate 3, crate 3, watch 1, "));
   Seconds(1);
   EXPECT_FALSE(GM_menus.IsMainOpen());
 
@@ -189,6 +197,11 @@ TEST_F(SaveGames, SkipUnknownBlocksAndStopAtOneThatLies) {
   Write(SAVE, WithWord(good, BlockAt(good, SAV_LEVEL_PATH) + 8, 0x5C2E2E5C));
   EXPECT_FALSE(GAM_SAV_Load(SAVE));
   EXPECT_TRUE(Told("does not start"));
+  EXPECT_TRUE(GAM_IsGameMode()) << "the one that runs goes on";
+  Write(SAVE, WithWord(good, BlockAt(good, SAV_MANAGER) + HEAD + 4, 1000000));
+  GAM_SAV_Load(SAVE);
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); })) << "no level is left";
+  EXPECT_NE(std::u16string(GMENU_GetMasterMenu()->Find("box_text")->GetText()).find(u"damaged"), std::u16string::npos);
 }
 
 // It was made before fields had names. Its picture is cut out.

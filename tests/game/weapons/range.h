@@ -6,7 +6,7 @@
 #include "engine/scene/search.h"
 #include "game/characters/player.h"
 #include "game/core/module.h"
-#include "game/core/running_game.h"
+#include "game/frame/frame.h"
 #include "game/frame/save_and_load.h"
 #include "game/level/save_format.h"
 #include "game/players/objects.h"
@@ -66,9 +66,7 @@ class c_Range : public c_PlayedGame {
   void SaveAndLoad() {
     ASSERT_TRUE(GAM_SAV_Save("range.k3g", nullptr));
     ASSERT_TRUE(GAM_SAV_LoadFresh("range.k3g"));
-    ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && !GAM_SAV_IsLoading(); }));
-    const float loaded = GNT_game.time;
-    ASSERT_TRUE(Until([loaded] { return GNT_game.time > loaded; }));  // it stands still while it settles
+    ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && !GAM_IsLevelLoading(); }));
   }
 
  private:

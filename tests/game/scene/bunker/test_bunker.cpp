@@ -9,6 +9,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/core/module.h"
+#include "game/frame/frame.h"
 #include "game/frame/save_and_load.h"
 #include "game/level/save_format.h"
 #include "game/players/who_plays.h"
@@ -23,7 +24,7 @@
 class Bunker : public c_Yard {
  protected:
   static constexpr const char *BUNKER = "levels\\bunker\\bunker.sco", *SAVE = "Saves\\save0.k3g";
-  static constexpr float SOUND_IS_BACK = 2;  // seconds after loading
+  static constexpr float SOUND_IS_BACK = 1;  // seconds after the first picture
   enum : u32 { STONE = 5016, WIND = 8004, VENTILATION, DRIP, GENERATOR, CREAK, BELL, AIRCRAFT = 8011 };
 
   void SetUp() override {
@@ -34,6 +35,7 @@ class Bunker : public c_Yard {
   void SaveAndLoad(float then = 0.1f) {
     ASSERT_TRUE(GAM_SAV_Save(SAVE, nullptr));
     ASSERT_TRUE(GAM_SAV_Load(SAVE));
+    ASSERT_TRUE(Until([] { return !GAM_IsLevelLoading(); }));
     Seconds(then);
   }
 
