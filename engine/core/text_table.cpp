@@ -293,7 +293,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {1461, "", u"Plays with this profile."},
     {1462, "", u"New profile"},
     {1465, "", u"Create profile"},
-    {1466, "", u"The profile cannot be created."},
+    {1466, "",
+     u"The profile cannot be created: its folder cannot be written. The disk may be full, or something else may have "
+     u"its name."},
     {1467, "", u"Delete profile"},
     {1468, "", u"Delete this profile with all its saved games?"},
     {1470, "", u"Name"},
@@ -309,6 +311,8 @@ static constexpr s_TXT_Row ROWS[] = {
      u"Take along what was played without a profile: saved games, progress, keys and options?\n\nOtherwise it stays "
      u"where it is, and another new profile can take it along."},
     {1480, "", u"What was played without a profile is still there: a new profile can take it along."},
+    {1481, "",
+     u"No new profile can have this name: another one has it or one much like it, or no folder can be called so."},
 
     {1800, "", u"Medic!"},
     {1808, "", u"Ammunition!"},
@@ -469,6 +473,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {3322, "",
      u"The server plays another version of this map than you have. Its owner can pack it as a user map, then players "
      u"get it from the server."},
+    {3323, "",
+     u"Nothing came from your game for some seconds while another one joined with a copy of its files: the server took "
+     u"that one for yours. You can join again."},
 
     {3410, "s", u"You were killed by your teammate %s"},
     {3411, "", u"Do nothing"},

@@ -160,7 +160,8 @@ int c_GSL_Book::TakeOver(const std::string& text) {
   }
   for (s_Line& l : lines) {
     s_Profile& p = l.profile;
-    if (theirs.Find(p.email, p.nick) || theirs.IsFull()) return l.number;
+    if (theirs.Find(p.email, p.nick)) return -l.number;
+    if (theirs.IsFull()) return l.number;
     const s_Profile* const holder = Find(p.id);
     const bool is_unseen = holder && holder->made > seen;  // he could not know that the number was taken
     if (!Find(p.email, p.nick) && (is_unseen || !taken.insert(p.id).second)) p.id = theirs.last_id + 1;

@@ -30,8 +30,10 @@ class c_GSL_Book {
   void Remove(i32 id);
   void Earn(i32 id, i64 points);
 
-  std::string Write();                    // the next text
-  int TakeOver(const std::string& text);  // 0, or the number of a line that is no account: then nothing has changed
+  std::string Write();  // the next text
+  // 0, or the number of a line that is no account, below 0 of one whose account stands there twice: then nothing has
+  // changed.
+  int TakeOver(const std::string& text);
 
  private:
   void Insert(const s_Profile& profile, const std::string& password);

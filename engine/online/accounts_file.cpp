@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -84,7 +85,7 @@ bool c_GSL_AccountsFile::Read(const std::function<int(const std::string&)>& take
     return false;
   }
   if (const int line = take(text)) {
-    *why = FMT_Text("%s(%d): this is no account", path, line);
+    *why = FMT_Text("%s(%d): this %s", path, std::abs(line), line < 0 ? "account stands there twice" : "is no account");
     return false;
   }
   left = there;

@@ -13,8 +13,7 @@ class c_GSL_AccountsFile {
   c_GSL_AccountsFile(const c_GSL_AccountsFile&) = delete;
   ~c_GSL_AccountsFile();
 
-  // Each answers false with the reason in `why`. `take` answers with the number of a line that it does not understand,
-  // or with 0.
+  // Each answers false with the reason in `why`. `take` answers as c_GSL_Book::TakeOver.
   bool Take(const std::string& host_path, std::string* why);  // made if there is none
   bool Read(const std::function<int(const std::string&)>& take, std::string* why);
   bool Write(const std::string& text, std::string* why);  // all of it or nothing; not over what nobody has read yet

@@ -30,6 +30,7 @@ struct s_Manager {
   bool leave_soon = false;   // ending a tool may make entities, which must not happen inside a release or a copy
   float weld2 = 1, snap2 = 0.04f, pick2 = 0.000001f;  // squared
   u32 select_near = 1;
+  std::string told;  // of what the mouse points at
 } manager;
 
 // ---- drawing ----
@@ -168,19 +169,28 @@ c_Vector3 PlaceOfNewVertex(const s_Pointed& at) {
   return at.point + up * (at.nod->kind == UDK_AIA_POLY ? own_lift : own_lift + LIFT);
 }
 
+bool IsTarget(const s_NOD* nod) {
+  return nod->kind == UDK_AIA_VERTEX && !ED_selection.IsSelected({nod->entity, nullptr});
+}
+
+// What is told meanwhile, such as that the scene is saved, stays until the mouse points at something else.
+void TellPointed(const s_NOD* nod) {
+  const bool closes = !manager.clicked.empty() && nod->entity == manager.clicked.front();
+  const bool takes = manager.state == AIA_STATE_TARGET && IsTarget(nod);
+  const std::string text = FMT_Text("%s%s", closes ? "[CLOSING]" : takes ? "[TARGET]" : "", nod->dev_name);
+  if (std::exchange(manager.told, text) != text || !*OSI_Get()) OSI_Set("%s", text);
+}
+
 void CreateStep(const s_Pointed& at, bool click) {
-  const s_NOD* const first = manager.clicked.empty() ? nullptr : ED_AIARRAY_GetVertex(manager.clicked.front());
-  if (at.nod == first) OSI_Set("[CLOSING]%s", first->dev_name);
   if (!click) return;
+  const s_NOD* const first = manager.clicked.empty() ? nullptr : ED_AIARRAY_GetVertex(manager.clicked.front());
   if (first && at.nod->kind == UDK_AIA_VERTEX && ED_NOD_WorldPos(at.nod).Dist2(ED_NOD_WorldPos(first)) <= manager.pick2)
     return Finish(true);
   if (const u32 vertex = ED_AIARRAY_CreateVertex(PlaceOfNewVertex(at))) manager.clicked.push_back(vertex);
 }
 
 void TargetStep(const s_Pointed& at, bool click) {
-  if (at.nod->kind != UDK_AIA_VERTEX || ED_selection.IsSelected({at.nod->entity, nullptr})) return;
-  OSI_Set("[TARGET]%s", at.nod->dev_name);
-  if (!click) return;
+  if (!click || !IsTarget(at.nod)) return;
   ED_AIARRAY_MoveSelectedTo(ED_NOD_WorldPos(at.nod));
   Leave();
 }
@@ -195,7 +205,7 @@ void MouseStep() {
   if (manager.leave_soon) return Finish(false);
   const s_Pointed at = UnderCursor();
   if (!at.nod) return;
-  OSI_Set("%s", at.nod->dev_name);
+  TellPointed(at.nod);
   const bool click = INP_GetMouseState()->click;
   if (manager.state == AIA_STATE_CREATE) return CreateStep(at, click);
   if (manager.state == AIA_STATE_TARGET) return TargetStep(at, click);

@@ -18,8 +18,9 @@ bool GAM_RestartForSave();  // of the scene that is loaded already, once no game
 struct s_GAM_FailedStart {
   std::u16string title;
   std::string why;
-  u32 entity = 0;  // of its scene, which is to be mended; 0: no single one
-  u32 frame = 0;   // in which it has failed
+  u32 entity = 0;       // of its scene, which is to be mended; 0: no single one
+  u32 frame = 0;        // in which it has failed
+  std::string scene{};  // its file
 };
 extern s_GAM_FailedStart GAM_failed_start;
 

@@ -104,9 +104,9 @@ static std::string net_failure;
 std::string GAM_TakeNetFailure() { return std::exchange(net_failure, {}); }
 std::string GAM_WhyNoLevel() { return GAM_failed_start.why; }
 
-// Whoever plays his scene finds there what keeps it from starting.
+// Whoever plays his scene finds there what keeps it from starting. A saved game may be of another one.
 static void SelectFlaw(const s_GAM_FailedStart& failed) {
-  if (!failed.entity || GM_run.kind != GM_RUN_TEST) return;
+  if (!failed.entity || GM_run.kind != GM_RUN_TEST || failed.scene != GAM_loaded_file) return;
   ED_selection.DeselectAll();
   ED_selection.Select({failed.entity, nullptr});
 }

@@ -183,7 +183,9 @@ void HandleLimbo(c_GM_CommonMenu* menu) {
   constexpr int WANTS_MAIN = 2;
   const int result = menu->GetResult();
   CloseScreen(GM_SLOT_LIMBO, menu);
-  if (result == WANTS_MAIN) GM_menus.OpenMain(GMENU_MAIN_NETGAME);
+  if (result == WANTS_MAIN) return GM_menus.OpenMain(GMENU_MAIN_NETGAME);
+  // Open since the last map. What he has typed into his options stays there.
+  if (GMENU_IsUntouched(GM_menus.Get(GM_SLOT_MAIN))) GM_menus.CloseMain();
 }
 
 void HandleProfiles(c_GM_CommonMenu* menu) {

@@ -96,6 +96,11 @@ void c_GMENU_Page::Ask(s_GMENU_Text title, s_GMENU_Text question, std::function<
 
 // ---- screens ----
 
+bool GMENU_IsUntouched(const c_GM_CommonMenu* screen) {
+  const auto* const open = dynamic_cast<const c_GMENU_Screen*>(screen);
+  return open && open->IsUntouched();
+}
+
 c_GMENU_Screen::c_GMENU_Screen(c_GMENU_MasterMenu* master, const char* looks, int leaving)
     : ini(looks), window(master), result_of_leaving(leaving) {
   window.LoadColorConfig(ini);

@@ -110,6 +110,7 @@ class c_GMENU_Screen : public c_GM_CommonMenu {
     return page;
   }
   void Pop();
+  bool IsUntouched() const { return pages.size() == 1 && !root->HasModal(); }
 
   void Finish(int code) {
     result = code;

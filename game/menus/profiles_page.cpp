@@ -31,6 +31,7 @@ enum : u32 {
   TEXT_NO_PROFILES = 1478,
   TEXT_ASK_TO_TAKE_ALONG = 1479,
   TEXT_HIDDEN_IS_USED = 1480,
+  TEXT_NO_SUCH_NAME = 1481,
 };
 constexpr int RESULT_CHOSEN = 2, RESULT_LEFT = 3;
 
@@ -164,7 +165,7 @@ void c_OPT_Profiles::ShowProfile() {
 }
 
 void c_OPT_Profiles::AskToCreate() {
-  if (!current.list.CanCreate(GetTypedName().c_str())) return Tell(TEXT_CANNOT_CREATE, TEXT_CANNOT_CREATE + 1);
+  if (!current.list.CanCreate(GetTypedName().c_str())) return Tell(TEXT_CANNOT_CREATE, TEXT_NO_SUCH_NAME);
   GMENU_GetFileSystem()->Flush();
   if (!s_OPT_ProfileList::IsHiddenUsed()) return CreateProfile(false);
   Ask(

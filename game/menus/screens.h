@@ -92,6 +92,7 @@ c_GM_CommonMenu* GMENU_OpenJoin(u32 argument);
 c_GM_CommonMenu* GMENU_OpenMain(const s_GMENU_MainStart& start);
 c_GM_CommonMenu* GMENU_OpenProfiles();
 c_GM_CommonMenu* GMENU_OpenDedicatedHost();
+bool GMENU_IsUntouched(const c_GM_CommonMenu* screen);  // shows its first page and asks nothing; null: no
 
 // Shows a player how joining a server goes. The game manager releases it.
 class c_GM_JoinProgress {

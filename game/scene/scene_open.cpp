@@ -108,11 +108,11 @@ static void ReadLighting(s_ByteReader& in) {
 static bool ReadScn(const char* path) {
   std::vector<u8> bytes;
   if (!FS_ReadAll(path, &bytes) || bytes.size() < SCO_HEADER_SIZE) return false;
-  s_ByteReader in(bytes);
-  s_SCO_Header header;
-  Layout(in, header);
+  const s_SCO_Header header = SCO_ReadHeader(bytes);
   if (header.version != SCN_VERSION) COM_message("Old version of SCN format but trying to load...");
   KeepCamera(header);
+  ED_scene_state.saved = header.saved;
+  s_ByteReader in(bytes);
   in.position = SCO_HEADER_SIZE;
   SkipHistory(in);
   if (in.Left()) ReadLighting(in);
@@ -167,8 +167,7 @@ static void TellLoss(const char* path, const std::string& what) {
 // Tells the user when the file is no scene.
 static bool ReadSceneFile(const char* path, std::vector<u8>* bytes, s_SCO_Header* header) {
   if (!FS_ReadAll(path, bytes)) return false;
-  s_ByteReader in(*bytes);
-  Layout(in, *header);
+  *header = SCO_ReadHeader(*bytes);
   if (bytes->size() >= SCO_HEADER_SIZE && (header->version & 0xFFFFFF00) == SCO_VERSION_BASE &&
       FromRoot(path).size() < LONGEST_NAME)
     return true;
@@ -209,7 +208,11 @@ static bool Open(const char* path, bool to_play, const std::string& scene) {
 bool ED_SCN_Open(const char* path) {
   const std::string scene = ED_SCN_SceneOfCopy(path);
   if (!Open(path, false, scene)) return false;
-  if (scene != path) COM_message("This is %s. Saving it replaces %s", path, scene);
+  if (scene == path) return true;
+  COM_message("This is %s. Saving it replaces %s", path, scene);
+  std::vector<u8> replaced;
+  FS_ReadAll(scene.c_str(), &replaced);
+  ED_scene_state.saved = SCO_ReadHeader(replaced).saved;
   return true;
 }
 bool ED_SCN_OpenLevel(const char* path) { return Open(path, true, path); }

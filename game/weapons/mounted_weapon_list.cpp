@@ -71,9 +71,7 @@ void TakeUserOff(const c_GM_mwp& gun) {
   user->anims.ResetState();
   if (!gun.placed_weapon) return;
   user->inventory.AddWeapon(gun.placed_weapon);
-  s_GM_pl_weapsel place;
-  if (user->inventory.FindWeaponSlot(gun.placed_weapon, &place.slot, &place.index))
-    user->inventory.ChangeWeapon(&place, false, true, 0);
+  user->inventory.TakeInHand(gun.placed_weapon, false);
 }
 
 }  // namespace

@@ -230,7 +230,7 @@ void c_weap::ToggleBayonet(bool local) {
   const float usual = bayonet ? type->bayonet->mount_time : type->bayonet->unmount_time;
   toggle_time = shown > 0 ? shown : usual;
   bayonet_signal = bayonet ? type->bayonet->mounted_delay : type->bayonet->removed_delay;
-  if (IsOwnerChanging()) owner->inventory.change_time = toggle_time;
+  if (IsOwnerChanging() && owner->GetCurWeapon() == this) owner->inventory.change_time = toggle_time;
 }
 
 bool c_weap::StartStrike(bool local, const s_GM_WeapBatch& strike, float* timer, u32 hands_action) {

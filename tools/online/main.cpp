@@ -56,7 +56,8 @@ int main(int count, char** words) {
   if (key && !GSU_FitsServiceFile(key))
     return Fail("ONLINE_KEY can't stand in cfg/online.ini: it has one line and at most 255 characters");
   GSU_SetServiceKey(key);
-  const bool is_new = !accounts.empty() && !std::filesystem::exists(accounts);
+  std::error_code unknown;  // then the file can't be used, which is told below
+  const bool is_new = !accounts.empty() && !std::filesystem::exists(accounts, unknown);
   std::string error;
   if (!accounts.empty() && !service.KeepAccounts(accounts, &error, Fail)) return Fail(error);
   if (!service.Start(address.c_str()))

@@ -24,6 +24,7 @@
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
 
 namespace {
 
@@ -98,6 +99,7 @@ void c_GM_CedMovie::BeginMovie() {
   if (c_GNT_player* const player = GNT_players->GetLocalNetPlayer(); player && weapon_flag) {
     saved_weapon = player->GetSelectedWeapon();
     if (c_GM_player* const character = GM_CharacterInPlay(player)) {
+      if (const c_weap* const chosen = character->inventory.GetChosen()) saved_weapon = chosen->type->id;
       // The weapon is put away already when he points at something.
       if (const u32 stored = std::exchange(character->team_cmd.stored_weapon, 0)) saved_weapon = stored;
       character->inventory.HolsterWeapon(true, false);

@@ -197,7 +197,7 @@ void TickKey(c_GM_player_pc_teamcmd* orders, float dt, const s_GM_pl_input& inpu
 
 void FreeHand(c_GM_player_pc_teamcmd* orders) {
   if (orders->stored_weapon) return;
-  if (const c_weap* const weapon = orders->owner->GetCurWeapon()) {
+  if (const c_weap* const weapon = orders->owner->inventory.GetChosen()) {
     orders->stored_weapon = weapon->type->id;
     orders->owner->inventory.HolsterWeapon(false, false);
   }

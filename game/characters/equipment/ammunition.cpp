@@ -42,10 +42,8 @@ void FillUp(c_GM_player* player, const std::vector<u32>& kinds) {
     const u32 most = GM_weapons.GetAmmoMax(ammo, player->gnt_player);
     player->inventory.ammo[ammo] = static_cast<i32>(most);
     const u32 weapon = static_cast<u32>(GetType(ammo)->weapon);
-    s_GM_pl_weapsel place;
-    if (most && weapon && !player->inventory.HasWeapon(weapon) && player->inventory.AddWeapon(weapon) &&
-        player->inventory.FindWeaponSlot(weapon, &place.slot, &place.index))
-      player->inventory.StartWeaponTake(place);
+    if (most && weapon && !player->inventory.HasWeapon(weapon) && player->inventory.AddWeapon(weapon))
+      player->inventory.TakeInHand(weapon, true);
   }
 }
 

@@ -22,6 +22,7 @@ constexpr int PRIORITY[PL_SLOTS] = {0, 9, 10, 8, 7};  // of what is taken into t
 
 c_weap* s_GM_pl_inventory::AddWeapon(u32 type, const s_GM_item_state* state, u32 script_flag) {
   if (!GM_weapons.GetTweap(type)) return nullptr;
+  if (!KeepsWeapon(type)) RemoveWeapon(type);  // one that hasn't fallen yet
   const u32 before = emptied;
   c_weap* weapon = GM_weapons.NewWeap(type, owner, nullptr, state, script_flag);
   if (!weapon) return nullptr;
@@ -37,13 +38,11 @@ c_weap* s_GM_pl_inventory::AddWeapon(u32 type, const s_GM_item_state* state, u32
 bool s_GM_pl_inventory::RemoveWeapon(u32 type) {
   u8 slot, index;
   if (!FindWeaponSlot(type, &slot, &index)) return false;
-  if (slot == held.slot) {
-    if (index == held.index) {
-      held.slot = PL_NO_SLOT;
-      held.index = 0;
-    } else if (index < held.index) {
-      held.index--;
-    }
+  for (s_GM_pl_weapsel* const place : {&held, &next}) {
+    if (place->Equals({slot, index}))
+      *place = {PL_NO_SLOT, 0};
+    else if (place->slot == slot && place->index > index)
+      place->index--;
   }
   c_weap* weapon = weapons[slot][index];
   std::copy(&weapons[slot][index + 1], &weapons[slot][count[slot]], &weapons[slot][index]);
@@ -88,17 +87,22 @@ void s_GM_pl_inventory::TickWeapons(float dt, const s_GM_pl_input* input) {
 }
 
 bool s_GM_pl_inventory::HasWeapon(u32 type) const { return GetWeapon(type) != nullptr; }
+bool s_GM_pl_inventory::KeepsWeapon(u32 type) const {
+  const c_weap* const weapon = GetWeapon(type);
+  return weapon && !(weapon->put_away > 0);
+}
 
 c_weap* s_GM_pl_inventory::GetWeapon(u32 type) const {
   u8 slot, index;
   return FindWeaponSlot(type, &slot, &index) ? weapons[slot][index] : nullptr;
 }
 
-c_weap* c_GM_player::GetCurWeapon() const {
-  return inventory.held.slot < PL_SLOTS && inventory.held.index < inventory.count[inventory.held.slot]
-             ? inventory.weapons[inventory.held.slot][inventory.held.index]
-             : nullptr;
+static c_weap* GetWeaponAt(const s_GM_pl_inventory& carried, s_GM_pl_weapsel place) {
+  return place.slot < PL_SLOTS && place.index < carried.count[place.slot] ? carried.weapons[place.slot][place.index]
+                                                                          : nullptr;
 }
+c_weap* c_GM_player::GetCurWeapon() const { return GetWeaponAt(inventory, inventory.held); }
+c_weap* s_GM_pl_inventory::GetChosen() const { return GetWeaponAt(*this, change == PL_CHANGE_PUT_AWAY ? next : held); }
 
 bool s_GM_pl_inventory::FindWeaponSlot(u32 type, u8* slot, u8* index) const {
   for (u32 s = 0; s < PL_SLOTS; s++)
@@ -131,8 +135,7 @@ c_weap* s_GM_pl_inventory::GiveWeapon(u32 type, bool take) {
   const c_weap* added = AddWeapon(type);
   if (!added || !take) return nullptr;
   if (in_hand && PRIORITY[in_hand->type->slot] >= PRIORITY[added->type->slot]) return nullptr;
-  s_GM_pl_weapsel place;
-  if (FindWeaponSlot(type, &place.slot, &place.index)) StartWeaponTake(place);
+  TakeInHand(type, true);
   return nullptr;
 }
 
@@ -176,8 +179,9 @@ void c_GM_player::WriteWeaponState(s_MSG_StartStatus* out) const {
   out->health = health.Now();
   for (u32 slot = 0; slot < PL_SLOTS; slot++)
     for (u32 i = 0; i < inventory.count[slot]; i++)
-      out->weapons.push_back({inventory.weapons[slot][i]->type->id, inventory.weapons[slot][i]->bayonet != 0});
-  const c_weap* held = GetCurWeapon();
+      if (const c_weap& weapon = *inventory.weapons[slot][i]; !(weapon.put_away > 0))
+        out->weapons.push_back({weapon.type->id, weapon.bayonet != 0});
+  const c_weap* held = inventory.GetChosen();
   out->held = held ? held->type->id : 0;
   anims.WriteSystemAnims(out);
   move_props.Write(out, ai != nullptr);

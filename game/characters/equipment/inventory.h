@@ -52,6 +52,7 @@ struct s_GM_pl_inventory {
   // --- weapons ---
   c_weap* GetWeapon(u32 type) const;  // null = not carried
   bool HasWeapon(u32 type) const;
+  bool KeepsWeapon(u32 type) const;  // the same, but for one that he is letting go
   bool FindWeaponSlot(u32 type, u8* slot, u8* index) const;
   u32 ListWeaponIds(u32* out, u32 max) const;
   u32 ListSelectableWeaponIds(u32* out, u32 max) const;
@@ -68,8 +69,8 @@ struct s_GM_pl_inventory {
   s_NOD* GetWeaponModelPos(u32 type) const;  // the model, put where the body carries it
 
   // --- the one in hand, which c_GM_player::GetCurWeapon names ---
-  u32 SelectWeapon(u32 type);  // at once, like the next; without that type another one
-  void StartWeaponTake(s_GM_pl_weapsel place);
+  u32 SelectWeapon(u32 type);               // at once; without that type another one
+  void TakeInHand(u32 type, bool at_once);  // what he has just got, whatever his hands do: all machines alike
   bool SelectWeaponOfType(u32 type, bool at_once);
   void SelectBestWeapon(bool no_animation, bool only_idle);
   void SelectLastWeapon(bool no_animation = false, bool only_idle = true);
@@ -77,7 +78,8 @@ struct s_GM_pl_inventory {
   void HolsterWeapon(bool no_animation, bool only_idle);
   // Null place: puts the weapon away; `release` is the type that goes, 0 = the one in hand.
   void ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idle, bool animate, u32 release);
-  void TellWeapon(u32 type) const;  // in his hand, or soon: others see only what they are told
+  c_weap* GetChosen() const;        // in his hand, or soon
+  void TellWeapon(u32 type) const;  // the same: others see only what they are told
 
   // --- ammunition ---
   u32 GetAmmo(u32 type) const;  // 0 for unknown types
@@ -104,6 +106,7 @@ struct s_GM_pl_inventory {
   void CheckPickups(float dt);
 
  private:
+  void StartWeaponTake(s_GM_pl_weapsel place);
   void ApplyItem(s_GM_item* item, u32 use, bool request_list);
   bool AddPendingItem(s_GM_item* item, u32 type);
   void RemovePendingItem(const s_GM_item* item);

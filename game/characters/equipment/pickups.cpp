@@ -60,13 +60,12 @@ void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type
     message.ammo[1] = u16(state.rounds[1]);
   }
   GNT_SendToServer(CLN_WEAPPICKUP, message);
-  s_GM_pl_weapsel place;
-  if (p->inventory.FindWeaponSlot(type.weapon, &place.slot, &place.index)) {
-    if (swapped)
-      p->inventory.StartWeaponTake(place);
-    else
-      p->inventory.ChangeWeapon(&place, true, true, 0);
-  }
+  if (weapon->bayonet) GNT_SendToServer(CLN_WEAPBAYONETCHANGE, s_MSG_PlayerWeapon{message.player, u16(type.weapon)});
+  p->inventory.TakeInHand(type.weapon, swapped);
+  p->inventory.TellWeapon(type.weapon);
+  for (u32 i = 0; known && i < WEAP_MAGAZINES; i++)  // what has no magazine is used up from the pockets
+    if (state.rounds[i] > weapon->rounds[i])
+      p->inventory.AddAmmo(weapon->type->magazines[i].ammo, i32(state.rounds[i] - weapon->rounds[i]), false);
   ShowTaken(*p, weapon->type->GetUserName());
 }
 

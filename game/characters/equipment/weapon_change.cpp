@@ -19,8 +19,9 @@ void s_GM_pl_inventory::ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idl
     const bool empty_hands = place->slot == 0 && place->index == 0;
     if (!empty_hands && (place->slot >= PL_SLOTS || place->index >= count[place->slot])) return;
     next = *place;
+    if (!animate || change != PL_CHANGE_PUT_AWAY)  // else the weapon in hand is on its way out already
+      change_time = animate ? GM_fpv.SetAction(owner, FPV_HIDE, nullptr, 0) : 0;
     change = PL_CHANGE_PUT_AWAY;
-    change_time = animate ? GM_fpv.SetAction(owner, FPV_HIDE, nullptr, 0) : 0;
     if (!only_idle) return;
     const c_weap* wanted = place->index < count[place->slot] ? weapons[place->slot][place->index] : nullptr;
     return TellWeapon(wanted ? wanted->type->id : 0);
@@ -40,6 +41,19 @@ void s_GM_pl_inventory::ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idl
     owner->anims.PlayUserAnim(stream, 0.1f, 0.4f, 1, 0, nullptr, 0, 0, 0);
   change_time = in_hand->type->GetAnimTime(in_hand->anim_set);
   in_hand->SetReleaseTimer(change_time);
+}
+
+void s_GM_pl_inventory::TakeInHand(u32 type, bool at_once) {
+  s_GM_pl_weapsel place;
+  if (!FindWeaponSlot(type, &place.slot, &place.index)) return;
+  if (u32& after_pointing = owner->team_cmd.stored_weapon) {
+    after_pointing = type;
+    return;
+  }
+  if (at_once)
+    StartWeaponTake(place);
+  else
+    ChangeWeapon(&place, false, true, 0);
 }
 
 void s_GM_pl_inventory::TellWeapon(u32 type) const {

@@ -72,7 +72,9 @@ void s_GM_pl_inventory::DoTick_WeaponKeys(float dt, s_GM_pl_input* input) {
       last_type = held_type;
       held_type = weapon->type->id;
     }
-    if (input->last_weapon)
+    if (held.slot == PL_NO_SLOT)  // it was taken away, or he has set it down
+      SelectBestWeapon(false, true);
+    else if (input->last_weapon)
       SelectLastWeapon();
     else if (input->weapon_menu_next)
       GM_hud.WeaponListNext(owner);

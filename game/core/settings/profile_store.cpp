@@ -97,11 +97,6 @@ std::optional<s_GMENU_SaveFile> c_GMENU_FileSystem::Read(const char* dir, const 
   return found->second;
 }
 
-bool c_GMENU_FileSystem::HoldsMoreThan(const char* dir) const {
-  return !std::ranges::all_of(
-      files, [&](const auto& file) { return file.second.empty() || file.first.starts_with(FullName(dir, "")); });
-}
-
 // The first profile becomes current without a word to the store, so the store looks for itself.
 c_GMENU_FileSystem* GMENU_GetFileSystem() {
   if (store_generation != FS_Generation()) {

@@ -20,7 +20,6 @@ class c_GMENU_FileSystem {
 
   void Write(const char* dir, const char* name, std::string bytes);
   std::optional<s_GMENU_SaveFile> Read(const char* dir, const char* name) const;
-  bool HoldsMoreThan(const char* dir) const;
 
  private:
   std::string GetPath() const { return folder + "\\cfg\\menu.cbf"; }

@@ -48,7 +48,8 @@ void c_GNT_GsStats::TickLogin() {
   else
     WTXT_Format(outcome, std::size(outcome), TextOfFailure(cause), cause == GS_CAUSE_NICK ? nick : email);
   FMT_16(line, std::size(line), u"%s: %s", WTXT_Get(TEXT_TITLE), outcome);
-  login_news = line;
+  const i32 now = profile_id ? GS_CAUSE_NONE : cause;
+  if (std::exchange(login_failure, now) != now || profile_id) login_news = line;  // one failure is told once
   account.reset();
 }
 
@@ -71,6 +72,8 @@ void c_GNT_GsStats::SetChallenge(const char* text) {
   if (asked.size() != 32 || asked.find_first_not_of(DIGITS) != asked.npos) return;
   if (challenge_of_map != text && ++challenges > MOST && !GNT_main.server) return;
   challenge = challenge_of_map = text;
+  const bool was_refused = login_failure != GS_CAUSE_NONE && login_failure != GS_CAUSE_NO_SERVICE;
+  if (!profile_id && !account && !was_refused) LoadOnlineProfile();  // the service was away when the game began
 }
 
 void c_GNT_GsStats::OnNewMap() {
@@ -80,6 +83,7 @@ void c_GNT_GsStats::OnNewMap() {
 
 void c_GNT_GsStats::OnProfileStored() {
   if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
+  login_failure = GS_CAUSE_NONE;
   LoadOnlineProfile();
   challenge = challenge_of_map;
 }

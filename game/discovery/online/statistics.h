@@ -39,6 +39,7 @@ struct s_GNT_GsGame {
   i32 profile_id = 0;  // 0 = not logged in
   e_GNT_GsLoginState login_state = GS_LOGIN_NONE;
   std::unique_ptr<c_OnLineAccount> account;  // during the login
+  i32 login_failure = 0;                     // cause of the last login's failure
   std::string email, nick, password;
   std::string challenge;         // of the server; not empty: it waits for an answer
   std::string challenge_of_map;  // the last one of this map

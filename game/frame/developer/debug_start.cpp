@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "engine/core/messages.h"
+#include "engine/desktop/choosers.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/loop.h"
 #include "engine/files/archive.h"
@@ -147,6 +148,12 @@ bool c_GM_MP_DbgStart::TakeChoice(s_WND* dialog, int button) {
   return true;
 }
 
+const char* WhatLacks(int button) {
+  if (button == START_MAP) return "map";
+  if (button == START_PRESET) return "preset";
+  return button == JOIN_SERVER && join_list.joining ? "server" : nullptr;
+}
+
 iptr c_GM_MP_DbgStart::DialogProc(s_WND* dialog, u32 message, uptr w, iptr l) {
   if (message == WM_INITDIALOG) SetUserData(dialog, l);
   c_GM_MP_DbgStart* const start = reinterpret_cast<c_GM_MP_DbgStart*>(GetUserData(dialog));
@@ -158,7 +165,10 @@ iptr c_GM_MP_DbgStart::DialogProc(s_WND* dialog, u32 message, uptr w, iptr l) {
   const bool server_clicked = LoWord(w) == SERVERS && HiWord(w) == LBN_DBLCLK;
   const int button = server_clicked ? JOIN_SERVER : static_cast<int>(LoWord(w));
   if (button == SEARCH_AGAIN) GM_MP_enum_servers.Start(GetDlgItem(dialog, SERVERS));
-  if (start->TakeChoice(dialog, button)) EndDialog(dialog, button);
+  if (start->TakeChoice(dialog, button))
+    EndDialog(dialog, button);
+  else if (const char* const lacking = WhatLacks(button))
+    MessageBox(dialog, FMT_Text("Choose a %s first", lacking).c_str(), "Multiplayer game", MB_OK);
   return 0;
 }
 

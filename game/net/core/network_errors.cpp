@@ -37,6 +37,7 @@ constexpr s_Error ERRORS[] = {
     {GNT_ERR_KICKED_IDLE, "Kicked for idle", 3317},
     {GNT_ERR_KICKED_TEAMKILL, "Kicked for teamkill", 3318},
     {GNT_ERR_KICKED_PING, "Kicked for highping", 3319},
+    {GNT_ERR_REPLACED, "Replaced by another game of the same installation", 3323},
     {GNT_ERR_BANNED_ADMIN, "Banned by admin", 3313},
     {GNT_ERR_BANNED_VOTING, "Banned by voting", 3314},
     {GNT_ERR_BANNED_TEAMKILL, "Banned for team killing", 3320},

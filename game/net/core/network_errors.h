@@ -30,6 +30,7 @@ enum e_GNT_Error : u32 {
   GNT_ERR_KICKED_IDLE = 33,
   GNT_ERR_KICKED_TEAMKILL = 34,
   GNT_ERR_KICKED_PING = 35,
+  GNT_ERR_REPLACED = 36,  // by another game of the same installation
   GNT_ERR_BANNED_ADMIN = 40,
   GNT_ERR_BANNED_VOTING = 41,
   GNT_ERR_BANNED_TEAMKILL = 43,

@@ -235,12 +235,15 @@ void c_GNT_srvmain::TickSilence(s_GNT_SrvClient* client, float dt) {
 // Whose game has crashed is back before his old connection counts as lost: he would be there twice, and what he has
 // earned would stay with the old one. Two who play from one installation are both heard.
 void c_GNT_srvmain::EndFormerConnections() {
-  constexpr float LONGEST_PAUSE = 1.5f;  // a living game says something each second, also while it loads a map
+  constexpr float LONGEST_PAUSE = 4;  // a living game says something each second, but its line may falter
   const auto has_ended = [](const auto& client) { return client->in_doubt && client->silence > LONGEST_PAUSE; };
   for (;;) {
     const auto gone = std::ranges::find_if(clients, has_ended);
     if (gone == clients.end()) return;
     const u32 id = (*gone)->id;
+    Send(s_GNT_To::Client(id), SRV_CLN_COMMAND,
+         s_MSG_Command{.kind = s_MSG_Command::KICK, .client = id, .reason = GNT_KICK_REPLACED},
+         GNT_DELIVERY_GUARANTEED);  // what he has missed must not hold it up
     connection->Disconnect(id);
     OnClientGone({.code = NET_SRV_CLIENT_LOST, .client = id});
   }
@@ -369,6 +372,7 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
 void c_GNT_srvmain::OnClientGone(const s_NET_SrvEvent& event) {
   const char* const what = event.code == NET_SRV_CLIENT_LOST ? "Client lost" : "Client disconnected";
   s_GNT_SrvClient* const client = FindClient(event.client);
+  if (!client && event.code == NET_SRV_CLIENT_LEFT) return;  // told when the server gave him up
   const std::string name = client ? client->name : "not found";
   CNS_AddTxtSysTime("srv: %s: %d [%s]", what, event.client, name);
   if (!client) return;

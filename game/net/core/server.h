@@ -46,6 +46,7 @@ enum e_GNT_KickReason : u32 {
   GNT_KICK_IDLE = 3,
   GNT_KICK_TEAMKILL = 4,
   GNT_KICK_PING = 5,
+  GNT_KICK_REPLACED = 6,  // said to him alone
 };
 enum e_GNT_BanReason : u32 { GNT_BAN_ADMIN = 0, GNT_BAN_VOTING = 1, GNT_BAN_TEAMKILL = 3 };
 enum e_GNT_ChatState : u32 { GNT_CHAT_SPECTATOR = 1, GNT_CHAT_DEAD = 2, GNT_CHAT_ALIVE = 3 };

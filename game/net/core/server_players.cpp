@@ -252,7 +252,10 @@ void c_GNT_srvmain::DerespawnAllPlayers() {
 
 void c_GNT_srvmain::ResetScores(u32 groups) {
   ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) { p->score.Reset(groups); });
-  for (s_GNT_Deeds& person : deeds) person.score.Reset(groups);
+  for (s_GNT_Deeds& person : deeds) {
+    person.score.Reset(groups);
+    person.logins = 0;  // the statistics begin a game with the scores, and ask everybody anew
+  }
 }
 
 // ---- what the server says to users ----

@@ -123,14 +123,14 @@ void c_GNT_clnmain::Msg_WeaponBayonetChange(const s_MSG_PlayerWeapon& m) {
 void c_GNT_clnmain::_Msg_WeaponPickup(const s_MSG_WeaponPickup& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || !GNT_Named(GM_weapons.GetTweap(m.GetType()))) return;
-  if (character->inventory.HasWeapon(m.GetType())) return COM_message("c_GNT_clnmain::_Msg_WeaponPickup() err");
+  if (character->inventory.KeepsWeapon(m.GetType())) return COM_message("c_GNT_clnmain::_Msg_WeaponPickup() err");
   m.Apply(character);
 }
 
 void c_GNT_clnmain::_Msg_WeaponAdd(const s_MSG_PlayerWeapon& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || !GNT_Named(GM_weapons.GetTweap(m.weapon))) return;
-  if (character->inventory.HasWeapon(m.weapon)) return COM_message("c_GNT_clnmain::_Msg_WeaponAdd() err");
+  if (character->inventory.KeepsWeapon(m.weapon)) return COM_message("c_GNT_clnmain::_Msg_WeaponAdd() err");
   const s_GM_item_state empty;
   character->inventory.AddWeapon(m.weapon, &empty);
 }

@@ -41,11 +41,10 @@ namespace {
 struct s_Reason {
   u32 reason, console_text, text, error;
 };
-constexpr s_Reason KICKS[] = {{GNT_KICK_ADMIN, 10, 3124, GNT_ERR_KICKED_ADMIN},
-                              {GNT_KICK_VOTING, 11, 3125, GNT_ERR_KICKED_VOTING},
-                              {GNT_KICK_IDLE, 50, 3242, GNT_ERR_KICKED_IDLE},
-                              {GNT_KICK_TEAMKILL, 51, 3243, GNT_ERR_KICKED_TEAMKILL},
-                              {GNT_KICK_PING, 52, 3244, GNT_ERR_KICKED_PING}};
+constexpr s_Reason KICKS[] = {
+    {GNT_KICK_ADMIN, 10, 3124, GNT_ERR_KICKED_ADMIN}, {GNT_KICK_VOTING, 11, 3125, GNT_ERR_KICKED_VOTING},
+    {GNT_KICK_IDLE, 50, 3242, GNT_ERR_KICKED_IDLE},   {GNT_KICK_TEAMKILL, 51, 3243, GNT_ERR_KICKED_TEAMKILL},
+    {GNT_KICK_PING, 52, 3244, GNT_ERR_KICKED_PING},   {GNT_KICK_REPLACED, 0, 3323, GNT_ERR_REPLACED}};
 constexpr s_Reason BANS[] = {{GNT_BAN_ADMIN, 16, 3126, GNT_ERR_BANNED_ADMIN},
                              {GNT_BAN_VOTING, 17, 3127, GNT_ERR_BANNED_VOTING},
                              {GNT_BAN_TEAMKILL, 19, 3245, GNT_ERR_BANNED_TEAMKILL}};

@@ -77,7 +77,7 @@ void c_GNT_srvmain::Msg_WeaponPickup(u32 client, const s_MSG_WeaponPickup& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character || !GNT_Named(GM_weapons.GetTweap(m.GetType()))) return;
   if (IsLocalClient(client)) return Send(s_GNT_To::AllBut(client), SRV_WEAPPICKUP, m);
-  if (character->inventory.HasWeapon(m.GetType()))
+  if (character->inventory.KeepsWeapon(m.GetType()))
     return COM_message("c_GNT_srvmain::Msg_WeaponPickup() already exists");
   s_GNT_SrvPlayer* const record = FindSrvPlayer(m.player);
   if (!record || !std::erase(record->handed, m.GetType())) return;
@@ -90,12 +90,7 @@ void s_MSG_WeaponPickup::Apply(c_GM_player* character) const {
   state.rounds[0] = ammo[0];
   state.rounds[1] = ammo[1];
   if (!character->inventory.AddWeapon(GetType(), &state)) return;
-  s_GM_pl_weapsel place;
-  if (!character->inventory.FindWeaponSlot(GetType(), &place.slot, &place.index)) return;
-  if (weapon & MSG_WEAPON_TAKE)
-    character->inventory.StartWeaponTake(place);
-  else if (!(weapon & MSG_WEAPON_STAYS))
-    character->inventory.ChangeWeapon(&place, false, true, 0);
+  if (!(weapon & MSG_WEAPON_STAYS)) character->inventory.TakeInHand(GetType(), weapon & MSG_WEAPON_TAKE);
 }
 
 // An item doesn't become another weapon because another machine says so.

@@ -39,6 +39,12 @@ void Layout(IO& io, T& header) requires std::is_same_v<std::remove_const_t<T>, s
   io.Value(header.pitch);
   io.Value(header.flags);
 }
+inline s_SCO_Header SCO_ReadHeader(const std::vector<u8>& scene) {
+  s_ByteReader in(scene);
+  s_SCO_Header header;
+  Layout(in, header);
+  return header;
+}
 
 enum e_SCO_Chunk : u32 {
   CH_NODE_OLD = 1,  // CH_NODE without its text

@@ -112,7 +112,12 @@ bool ED_SCN2_Save(const char* path, bool old_groups) {
   return true;
 }
 
-bool ED_SCN_SaveCopy(const char* path) { return WriteSco(path, false, MakeHeader()); }
+// It tells which state of its scene it goes on from: whoever opens it learns of a later one when he saves.
+bool ED_SCN_SaveCopy(const char* path) {
+  s_SCO_Header header = MakeHeader();
+  header.saved = ED_scene_state.saved;
+  return WriteSco(path, false, header);
+}
 
 // Light and settings alone: whoever keeps a scene under this name must not think that its objects are in it.
 static bool SaveScn(const char* path) {
@@ -123,7 +128,9 @@ static bool SaveScn(const char* path) {
   WriteHeader(header, file);
   ED_SCS_Write(file);
   ED_SCN2_Save_LevelBlock(file);
-  return fclose_safe(file) || TellFailure(path);
+  if (!fclose_safe(file)) return TellFailure(path);
+  ED_scene_state.saved = header.saved;
+  return true;
 }
 
 // ---- backups ----
@@ -184,12 +191,7 @@ static bool ShiftBackups(std::vector<u8> old_scene, const char* path) {
 }
 
 // Another program may have saved it since.
-static bool IsLatestState(const std::vector<u8>& scene) {
-  s_ByteReader in(scene);
-  s_SCO_Header header;
-  Layout(in, header);
-  return header.saved == ED_scene_state.saved;
-}
+static bool IsLatestState(const std::vector<u8>& scene) { return SCO_ReadHeader(scene).saved == ED_scene_state.saved; }
 
 // Two windows may have the same scene open, and the third save from now on takes the last copy of the other's work.
 static void TellReplaced(const char* path) {
@@ -215,9 +217,8 @@ bool ED_SCN_Save(const char* path, bool old_groups) {
   std::vector<u8> old_scene;
   const bool is_there = FS_ReadAll(path, &old_scene), is_unknown = is_there && !IsLatestState(old_scene);
   const bool needs_backup = is_there && (ED_scene_watcher->HasChanged() || is_unknown);
-  // Who saves a copy, or under another name, knows that he replaces something.
-  const bool surprises =
-      is_unknown && ED_scene_state.copy.empty() && COM_TXT_strings_same(path, GAM_loaded_file.c_str());
+  // Who saves under another name knows that he replaces something.
+  const bool surprises = is_unknown && COM_TXT_strings_same(path, GAM_loaded_file.c_str());
   const std::string folder = GAM_level_dir;
   ED_SCN_SetLevelDirFromFile(path);
   if (!(format == SCENE_SCO ? ED_SCN2_Save(path, old_groups) : SaveScn(path))) {

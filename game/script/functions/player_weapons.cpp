@@ -110,13 +110,7 @@ void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take
         CLN_WEAPPICKUP,
         s_MSG_WeaponPickup{IdOf(player), static_cast<u16>(weapon + how), {state.rounds[0], state.rounds[1]}});
   }
-  s_GM_pl_weapsel place;
-  if ((dropped || take) && character->inventory.FindWeaponSlot(weapon, &place.slot, &place.index)) {
-    if (dropped)
-      character->inventory.StartWeaponTake(place);
-    else
-      character->inventory.ChangeWeapon(&place, true, true, 0);
-  }
+  if (dropped || take) character->inventory.TakeInHand(weapon, dropped);
   if (character->IsLocalPlayer()) GAM_HUD_ShowTaken(type->GetUserName());
 }
 void SC_P_PickupWeapon(c_GNT_player* player, u32 weapon, u32 dropped) {

@@ -17,7 +17,7 @@ void SC_P_UnselectCurWeapon(c_GNT_player* player, int no_animation, int only_idl
 void SC_P_SelectBestWeapon(c_GNT_player* player, int no_animation, int only_idle);
 // Takes the weapon that he had before. `only_idle`: not while his hands do something else.
 void SC_P_SelectLastUsedWeapon(c_GNT_player* player, int no_animation, int only_idle);
-// Takes the weapon in his hands away for good.
+// Takes the weapon in his hands away for good. The player draws the best one that he has left.
 void SC_P_CurWeapon_Release(c_GNT_player* player);
 // Takes the weapon in his hands away for good, on this machine alone unless the server is told.
 void SC_P_CurWeapon_ReleaseEx(c_GNT_player* player, int tell_server);

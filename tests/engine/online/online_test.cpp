@@ -630,6 +630,7 @@ TEST(Service, ItsOwnerMayEditTheAccountsWhileItRuns) {
   EXPECT_EQ(book.Find(4)->nick, "Joe");
 
   EXPECT_EQ(book.TakeOver(text + "half a li"), 8);
+  EXPECT_EQ(book.TakeOver(text + "e@b Kim other 7\n"), -8) << "Kim stands there already";
   EXPECT_EQ(book.TakeOver(""), 0);  // an editor on a full disk
   EXPECT_NE(book.Find(1), nullptr);
 }

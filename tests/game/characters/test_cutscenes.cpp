@@ -46,7 +46,7 @@ TEST_F(Cutscene, MovesCameraAndActorsAndFreesThePlayerAtItsEnd) {
   EXPECT_FALSE(actor->pl_flags & PL_HELD);
 }
 
-TEST_F(Cutscene, BringsBackTheWeaponThatWasPutAwayForPointing) {
+TEST_F(Cutscene, BringsBackTheWeaponThatWasPutAwayForPointingOrIsOnItsWay) {
   ASSERT_TRUE(Enter());
   c_GM_player* const mate = Add({3, -3, 0});
   ASSERT_NE(mate, nullptr);
@@ -62,6 +62,19 @@ TEST_F(Cutscene, BringsBackTheWeaponThatWasPutAwayForPointing) {
   Seconds(2);
   EXPECT_TRUE(IsPlayerFree());
   EXPECT_EQ(held(), weapon);
+
+  ASSERT_NE(weapon, PISTOL);
+  Me().inventory.SelectWeaponOfType(PISTOL, false);
+  Play(movie);
+  Seconds(2);
+  EXPECT_EQ(held(), PISTOL);
+
+  Do("key Left Alt 1.5");
+  ASSERT_TRUE(Until([=] { return held() != PISTOL; }, 1));
+  Me().inventory.AddWeapon(MACHINE_GUN);
+  Me().inventory.TakeInHand(MACHINE_GUN, false);
+  Seconds(3);
+  EXPECT_EQ(held(), MACHINE_GUN) << "taken up while he pointed";
 }
 
 TEST_F(Cutscene, LetsASavedGameWaitForItsEndAndLeavesTheSwitchesOfOthers) {

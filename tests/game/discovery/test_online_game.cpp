@@ -111,13 +111,15 @@ TEST_F(OnlineGame, PointsEarnedOnOneMapRaiseTheRankOnTheNext) {
 TEST_F(OnlineGame, AServiceThatComesLateIsFoundAndAsksThePlayersWhoAreThere) {
   Serve("dm");
   Join(ann);
+  JoinAs(ben, "secret");
   AwaitLogin(ann, GS_LOGIN_NO_STATISTICS);
+  service->AddProfile("a@b.cd", "secret", "ann", 23);
   StartService();
   server.Do([] { GNT_main.stats->DoTick(31); });
   AwaitLogin(ann, GS_LOGIN_FAILED);
+  AwaitLogin(ben, GS_LOGIN_SENT);
   EXPECT_TRUE(server.Do([] { return HasPrinted("Srv GsStats - Initialized (v2)"); }));
 
-  service->AddProfile("a@b.cd", "secret", "ann", 23);
   StoreProfile(ann, "secret");
   ann.Do([] { GNT_main.stats->OnProfileStored(); });
   AwaitLogin(ann, GS_LOGIN_SENT);
@@ -178,6 +180,21 @@ TEST_F(OnlineGame, PointsOfMapsThatEndWhileTheServiceIsAwayAreToldOnce) {
   Play(RATE);
   ASSERT_TRUE(TST_WaitFor([this] { return service->CountFinalGames() == 2; }));
   EXPECT_EQ(service->StatInt("Ann", "rankpoints"), 0) << "told twice";
+}
+
+TEST_F(OnlineGame, HoweverOftenAMapIsStartedAnewItsPlayersStaySignedIn) {
+  StartService();
+  service->AddProfile("a@b.cd", "secret", "ann", 23);
+  BeginAsAnn();
+  for (int restart = 1; restart <= 6; restart++) {
+    SCOPED_TRACE(restart);
+    Type(server, "mrot.restartmap");
+    Play(RATE);
+    AwaitAnswer(server, "her account", [id = ann.id] {
+      const auto& connection = GNT_main.stats->connection;
+      return connection && connection->GetProfile(id) == 1;
+    });
+  }
 }
 
 // As when the service comes back just before a map ends.

@@ -48,6 +48,11 @@ class BorrowedScenes : public c_Designer {
     Press("F8");
     ASSERT_TRUE(Until([] { return GAM_state == GAM_STATE_EDITOR && !GAM_IsLevelLoading(); }));
   }
+  static void SpoilAreas() {
+    for (u32 i = 1; i < ED_ent_list.count; i++)
+      if (s_AIA_PolyData* const area = ED_AIARRAY_GetPoly(ED_ent_list.GetNod(i)))
+        std::swap(area->vertices[0], area->vertices[1]);
+  }
   static void Load(const char* save) {
     desk::PickFile({save});
     GAM_SAV_DoLoad();
@@ -67,9 +72,7 @@ TEST_F(BorrowedScenes, AreAsTheyWereSavedWhenTheirUnsavedStateIsGone) {
 }
 
 TEST_F(BorrowedScenes, ShowTheAreaThatKeepsThemFromStarting) {
-  for (u32 i = 1; i < ED_ent_list.count; i++)
-    if (s_AIA_PolyData* const area = ED_AIARRAY_GetPoly(ED_ent_list.GetNod(i)))
-      std::swap(area->vertices[0], area->vertices[1]);
+  SpoilAreas();
   testing::internal::CaptureStdout();
   Press("F8");
   Frames(3);
@@ -77,6 +80,20 @@ TEST_F(BorrowedScenes, ShowTheAreaThatKeepsThemFromStarting) {
   EXPECT_NE(told.find("yard.sco does not start: AI polygon \"floor\""), told.npos) << told;
   EXPECT_EQ(GAM_state, GAM_STATE_EDITOR);
   EXPECT_EQ(Selected(), t_Names{"floor"});
+}
+
+TEST_F(BorrowedScenes, ShowNothingWhereASavedGameOfAnotherLevelDoesNotStart) {
+  MakeSaves();
+  ASSERT_TRUE(ED_SCN_Open("levels\\range\\range.sco"));
+  SpoilAreas();
+  ASSERT_TRUE(ED_SCN_Save(GAM_loaded_file.c_str(), 0) && ED_SCN_Open(YARD));
+  testing::internal::CaptureStdout();
+  Load(OF_RANGE);
+  Frames(3);
+  const std::string told = testing::internal::GetCapturedStdout();
+  EXPECT_NE(told.find("range.sco does not start: AI polygon"), told.npos) << told;
+  EXPECT_EQ(GAM_loaded_file, YARD);
+  EXPECT_EQ(Selected(), t_Names{});
 }
 
 TEST_F(BorrowedScenes, AreWhatIsSavedWhenTheWindowIsClosedWhileAnotherLevelLoads) {

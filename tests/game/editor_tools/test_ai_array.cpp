@@ -1,4 +1,5 @@
 // Drawing and mending the AI's polygons.
+#include "engine/core/messages.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/selection/clipboard.h"
 #include "game/editor/selection/selection_properties.h"
@@ -188,6 +189,8 @@ TEST_F(AiArray, AnAreaIsDrawnOnAfterWhatComesBetween) {
                 ED_SCN_Save(YARD, 0);
                 EXPECT_FALSE(has_area(YARD));
                 EXPECT_TRUE(ED_SCN_ChangedFromSave());
+                Frames(2);
+                EXPECT_STREQ(OSI_Get(), "Scene saved ...");
               }}};
   for (const auto& [name, run] : all) {
     SCOPED_TRACE(name);

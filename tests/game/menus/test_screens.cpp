@@ -571,6 +571,7 @@ TEST_F(Menus, ANewProfileTakesAlongWhatWasPlayedWithoutOneIfItsPlayerWants) {
   Use({"profiles", "profile_delete", "box_yes", "back"});
   EXPECT_EQ(state(), "hidden: 0, 1, 0.25") << "who plays without a profile begins anew";
   Use({"options", "opt_ok"});
+  Use({"mp_join", "join_internet", "back"});
   create("Eve", {});
   EXPECT_EQ(state(), "Eve: 0, 1, 0.25") << "nothing was there to be asked for";
 

@@ -392,15 +392,17 @@ TEST_F(NetworkGame, WhoseGameHasCrashedComesBackInPlaceOfHisFormerSelf) {
   const s_GNT_Score score = server.Do([b = ben.id] { return GNT_main.server->FindSrvPlayer(b)->score; });
   EXPECT_EQ(score.score, i32{EARNED});
   EXPECT_EQ(score.rank_points, i32{EARNED});
+  EXPECT_EQ(server.Do([] { return CountPrinted("srv: Client "); }), 1u) << "her end is told once";
 
   ann.started = true;
+  Await(ann, "why her game ends", [] { return GNT_main.GetNetError() == GNT_ERR_REPLACED; });
   Await(ann, "the end of her game", [] { return GM_manager.mode == GM_MODE_IDLE; });
   join(ann);
   Play(4 * RATE);
   EXPECT_EQ(server.Do(CountPlayers), 2u) << "both are alive";
 
   ann.started = false;
-  Play(2 * RATE);
+  Play(5 * RATE);
   ben.Do([ip = address] {
     caller = std::make_unique<c_TestClient>("Ann");
     caller->Join(ip, TST_GAME_PORT);

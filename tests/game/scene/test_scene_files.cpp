@@ -164,19 +164,29 @@ TEST_F(SceneFiles, KeepThreeGenerationsAndLoseNoneToAFailedSave) {
 
 TEST_F(SceneFiles, ThatAnotherEditorHasSavedAreReplacedOnlyWithAWord) {
   constexpr size_t SAVED = 4;  // its time, in the header
-  const auto tells = [] {
-    ED_scene_watcher->OnChanged();
-    desk::TakeLog();
-    EXPECT_TRUE(ED_SCN_Save(COPY, 0));
-    return std::ranges::any_of(desk::TakeLog(),
-                               [](const std::string& line) { return line.find("saved elsewhere") != line.npos; });
-  };
-  ASSERT_TRUE(ED_SCN_Save(COPY, 0) && ED_SCN_Open(COPY));
-  EXPECT_FALSE(tells());
-  const t_Bytes other = WithWord(Read(COPY), SAVED, 0x000107D0);
-  Write(COPY, other);
-  EXPECT_TRUE(tells());
-  EXPECT_FALSE(tells());
+  const struct {
+    const char *scene, *unsaved;  // what he goes on with
+  } cases[] = {{COPY, nullptr}, {COPY, "levels\\test\\copy_unsaved.sco"}, {"levels\\test\\old.scn", nullptr}};
+  for (const auto& [scene, unsaved] : cases) {
+    SCOPED_TRACE(unsaved ? unsaved : scene);
+    const auto open = [&] {
+      return unsaved ? ED_SCN_SaveCopy(unsaved) && ED_SCN_OpenAs(unsaved, scene) : ED_SCN_Open(scene);
+    };
+    const auto tells = [&] {
+      ED_scene_watcher->OnChanged();
+      desk::TakeLog();
+      EXPECT_TRUE(ED_SCN_Save(scene, 0));
+      return std::ranges::any_of(desk::TakeLog(),
+                                 [](const std::string& line) { return line.find("saved elsewhere") != line.npos; });
+    };
+    ASSERT_TRUE(ED_SCN_Save(scene, 0) && open());
+    EXPECT_FALSE(tells());
+    EXPECT_FALSE(tells());
+    ASSERT_TRUE(open());
+    Write(scene, WithWord(Read(scene), SAVED, 0x000107D0));
+    EXPECT_TRUE(tells());
+    EXPECT_FALSE(tells());
+  }
 }
 
 TEST_F(SceneFiles, ThatAreNoneLeaveTheOpenSceneAsItIs) {

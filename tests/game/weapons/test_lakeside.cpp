@@ -4,6 +4,7 @@
 #include "game/core/script/globals.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
+#include "game/players/messages.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "tests/game/weapons/lakeside.h"
 #include "tests/game/weapons/range.h"
@@ -232,6 +233,7 @@ TEST_F(Lakeside, EveryKindOfItemIsTaken) {
 
   Take(BOX);
   ASSERT_EQ(Me().GetCurWeapon()->type->id, SUPPLY_WEAPON);
+  EXPECT_EQ(Me().inventory.GetAmmo(23), 3u);
   Me().inventory.SetAmmo(23, 1, false);
   Vehicle("jeep").SetHealth(0.5f);
   StandAt({-2, 0, 0}, PlaceOf("jeep"));
@@ -245,6 +247,13 @@ TEST_F(Lakeside, EveryKindOfItemIsTaken) {
   Seconds(0.5f);
   ASSERT_EQ(Me().link.type, PL_LINK_GUN);
   EXPECT_FALSE(Me().inventory.HasWeapon(MACHINE_GUN));
+  Hold(CTL_USE);
+  Seconds(1);
+  ASSERT_EQ(Me().link.type, PL_LINK_NONE);
+  EXPECT_TRUE(Me().GetCurWeapon());
+  Hold(CTL_USE);
+  Seconds(0.5f);
+  ASSERT_EQ(Me().link.type, PL_LINK_GUN);
   Hold(CTL_FIRE_MODE);
   Seconds(1);
   EXPECT_EQ(GM_mwps.Count(), guns);
@@ -253,6 +262,37 @@ TEST_F(Lakeside, EveryKindOfItemIsTaken) {
   Hold(CTL_FIRE_MODE);
   Seconds(0.5f);
   EXPECT_EQ(GM_mwps.Count(), guns) << "the carrier would drive away below it";
+}
+
+TEST_F(Lakeside, WhatIsTakenUpIsNextWhateverTheHandsDo) {
+  constexpr u32 gun_item = 3;
+  const struct {
+    const char* name;
+    void (*begin)();
+  } cases[] = {{"a weapon is chosen", [] { Me().inventory.SelectWeaponOfType(PISTOL, false); }},
+               {"a weapon falls", [] { EXPECT_TRUE(Me().inventory.DropWeapon(RIFLE)); }}};
+  for (const bool saved : {false, true})
+    for (const auto& [name, begin] : cases) {
+      SCOPED_TRACE(name);
+      Me().inventory.RemoveWeapon(MACHINE_GUN);
+      if (!Me().inventory.HasWeapon(RIFLE)) Me().inventory.AddWeapon(RIFLE);
+      Me().inventory.SelectWeapon(RIFLE);
+      Seconds(0.5f);
+      const c_Vector3 beside = Me().pos + c_Vector3(1, 0, 0.5f);
+      s_GM_item* const gun = GM_items.Create({.type = gun_item, .pos = beside}, true);
+      ASSERT_TRUE(gun);
+      begin();
+      Frames(2);
+      Me().inventory.RequestItem(gun, PL_ITEM_WEAPON, false);
+      Frames(2);
+      s_MSG_StartStatus told;  // to who joins now
+      Me().WriteWeaponState(&told);
+      EXPECT_EQ(told.held, MACHINE_GUN);
+      if (saved) SaveAndLoad();
+      Seconds(3);
+      ASSERT_TRUE(Me().GetCurWeapon());
+      EXPECT_EQ(Me().GetCurWeapon()->type->id, MACHINE_GUN);
+    }
 }
 
 TEST_F(Lakeside, AWeaponsScriptHearsOfTheAmmunitionThatNamesIt) {

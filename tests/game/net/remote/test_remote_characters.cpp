@@ -372,6 +372,7 @@ TEST_F(NetworkGame, WhoLeavesASeatByHerOwnScriptLeavesItOnEveryMachine) {
 
 TEST_F(NetworkGame, OthersSeeWhatSheHasTakenIntoHerHand) {
   static constexpr u32 KNIFE = 41, GRENADE = 59, PISTOL = 2, GRENADES = 4;  // the last: ammunition and item
+  static constexpr u32 RIFLE = 22, RIFLE_ITEM = 1;
   Serve("dm");
   Join(ann);
   Enter(ann, 0);
@@ -400,6 +401,59 @@ TEST_F(NetworkGame, OthersSeeWhatSheHasTakenIntoHerHand) {
   expect_in_hand(GRENADE);
   ann.Do([] { SC_P_SetSelectedWeapon(Own(), PISTOL, 1); });
   expect_in_hand(PISTOL);
+
+  // What she takes up is next, whatever her hands are doing.
+  const auto lay_rifle = [&](u8 bayonet) {
+    server.Do([bayonet, a = ann.id] {
+      const c_Vector3 beside = Character(a)->pos + c_Vector3(0, 1, 0.2f);
+      GM_items.Create({.type = RIFLE_ITEM, .pos = beside, .data = {20, 0, 0, 0, bayonet, 0}}, true);
+    });
+    Play(5);
+  };
+  const auto take_rifle = [] {
+    for (u32 i = 0; s_GM_item* const item = GM_items.Get(i); i++)
+      if (item->type == RIFLE_ITEM) return Own()->character->inventory.RequestItem(item, PL_ITEM_WEAPON, false);
+  };
+  const struct {
+    const char* name;
+    void (*begin)();
+    u8 bayonet;
+  } cases[] = {
+      {"with free hands", [] {}, 1},
+      {"after the key of another weapon", [] { Own()->character->inventory.SelectWeaponOfType(KNIFE, false); }, 0},
+      {"while her weapon falls", [] { EXPECT_TRUE(Own()->character->inventory.DropWeapon(0)); }, 1}};
+  for (const auto& [name, begin, bayonet] : cases) {
+    SCOPED_TRACE(name);
+    for (s_Player* machine : {&ann, &server, &ben})
+      machine->Do([a = ann.id] { Character(a)->inventory.RemoveWeapon(RIFLE); });
+    ann.Do([] { SC_P_SetSelectedWeapon(Own(), PISTOL, 1); });
+    expect_in_hand(PISTOL);
+    lay_rifle(bayonet);
+    ann.Do([begin, take_rifle] {
+      begin();
+      take_rifle();
+    });
+    Play(2 * RATE);
+    expect_in_hand(RIFLE);
+    for (s_Player* machine : {&ann, &server, &ben})
+      EXPECT_EQ(machine->Do([a = ann.id] { return Character(a)->inventory.GetWeapon(RIFLE)->bayonet; }), bayonet);
+    if (bayonet) continue;  // she would stab
+    ann.Do([] { Trigger(1); });
+    Await(
+        ben, "the flash of her shot", [a = ann.id] { return Character(a)->GetCurWeapon()->flash.time > 0; }, 20);
+    ann.Do([] { Trigger(0); });
+  }
+
+  // She changes one rifle for another while Ben's machine stands still.
+  lay_rifle(0);
+  ben.started = false;
+  ASSERT_TRUE(ann.Do([] { return Own()->character->inventory.DropWeapon(RIFLE); }));
+  Await(ann, "the end of hers", [] { return !Own()->character->inventory.HasWeapon(RIFLE); });
+  ann.Do(take_rifle);
+  Await(ann, "the other one", [] { return Own()->character->inventory.HasWeapon(RIFLE); });
+  ben.started = true;
+  Play(2 * RATE);
+  expect_in_hand(RIFLE);
 }
 
 // What she has told before she heard of it brings her back on no machine.

@@ -240,6 +240,10 @@ TEST_F(NetworkGame, OnTheNextMapHeIsWhatHeWasUnderTheNameThatHeHasChosen) {
   AwaitOwnPlayer(ann);
   EXPECT_EQ(ann.Do([] { return GNT_main.client->local.class_index; }), class_before);
   EXPECT_TRUE(ann.Do([] { return GM_menus.IsMainOpen(); })) << "she is still at her options";
+  ann.Do([] { GM_menus.OpenLimbo(1, 0); });
+  Play(2);
+  ann.Do([] { program.session->AddStep("press Enter"); });
+  Await(ann, "the game", [] { return !GM_menus.IsAnyOpen(); });
   EXPECT_NE(server.Do([] { return Read("server_log.txt"); }).find("  renamed: Ann is now Eve\n"), std::string::npos);
 }
 
