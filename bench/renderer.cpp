@@ -310,8 +310,10 @@ int main(int argc, char** argv) {
     if (!model) return 1;
   root->children.push_back(models[0]);
   models[0]->parent = root;
-  for (int i = 0; i < 85; i++)
-    Place(root, models[1], GAM_FRandSym(45), GAM_FRandSym(40) + 20, GAM_FRandSym(3), 0.8f + GAM_FRand() * 0.7f);
+  for (int i = 0; i < 85; i++) {
+    const float size = 0.8f + GAM_FRand() * 0.7f, turn = GAM_FRandSym(3), y = GAM_FRandSym(40) + 20;
+    Place(root, models[1], GAM_FRandSym(45), y, turn, size);
+  }
   Place(root, models[2], -4, 6, 0.3f, 1);
   Place(root, models[2], 5, 12, -0.4f, 1);
 

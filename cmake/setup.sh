@@ -31,6 +31,12 @@ build_preset() {
   # In a folder that was moved or copied, all that CMake has written names the old one.
   [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "build/$preset/CMakeCache.txt" 2> /dev/null)" -ef . ] ||
     rm -rf "build/$preset"/{CMakeCache.txt,CMakeFiles,build.ninja}
+  # As many compilers as there are processors and as the free memory holds: one takes 0.5 GB, with checks 0.8.
+  local jobs each=800000
+  [ "$preset" != play ] || each=500000
+  jobs=$(($(awk '/^MemAvailable:/ {print $2}' /proc/meminfo) / each))
+  jobs=$((jobs < 1 ? 1 : jobs > $(nproc) ? $(nproc) : jobs))
+  export CMAKE_BUILD_PARALLEL_LEVEL=${CMAKE_BUILD_PARALLEL_LEVEL-$jobs}
   [ -w ~ ] || export CCACHE_DIR=${CCACHE_DIR-$PWD/build/ccache}  # an account without a home folder
   { [ "build/$preset/build.ninja" -nt CMakePresets.json ] && grep -qx "$strict" "build/$preset/CMakeCache.txt"; } ||
     cmake --preset "$preset" -D "$strict" > /dev/null
@@ -52,4 +58,9 @@ build_preset() {
 window=(/usr/include/SDL2/SDL.h=libsdl2-dev /usr/include/imgui/imgui.h=libimgui-dev
   /usr/share/fonts/truetype/dejavu/DejaVuSans.ttf=fonts-dejavu-core)
 sound=(/usr/include/AL/efx-presets.h=libopenal-dev /usr/include/sndfile.h=libsndfile1-dev)
-tools=(cmake=cmake ninja=ninja-build g++=g++ ccache=ccache mold=mold)
+tools=(cmake=cmake ninja=ninja-build g++=g++ ccache=ccache)
+if [ "$(uname -m)" = x86_64 ]; then
+  tools+=(mold=mold)
+else  # base/sse2.h
+  tools+=(/usr/include/simde/x86/sse2.h=libsimde-dev)
+fi

@@ -2,9 +2,8 @@
 // same result on every processor (no approximate reciprocals).
 #pragma once
 
-#include <emmintrin.h>
-
 #include "base/math.h"
+#include "base/sse2.h"
 
 using f4 = __m128;
 

@@ -36,6 +36,10 @@ struct s_Painter {
   void (*find_edges)(const s_Smoothing&, u32 first_row, u32 last_row);  // of the whole picture, before it is smoothed
   void (*smooth)(const s_Smoothing&, u32 first_row, u32 last_row);
 };
-extern const s_Painter PNT_SSE2, PNT_AVX2;
+extern const s_Painter PNT_SSE2;
+#if defined(__x86_64__) && !defined(__clang__)  // which can't give some functions of a file other instructions
+#define PNT_WIDER
+extern const s_Painter PNT_AVX2;
 extern const t_PaintTriangle PNT_TRIANGLE_AVX512;
+#endif
 const s_Painter& PNT_BestForThisMachine();

@@ -1,7 +1,8 @@
+#include "engine/render/painting.h"
+
+#ifdef PNT_WIDER
 // What is included here stays without the wide instructions: other files may get their copy of it from this one.
 #include <immintrin.h>
-
-#include "engine/render/painting.h"
 
 #pragma GCC push_options
 #pragma GCC target("avx2")
@@ -11,3 +12,4 @@
 
 const s_Painter PNT_AVX2 = {PaintTriangle, FindEdges, SmoothRows};
 #pragma GCC pop_options
+#endif

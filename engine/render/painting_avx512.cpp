@@ -1,7 +1,8 @@
+#include "engine/render/painting.h"
+
+#ifdef PNT_WIDER
 // What is included here stays without the wide instructions: other files may get their copy of it from this one.
 #include <immintrin.h>
-
-#include "engine/render/painting.h"
 
 #pragma GCC push_options
 #pragma GCC target("avx512bw,avx512dq,avx512vl")
@@ -13,3 +14,4 @@
 
 const t_PaintTriangle PNT_TRIANGLE_AVX512 = PaintTriangle;
 #pragma GCC pop_options
+#endif

@@ -1,8 +1,7 @@
 // How a triangle is painted, for as many pixels at a time as LANES says. Each pixel gets the same operations however
 // many there are, so every machine paints the same picture. Included once for each kind of vector unit, whose
 // instructions other files must not get by way of a shared function: nothing here calls the standard library's.
-#include <immintrin.h>
-
+#include "base/sse2.h"
 #include "engine/render/painting.h"
 
 namespace {

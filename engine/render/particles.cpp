@@ -78,8 +78,8 @@ void Start(u32 type, const s_Start& at) {
       p.look = &look;
       p.number = i;
       p.pos = at.pos + AnyWay() * (look.size * 0.3f * size);
-      p.speed =
-          (AnyWay() * look.spread + look.dir * 0.5f + at.push) * (look.speed * factor * (0.4f + 0.6f * dice.Share()));
+      const float speed = look.speed * factor * (0.4f + 0.6f * dice.Share());
+      p.speed = (AnyWay() * look.spread + look.dir * 0.5f + at.push) * speed;
       p.age = 0;
       p.life = look.life * (1 + dice.Symmetric(look.life_random));
       p.size = look.size * size * (0.75f + 0.5f * dice.Share());

@@ -1,11 +1,11 @@
 #include "engine/render/raster.h"
 
-#include <emmintrin.h>
-
 #include <algorithm>
 #include <bit>
 #include <cfloat>
 #include <cmath>
+
+#include "base/sse2.h"
 
 namespace {
 

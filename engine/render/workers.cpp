@@ -1,10 +1,11 @@
 #include "engine/render/workers.h"
 
-#include <immintrin.h>
 #include <sched.h>
 
 #include <algorithm>
 #include <chrono>
+
+#include "base/sse2.h"
 
 // Falling asleep and waking up takes as long as a short job, and a picture has several. So whoever waits for a change
 // looks out for it a while before he sleeps.

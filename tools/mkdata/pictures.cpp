@@ -157,8 +157,8 @@ const s_Brush BRUSHES[] = {
          const float x = round ? cx + away * std::sin(turn * DEGREE) : c->Chance() * w;
          const float y = round ? cy - away * std::cos(turn * DEGREE) : c->Chance() * h;
          const float size = 0.7f + 0.6f * c->Chance();
-         c->Leaf(Varied(c, rgb, 0.3f), x, y, round ? turn + (c->Chance() - 0.5f) * 120 : turn, length * size,
-                 width * size);
+         const float angle = round ? turn + (c->Chance() - 0.5f) * 120 : turn;
+         c->Leaf(Varied(c, rgb, 0.3f), x, y, angle, length * size, width * size);
        }
      }},
     {"blades",  // RRGGBB COUNT LENGTH WIDTH [MARGIN]: grass that grows from the lower edge, but for so much at its ends
@@ -168,8 +168,9 @@ const s_Brush BRUSHES[] = {
                    h = static_cast<float>(c->h);
        for (u32 i = 0; i < count; i++) {
          const float x = w * (margin + (1 - 2 * margin) * c->Chance()),
-                     lean = (c->Chance() - 0.5f) * 50 + (x / w - 0.5f) * 30;
-         c->Leaf(Varied(c, rgb, 0.35f), x, h, lean, length * (0.5f + 0.5f * c->Chance()), width);
+                     lean = (c->Chance() - 0.5f) * 50 + (x / w - 0.5f) * 30,
+                     tall = length * (0.5f + 0.5f * c->Chance());
+         c->Leaf(Varied(c, rgb, 0.35f), x, h, lean, tall, width);
        }
      }},
     {"text",  // RRGGBB X Y HEIGHT "text"

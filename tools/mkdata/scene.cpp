@@ -613,7 +613,8 @@ class c_SceneReader {
     }
     if (text_->Failed()) return;
     for (u32 i = 0, tries = 0; i < count && tries < count * 30; tries++) {
-      const c_Vector3 at(x0 + Chance() * (x1 - x0), y0 + Chance() * (y1 - y0), up);
+      const float y = y0 + Chance() * (y1 - y0), x = x0 + Chance() * (x1 - x0);
+      const c_Vector3 at(x, y, up);
       if (!IsFree(at, apart)) continue;
       scattered_.push_back({at, apart});
       const std::string own = name + std::to_string(++i);

@@ -15,6 +15,10 @@ namespace {
 constexpr float RATE = SYN_RATE;
 constexpr u32 STEP = 16;  // samples between two looks at what changes slowly
 
+// The C libraries' own for float differ in the last bit, and with it a sample here and there.
+float Tan(double angle) { return static_cast<float>(std::tan(angle)); }
+float Tanh(double x) { return static_cast<float>(std::tanh(x)); }
+
 float Glide(float from, float to, float share) { return from == to ? from : from * std::pow(to / from, share); }
 
 // What goes round a whole number of times in a loop meets itself at the seam.
@@ -54,7 +58,7 @@ class c_Filtering {  // a state variable filter: stays calm however fast it is t
   explicit c_Filtering(const s_Filter& filter) : set(filter) {}
 
   void Turn(float share, float pitch) {
-    g = std::tan(TWO_PI / 2 * std::clamp(Glide(set.from, set.to, share) * pitch, 10.0f, 0.45f * RATE) / RATE);
+    g = Tan(TWO_PI / 2 * std::clamp(Glide(set.from, set.to, share) * pitch, 10.0f, 0.45f * RATE) / RATE);
     damp = 1 / set.narrow;
     all = 1 / (1 + g * (g + damp));
   }
@@ -165,7 +169,7 @@ class c_Rendering {
     if (sketch.press > 0) {
       const float up = sketch.press / peak();
       for (std::vector<float>& side : sides)
-        for (float& value : side) value = std::tanh(value * up);
+        for (float& value : side) value = Tanh(value * up);
     }
     const float up = sketch.level * LOUDEST / peak();
     std::vector<i16> samples;

@@ -141,7 +141,8 @@ s_Expr* c_Parser::Postfix() {
     } else if (TakeSign(".")) {
       e = build.Member(e, NeedName());
     } else if (TakeSign("->")) {
-      e = build.Member(build.Behind(e, &sign), NeedName());
+      const s_Token& name = NeedName();
+      e = build.Member(build.Behind(e, &sign), name);
     } else if (TakeSign("++") || TakeSign("--")) {
       e = build.Update(sign.value == Sign("++") ? '+' : '-', e, build.Constant(1, types.i_32, &sign), &sign, true);
     } else {

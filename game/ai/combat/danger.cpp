@@ -133,7 +133,8 @@ void s_GM_pl_ai_danger::FakeDanger_WatchStep(float dt, bool has_cover) {
   if ((sub_timer -= dt) < 0) {
     if (sub_kind == AI_DANGER_HIDING) {
       sub_kind = AI_DANGER_WATCHING;
-      sub_timer = std::pow(watched ? watched->GetProgress() : 1, 0.2f) * AI_About(3, 1.8f) + AI_About(0.5f, 0.2f);
+      sub_timer = std::pow(watched ? watched->GetProgress() : 1, 0.2f) * AI_About(3, 1.8f);
+      sub_timer += AI_About(0.5f, 0.2f);
     } else if (has_cover) {
       sub_kind = AI_DANGER_HIDING;
       sub_timer = AI_About(2.5f, 0.8f);

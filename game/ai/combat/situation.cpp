@@ -225,8 +225,8 @@ s_GM_pl_ai_suspect* c_GM_pl_ai_situation::AddSuspect(u32 kind, c_GM_player* enem
                                  .dist2 = pos.Dist2(owner->player->pos)};
   s_GM_pl_ai_suspect* const added = InsertByDistance(&suspects, entry);
   if (!added) return nullptr;
-  owner->watch_places.Add(enemy, pos, AI_Between(props.watchDelayMin, props.watchDelayMax),
-                          AI_About(2, 1) * props.watchTime, 0);
+  const float time = AI_About(2, 1) * props.watchTime, delay = AI_Between(props.watchDelayMin, props.watchDelayMax);
+  owner->watch_places.Add(enemy, pos, delay, time, 0);
   owner->gunner.gun_timer = GUN_RECHECK;
   return added;
 }

@@ -62,7 +62,8 @@ u32 DropRounds(const c_GM_player& player, u32 ammo, u32 weapon) {
     s_GM_itemcreate record;
     record.flags = ITEM_C_TEST | ITEM_C_GROUND_TURNED;
     record.type = item_type;
-    record.pos = place + c_Vector3(0.25f - GAM_FRandSym(0.5f), 0.25f - GAM_FRandSym(0.5f), GAM_FRandSym(0.25f));
+    const float z = GAM_FRandSym(0.25f), y = 0.25f - GAM_FRandSym(0.5f), x = 0.25f - GAM_FRandSym(0.5f);
+    record.pos = place + c_Vector3(x, y, z);
     record.velocity = {1 - GAM_FRandSym(2), 1 - GAM_FRandSym(2), 0};
     record.spin = {-2.0f, 0.5f, 0.3f};
     record.net.flags = ITEM_NET_GROUP;

@@ -134,8 +134,8 @@ void c_GAM_DSTR_Manager::Tick(float dt) {
       if (fragment->delay >= 0) {
         fragment->delay = 0;
         const float push = 0.2f * Mass(fragment->nod);
-        const c_Vector3 impulse(GAM_FRandSym(1) * push, GAM_FRandSym(1) * push, 0);
-        Push(fragment->nod, impulse, CentreOf(fragment->nod) + c_Vector3(0, 0, 0.1f));
+        const float y = GAM_FRandSym(1) * push, x = GAM_FRandSym(1) * push;
+        Push(fragment->nod, {x, y, 0}, CentreOf(fragment->nod) + c_Vector3(0, 0, 0.1f));
       }
     } else {
       fragment->age += dt;

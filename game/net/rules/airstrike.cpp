@@ -255,7 +255,8 @@ void c_GM_MP_Airstrike::DropBomb(s_GM_MP_AirstrikeRun* run) {
   constexpr float FROM_HEIGHT = 30;
   const s_GM_MP_AirstrikeKind& kind = KindOf(*run);
   const u32 milliseconds = kind.fall_sound ? SNDS_GetSoundLength(kind.fall_sound) : 0;
-  const c_Vector3 start = run->target + c_Vector3(GAM_FRandSym(kind.spread), GAM_FRandSym(kind.spread), FROM_HEIGHT);
+  const float y = GAM_FRandSym(kind.spread), x = GAM_FRandSym(kind.spread);
+  const c_Vector3 start = run->target + c_Vector3(x, y, FROM_HEIGHT);
   const c_Vector3 way(0.01f, 0.01f, -50);
   s_COM_COL_info_col hits[16];
   s_GAM_COL_LineCollide query;

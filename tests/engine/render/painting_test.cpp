@@ -72,7 +72,11 @@ TEST(PaintingTest, EveryMachinePaintsTheSamePicture) {
   CPU_ZERO(&one);
   CPU_SET(sched_getcpu(), &one);
   sched_setaffinity(0, sizeof one, &one);
-  for (const s_Painter* painter : {&PNT_SSE2, __builtin_cpu_supports("avx2") ? &PNT_AVX2 : &PNT_SSE2}) {
+  std::vector<const s_Painter*> painters{&PNT_SSE2};
+#ifdef PNT_WIDER
+  if (__builtin_cpu_supports("avx2")) painters.push_back(&PNT_AVX2);
+#endif
+  for (const s_Painter* painter : painters) {
     c_Raster alone(W, H, *painter);
     DrawEverything(&alone, leaves);
     EXPECT_EQ(alone.Cores(), 1u);

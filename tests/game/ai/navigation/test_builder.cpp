@@ -185,7 +185,10 @@ TEST(AiBuilder, RandomWallsAndObstaclesAgreeWithAPlainModel) {
     }
     for (int i = 0; i < 8; i += 2) obstacles[i].Remove();
 
-    const auto anywhere = [&] { return c_Vector3(random() % 2000 / 100.0f, random() % 2000 / 100.0f, 0); };
+    const auto anywhere = [&] {
+      const float y = random() % 2000 / 100.0f, x = random() % 2000 / 100.0f;
+      return c_Vector3(x, y, 0);
+    };
     for (int i = 0; i < 60; i++) {
       const c_Vector3 from = anywhere(), to = anywhere(), over = anywhere();
       if (model.Depth(from) > 0.02f) {
