@@ -304,7 +304,7 @@ constexpr s_ITEM ITEMS[] = {
     {CREATE, CREATE_KIND + ENT_SOUND_EVENT, "Sound", Create},
     {CREATE, CREATE_KIND + ENT_WAYPOINT, "Hideout\tcover for soldiers", Create},
     {CREATE, CREATE_KIND + ENT_PLAYER, "Player\ta person; without script you", Create},
-    {CREATE, CREATE_KIND + ENT_FAUNA, "Fauna\tanimals", Create},
+    {CREATE, CREATE_KIND + ENT_FAUNA, "Fauna\tanimals, without effect here", Create},
     {CREATE, CREATE_KIND + ENT_SCRIPT_HELPER, "Scripting helper\tan area with a script", Create},
     {CREATE, CREATE_KIND + ENT_MP_HELPER, "MP helper\tflags of several players", Create},
     {CREATE, CREATE_KIND + ENT_RESPAWN_POINT, "Respawn point\twhere one of several enters", Create},

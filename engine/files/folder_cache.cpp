@@ -79,7 +79,7 @@ std::string FS_FromHostName(std::string_view host_name, std::string* name) {
   name->clear();
   for (const char16_t c : TXT_FromUtf8(host_name)) {
     const char narrow = TXT_Narrow(c);
-    if (narrow == '?') return std::string(host_name) + ": the game has no such letters";
+    if (narrow == '?' && c != u'?') return std::string(host_name) + ": the game has no such letters";
     *name += narrow;
   }
   return "";

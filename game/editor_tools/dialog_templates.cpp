@@ -203,7 +203,7 @@ static const s_DialogRows rows{
 
       group          1203 portal
       check          1214 closed
-     +check          1509 drawn; without effect here
+      check          1509 drawn; without effect here
       number         1208 closes beyond; metres
      +button         1042 from the camera; takes the distance at which the camera is now
       number         1209 for items beyond; metres, without effect here
@@ -346,10 +346,10 @@ static const s_DialogRows rows{
       edit   1053 sub-level; names the data folder
       number 1052 the game's camera sees; metres
       number 1055 scale of the level's map
-      combo  1373 detail level; without effect here
       group     0 until the editor ends
       check  1049 plants are darker in the shade
       group     0 without effect here; closed
+      combo  1373 detail level
       number 1129 0..255 IML: r
      +number 1130 0..255 g
      +number 1131 0..255 b

@@ -4,6 +4,7 @@
 
 #include "base/bytes.h"
 #include "base/numbers.h"
+#include "engine/core/game_link.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
@@ -19,6 +20,7 @@
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/property_page.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/level_info.h"
 #include "game/scene/water_types.h"
 
 namespace {
@@ -61,7 +63,10 @@ bool ED_WATER_AddType(u16 code) {
   if (!material || !material->is_water || std::ranges::any_of(ED_water_types, same) ||
       ED_water_types.size() >= ED_MAX_WATER_TYPES)
     return false;
-  std::ranges::copy(material->water, ED_water_types.emplace_back(s_ED_WaterType{code}).values);
+  s_ED_WaterType& type = ED_water_types.emplace_back(s_ED_WaterType{code});
+  std::ranges::copy(material->water, type.values);
+  for (int part = 0; material->fog_on && part < 3; part++)
+    type.colour[part] = static_cast<u8>(material->fog_colour >> (16 - 8 * part));
   return true;
 }
 
@@ -71,7 +76,10 @@ bool FollowScene() {
   std::set<u16> used;
   ED_WATER_WalkShapes(ED_ent_list.root_nod, &used);
   bool changed = false;
+  const bool in_game = COM_GetGameMode();  // which has the level's own file read already
+  if (!in_game) GAM_level_info.Load(0);
   for (const u16 code : used) changed |= ED_WATER_AddType(code);
+  if (!in_game) GAM_level_info.Release(0);
   for (size_t i = 0; i < ED_water_types.size();) {
     if (used.contains(static_cast<u16>(ED_water_types[i].material))) {
       i++;

@@ -255,7 +255,14 @@ void c_GM_Manager::ChangeMap() {
     server_settings->rotation[i].hangs = false;  // whoever wants it may have mended it
     return MpSrv_NextMap(true);
   }
-  if (server_settings->SetRotationEntry(rotation, request.map.c_str(), request.mode.c_str())) MpSrv_NextMap(true);
+  // If it can't be played, the map whose place it takes goes on.
+  std::vector<s_GM_MP_RotationEntry>& all = server_settings->rotation;
+  const u32 wanted = rotation;
+  all.insert(all.begin() + wanted, s_GM_MP_RotationEntry(all[wanted]));
+  if (server_settings->SetRotationEntry(wanted, request.map.c_str(), request.mode.c_str())) MpSrv_NextMap(true);
+  const u32 other = rotation == wanted ? wanted + 1 : wanted;
+  all.erase(all.begin() + other);
+  if (rotation > other) rotation--;
 }
 
 void c_GM_Manager::MpSrv_RequestMapChange(const char* map, const char* new_mode) {

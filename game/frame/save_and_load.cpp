@@ -44,6 +44,7 @@
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
+#include "game/weapons/items.h"
 
 constexpr u32 MOST_FLUSHES = 100;  // scripts may answer each message with another
 constexpr u32 SETTLING_ROUNDS = 200;
@@ -54,9 +55,10 @@ bool GAM_SAV_IsLoading() { return loading; }
 
 // ---- saving ----
 
-// What is on its way arrives first: nothing in a saved game waits for a message.
+// What is on its way arrives first: nothing in a saved game waits for a message, or for a thing's end.
 static void Flush() {
   for (u32 pass = 0, quiet = 0; pass < MOST_FLUSHES && quiet < 3; pass++) {
+    GM_items.ProcessRemovals();
     bool sent = GNT_main.Flush();
     sent |= GM_level_script.DispatchMessages();
     sent |= GM_PL_scripts.DeliverMessages();

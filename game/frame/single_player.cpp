@@ -83,13 +83,13 @@ void c_GM_Manager::DoTick_SP(float dt) {
 }
 
 // A level may not say who plays it, wherever it is played from. Its scripts may bring him when they hear that it is
-// shown, or after what it begins with: a film, a cutscene or a camera of theirs.
+// shown or in the tick after that, or after what it begins with then: a film, a cutscene or a camera of theirs.
 void c_GM_Manager::SupplyPlayer(float dt) {
   constexpr float AFTER_FILM = 2;
   had_player |= GAM_HasLocalPlayer();
   if (had_player || end_type != GM_END_NONE || GAM_IsLevelLoading()) return;
   const bool is_of_campaign = !campaign.is_own && !GAM_PlaysScene();
-  if (GAM_time.frames_of_level < GAM_FRAME_SOUND_STARTS && (is_of_campaign || GAM_HasScriptedMarksOnly())) return;
+  if (GAM_time.frames_of_level <= GAM_FRAME_SOUND_STARTS && (is_of_campaign || GAM_HasScriptedMarksOnly())) return;
   if (GAM_CED_IsRunning() || GM_movie.IsPlaying() || GAM_script_camera.frames)
     player_due = AFTER_FILM;
   else if ((player_due -= dt) <= 0)

@@ -208,7 +208,7 @@ void c_ControlsView::Draw(s_WND* dialog) {
   for (s_WND* c : dialog->children)
     if (c->is_dialog && c->is_child) pages.push_back(c);
   std::vector<t_Row> rows = ArrangeRows(*dialog);
-  const auto is_idle = [](const t_Row& row) { return row.front()->def.Hint() == "without effect here"; };
+  const auto is_idle = [](const t_Row& row) { return row.front()->def.Hint().ends_with("without effect here"); };
   const auto idle = std::ranges::stable_partition(rows, std::not_fn(is_idle));
   for (const t_Row& row : std::span(rows.begin(), idle.begin())) {
     s_WND* const first = row.front();

@@ -57,9 +57,7 @@ void GM_CreateDefaultPlayer(int player, u32 side) {
   c_Vector3 forward = camera.dir;
   const s_NOD* const root = ED_ent_list.root_nod;
   const s_NOD* mark = player >= GM_PLAYER_AT_MARK && root ? Find(root, IsFreeMark) : nullptr;
-  if (player == GM_PLAYER_AT_MARK && root)
-    for (const auto is_it : {IsMark, IsRespawnPoint})
-      if (!mark) mark = Find(root, is_it);
+  if (!mark && player == GM_PLAYER_AT_MARK && root) mark = Find(root, IsRespawnPoint);
   if (!mark && player >= GM_PLAYER_AT_MARK) start.pos = OnGround(start.pos);
   if (mark) {
     mark->pos->GetWorldPos(&start.pos);

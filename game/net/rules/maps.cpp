@@ -430,11 +430,11 @@ void GAM_ReleaseMpLists() {
 
 // ---- which map runs ----
 
-// Texts of messages have seven bits a letter.
+// Texts of messages have seven bits a letter, and "?" stands between the parts.
 static std::string EscapeAccents(const std::string& text) {
   std::string escaped;
   for (const char c : text)
-    escaped += c & 0x80 || c == '%' ? FMT_Text("%%%02X", static_cast<u8>(c)) : std::string(1, c);
+    escaped += c & 0x80 || c == '%' || c == '?' ? FMT_Text("%%%02X", static_cast<u8>(c)) : std::string(1, c);
   return escaped;
 }
 
@@ -446,12 +446,17 @@ static std::string UnescapeAccents(std::string text) {
   return text;
 }
 
-std::string s_GM_MP_PlayedMap::Write() const { return EscapeAccents(FMT_Text("%s?%d?%s?%s", file, scene, mode, name)); }
+std::string s_GM_MP_PlayedMap::Write() const {
+  return FMT_Text("%s?%d?%s?%s", EscapeAccents(file), scene, EscapeAccents(mode), EscapeAccents(name));
+}
 
 s_GM_MP_PlayedMap s_GM_MP_PlayedMap::Read(const std::string& line) {
   std::string parts[4];
-  std::istringstream in(UnescapeAccents(line));
-  for (std::string& part : parts) std::getline(in, part, '?');
+  std::istringstream in(line);
+  for (std::string& part : parts) {
+    std::getline(in, part, '?');
+    part = UnescapeAccents(part);
+  }
   i32 scene = 0;
   FMT_ReadInt(parts[1].c_str(), &scene);
   return {parts[0], static_cast<u32>(scene), parts[2], parts[3]};

@@ -239,6 +239,8 @@ TEST_F(Sessions, ALevelWithoutAPlayerBeginsWhereTheEditorLookedWhenItWasSaved) {
   ED_menu_name = "Yard";
   Select({"player"});
   Press("Delete");
+  ED_CreateEntity(ENT_PLAYER, 0, 0);
+  ED_selection.ComSel_SetPL_Script("guard");  // whose place is his own
   GAM_free_camera.position = eye;
   Frames(2);
   Press("Ctrl+S");

@@ -25,13 +25,18 @@ class Properties : public c_PageUser {
     ED_WIN_ShowPage(TAB_PROPERTIES);
   }
 
-  static void InsertHouse() {
+  static void WriteHouse(int width = 4) {
     Write("g\\house.bes",
           "bes 1\n"
           "node object wall\nbox 1 1 1 -2 0 1\nlods 30 inf\nnode lod far\nbox 1 1 1 -2 0 1\nend\nend\n"
           "node object roof\nbox 1 1 1 2 0 1\nend\n"
-          "node sector S1\nbox 4 4 3 -2 0 1.5\nnode portal east\nbox 0.1 1 2 0 0 1\nend\nend\n"
-          "node sector S10\nbox 4 4 3 2 0 1.5\nnode portal west\nbox 0.1 1 2 0 0 1\nend\nend\n");
+          "node sector S1\nbox " +
+              std::to_string(width) +
+              " 4 3 -2 0 1.5\nnode portal east\nbox 0.1 1 2 0 0 1\nend\nend\n"
+              "node sector S10\nbox 4 4 3 2 0 1.5\nnode portal west\nbox 0.1 1 2 0 0 1\nend\nend\n");
+  }
+  static void InsertHouse() {
+    WriteHouse();
     Insert("g\\house.bes", "house");
   }
   static s_NOD* Part(const char* name) { return BES_GetNod(Root("house"), name); }
@@ -350,12 +355,40 @@ TEST_F(Properties, SectorsAreLinkedAndUnlinkedByTheirWholeNames) {
   Press(1218);
   EXPECT_EQ(Rows(1216), (t_Names{"*S1*", "*World*"}));
 
+  SelectParts({"roof"});
+  ASSERT_EQ(Rows(1216), t_Names{"S10"});
+  WriteHouse(12);
+  SaveAndOpen();
+  SelectParts({"roof"});
+  EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "the model's room has grown since";
+
   SelectParts({"wall"});
   ASSERT_EQ(Rows(1216), t_Names{"S1"});
   ED_selection.ComSel_AddToSector(Part("S10"));
   SaveAndOpen();
   SelectParts({"wall"});
   EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "what was chosen by hand stays";
+}
+
+// Models change between two openings, and only what was chosen by hand stays as it was saved.
+TEST_F(Properties, ThingsAndTheirLampsStandInTheRoomsThatTheModelsHaveNow) {
+  Write("g\\house.bes", "bes 1\nnode object wall\nbox 1 1 1 -2 0 1\nend\n");
+  Insert("g\\house.bes", "house");
+  Write("g\\lantern.bes",
+        "bes 1\nnode object glass\nbox 0.2 0.2 0.2 -2 0 1\nend\n"
+        "node light bulb at -2 0 1\nlight 1 1 1 1\nend\n");
+  Insert("g\\lantern.bes", "lantern");
+  ED_SCN_Save(YARD, 0);
+  Write("g\\house.bes", "bes 1\nnode object wall\nbox 1 1 1 -2 0 1\nend\nnode sector S1\nbox 4 4 3 -2 0 1.5\nend\n");
+  ED_SCN_New(0);
+  ASSERT_TRUE(ED_SCN_Open(YARD));
+  Frames(2);
+  for (const char* part : {"glass", "bulb"}) {
+    ED_selection.DeselectAll();
+    ED_selection.Select({Index("lantern"), BES_GetNod(Root("lantern"), part)});
+    Frames(1);
+    EXPECT_EQ(Rows(1216), t_Names{"S1"}) << part;
+  }
 }
 
 TEST_F(Properties, SectorsExchangeTheirLightThroughFilesOfTheirOwnKind) {

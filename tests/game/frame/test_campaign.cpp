@@ -126,16 +126,18 @@ TEST_F(Campaign, AMissionThatBeginsWithAFilmMayBringItsPlayerAfterThat) {
   Seconds(3);
   EXPECT_FALSE(GAM_HasLocalPlayer()) << "a script has taken him away";
 
-  const std::pair<const char*, std::function<void()>> openings[] = {{"film",
-                                                                     [] {
-                                                                       if (!GM_movie.IsPlaying())
-                                                                         GM_movie.Play("fmv\\jt2_credits_rest.bik");
-                                                                     }},
-                                                                    {"script's camera", [] {
-                                                                       c_Matrix anywhere;
-                                                                       anywhere.SetIdentity();
-                                                                       GAM_script_camera.SetFromMatrix(anywhere, 1);
-                                                                     }}};
+  const std::pair<const char*, std::function<void()>> openings[] = {
+      {"film",
+       [] {
+         if (!GM_movie.IsPlaying()) GM_movie.Play("fmv\\jt2_credits_rest.bik");
+       }},
+      {"script's camera", [] {
+         // A script sets it in its ticks.
+         if (GAM_time.frames_of_level < GAM_FRAME_SOUND_STARTS) return;
+         c_Matrix anywhere;
+         anywhere.SetIdentity();
+         GAM_script_camera.SetFromMatrix(anywhere, 1);
+       }}};
   for (const auto& [name, show] : openings) {
     SCOPED_TRACE(name);
     ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));

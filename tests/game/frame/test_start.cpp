@@ -157,19 +157,24 @@ TEST_F(Module, MapsAndModesAreToldApartInAnyLetters) {
       "script = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n";
   Put("ini/mp/maps/village.ini", "[MpMap]\nsco = levels\\ford\\ford.sco\nname = деревня\n" + modes);
   Put("ini/mp/maps/heights.ini", "[MpMap]\nsco = levels\\ford\\ford.sco\nname = высотка\n" + modes);
+  Put("ini/mp/maps/size.ini", "[MpMap]\nsco = levels\\ford\\ford.sco\nname = größe?\n" + modes);
   Put("ini/mp/maps/мост.ini", "[MpMap]\n");
   GAM_BuildMpLists();
   EXPECT_TRUE(Holds(Get("maps/initlog.txt"), "мост.ini: the game has no such letters"));
   Put("own.srv",
       "[Map 1]\nmap = village.ini, fähnchen\n[Map 2]\nmap = высотка, гонка\n"
-      "[Map 3]\nmap = heights.ini, f\xE4hnchen\nname = ???????\n");
+      "[Map 3]\nmap = heights.ini, f\xE4hnchen\nname = ???????\n[Map 4]\nmap = gr\xF6\xDF"
+      "e?, гонка\n");
   for (const char* const file : {"own.srv", "kept.srv"}) {
     c_GM_MP_ServerSettings settings;
     ASSERT_TRUE(settings.Load(file));
     std::string played;
     for (const s_GM_MP_RotationEntry& entry : settings.rotation)
       played += entry.GetFile() + " " + entry.map_name + " " + entry.mode_name + "\n";
-    EXPECT_EQ(played, "village.ini деревня fähnchen\nheights.ini высотка гонка\nheights.ini высотка fähnchen\n");
+    EXPECT_EQ(played,
+              "village.ini деревня fähnchen\nheights.ini высотка гонка\nheights.ini высотка fähnchen\n"
+              "size.ini gr\xF6\xDF"
+              "e? гонка\n");
     EXPECT_TRUE(settings.Save("kept.srv"));
   }
 }

@@ -1,4 +1,5 @@
 // Who gets in over the network: players, and administrators at the remote console.
+#include "engine/files/paths.h"
 #include "engine/script/script.h"
 #include "game/core/settings/known_settings.h"
 #include "game/gui/text.h"
@@ -242,6 +243,12 @@ TEST_F(NetworkGame, AServerGoesPastModesWithoutAScriptAndEndsWhenNoMapIsLeft) {
   EXPECT_EQ(server.Do(mode), "hunt") << "its source is named";
 
   server.Do([] { GM_manager.MpSrv_RequestMapChange("hill", "broken"); });
+  Play(2);
+  EXPECT_EQ(server.Do(mode), "hunt") << "whoever wishes for what can't be played ends no server";
+  server.Do([] {
+    for (const char* const file : {"ini\\mp\\modes\\hunt.c", "ini\\mp\\modes\\hunt.scr"}) FS_Delete(file);
+    GM_manager.MpSrv_RequestMapChange("hill", "broken");
+  });
   EXPECT_FALSE(server.Do([] { return program.session->Frame() && program.session->Frame(); }));
   EXPECT_TRUE(server.Do([] { return HasPrinted("hill is left out: ini\\mp\\modes\\broken, the script"); }));
 }

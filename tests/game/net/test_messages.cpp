@@ -142,7 +142,7 @@ TEST(Messages, NoListOfObjectsIsLongerThanThoseOfAServer) {
 }
 
 TEST(Messages, AMapsNameArrivesWithItsAccents) {
-  const s_GM_MP_PlayedMap told{"h\xFCgel.ini", 0x7FFFFFFF, "100%ig", "h\xFCgel"};
+  const s_GM_MP_PlayedMap told{"h\xFCgel.ini", 0x7FFFFFFF, "100%ig?", "h\xFCgel"};
   const std::string line = told.Write();
   EXPECT_TRUE(std::ranges::none_of(line, [](char c) { return c & 0x80; })) << line;
   const s_GM_MP_PlayedMap heard = s_GM_MP_PlayedMap::Read(line);

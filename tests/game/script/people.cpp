@@ -188,7 +188,8 @@ TEST_F(People, HaveTheirScriptsAndItsTimeAlsoInASavedGame) {
   Seconds(1);
   ASSERT_EQ(SC_ggi(TICKS), 1);
   ASSERT_TRUE(GAM_SAV_Save("subject.k3g", nullptr) && GAM_SAV_Load("subject.k3g"));
-  Seconds(0.5f);
+  const float loaded = GNT_game.time;
+  ASSERT_TRUE(Until([loaded] { return GNT_game.time > loaded + 0.5f; }));  // it stands still while it settles
   EXPECT_EQ(SC_ggi(TICKS), 1);
   EXPECT_TRUE(Until([] { return SC_ggi(TICKS) == 2; }, 2.5f)) << "what has passed counts";
 

@@ -104,6 +104,15 @@ TEST_F(Items, KeepTheirScriptsInSavedGames) {
   SaveAndLoad();
   Seconds(1.5f);
   EXPECT_EQ(SC_ggi(OF_SCENE), 1432) << "it has ended already";
+
+  ASSERT_EQ(SC_ggi(OF_TYPE), 141313);
+  const u32 rifle = SCR_H(GM_items.Create({.type = RIFLE_ITEM, .pos = {4, 0, 1}}, true));
+  ASSERT_NE(GM_items.Create({.type = PISTOL_ITEM, .pos = {3, 0, 1}}, true), nullptr);
+  GM_items.QueueRemoval(Lying(10));  // by a script, in the frame of the save
+  SaveAndLoad();
+  EXPECT_EQ(SC_ggi(OF_TYPE), 1413132) << "it has told of its end";
+  const s_GM_item* const known = SCR_P<s_GM_item>(rifle);
+  EXPECT_TRUE(known && known->type == RIFLE_ITEM);
 }
 
 TEST_F(Items, WhoeverFindsDressingsOrSuppliesCanUseThem) {
