@@ -236,7 +236,7 @@ void c_GNET_replay::OnMessage(const u8* message, u32 length) {
 
 void c_GNET_replay::Keep(const u8* message, u32 length) {
   if (!length) return;
-  if (message[0] == SRV_RELEASEFORNEXTMAP) StopRecording("the next map begins, which rep.start records");
+  if (message[0] == SRV_RELEASEFORNEXTMAP) StopRecording("with its map. rep.start records this one");
   const e_Kept kept = GetKept(message[0]);
   if (map_start.is_kept && kept == ALWAYS) map_start.messages.Add(time, message, length);
   if (state == REPLAY_RECORDING && kept != NEVER) recording.messages.Add(time, message, length);
@@ -378,18 +378,18 @@ bool c_GNET_replay::StopRecording(const char* why) {
   }
   const bool whole = !ferror(done.file);
   if (fclose(done.file) || !whole) {
-    why = "the disk is full or can't be written";
-    CNS_AddTxt("error - the replay ends here: %s", why);
+    why = "since the disk is full or can't be written";
+    CNS_AddTxt("error - the replay ends here, %s", why);
   } else {
     CNS_AddTxt("Replay saved");
   }
-  if (why) news = Format(u"The replay %S ends: %S", done.name, why);
+  if (why) news = Format(u"The replay %S ends %S", done.name, why);
   return true;
 }
 
 void c_GNET_replay::TickRecording(float dt) {
   const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
-  if (own && own->info.side != GNT_SIDE_NONE) return void(StopRecording("you have joined a side"));
+  if (own && own->info.side != GNT_SIDE_NONE) return void(StopRecording("since you have joined a side"));
   recording.write_timer -= dt;
   if (recording.write_timer <= 0 && !Write()) return void(StopRecording());
   recording.camera_timer -= dt;
@@ -488,6 +488,10 @@ bool c_GNET_replay::GetMsg(void* buffer, u32* size) {
     return false;
   }
   if (due > time) return false;
+  if (!film.building && message[0] == SRV_RELEASEFORNEXTMAP) {  // older recordings end with it: the last picture stays
+    from.Skip();
+    return false;
+  }
   if (length > *size) {
     COM_message("c_GNET_replay::GetMsg() - buf small");
     return false;

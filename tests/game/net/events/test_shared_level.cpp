@@ -363,7 +363,7 @@ TEST_F(NetworkGame, ARecordingIsKeptAndPlaysToItsEnd) {
     setrlimit(RLIMIT_FSIZE, &full);
   });
   Await(
-      ben, "word of the full disk", [=] { return shows(u"film-2 ends: the disk is full"); }, 2 * RATE);
+      ben, "word of the full disk", [=] { return shows(u"film-2 ends since the disk is full"); }, 2 * RATE);
   ben.Do([] {
     const rlimit free = {RLIM_INFINITY, RLIM_INFINITY};
     setrlimit(RLIMIT_FSIZE, &free);
@@ -375,7 +375,7 @@ TEST_F(NetworkGame, ARecordingIsKeptAndPlaysToItsEnd) {
   Await(ben, "the next map", [] { return GAM_IsLevelLoading(); });
   AwaitOwnPlayer(ben);
   Await(
-      ben, "word of the film's end", [=] { return shows(u"film-3 ends: the next map"); }, 2);
+      ben, "word of the film's end", [=] { return shows(u"film-3 ends with its map"); }, 2);
   for (const char* const name : {"film", "film-2", "film-3"})
     EXPECT_TRUE(ben.Do([=] {
       s_GNET_Film film;
