@@ -77,6 +77,12 @@ TEST_F(Cutscene, BringsBackTheWeaponThatWasPutAwayForPointingOrIsOnItsWay) {
   Seconds(3);
   EXPECT_EQ(held(), MACHINE_GUN) << "taken up while he pointed";
 
+  Do("key Left Alt 1.5");
+  ASSERT_TRUE(Until([=] { return held() == PL_EMPTY_HANDS; }, 1));
+  while (Me().inventory.RemoveWeapon(MACHINE_GUN)) continue;
+  Seconds(3);
+  EXPECT_EQ(held(), weapon) << "the other one was taken away while he pointed";
+
   Play(movie);
   Me().inventory.TakeInHand(PISTOL, false);
   Frames(5);
