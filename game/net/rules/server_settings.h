@@ -63,7 +63,8 @@ class c_GM_MP_ServerSettings {
   void Init() { Clear(); }
   void Clear();
   bool IsEmpty() const { return !settings.GetCount(); }
-  void LoadDefaults(const s_OPT_Table* values);
+  // False: their definitions have a slip. The set stays empty, and no server starts without its settings.
+  bool LoadDefaults(const s_OPT_Table* values);
   // Leaves out what is gone and says so. False: no map is left to play. One that can't be read leaves the set empty.
   bool Load(const char* path);
   bool Save(const char* path) const;
