@@ -242,10 +242,9 @@ void c_GM_Manager::ChangeMap() {
   if (request.anew) return MpSrv_NextMap(true);
   const u32 entries = static_cast<u32>(server_settings->rotation.size());
   if (request.map.empty()) {
-    if (entries == 1)
-      MpSrv_Restart(false);
-    else
-      MpSrv_NextMap(false);
+    if (entries > 1) return MpSrv_NextMap(false);
+    MpSrv_Restart(false);
+    if (!map_request.anew) map_request = {};  // scripts that have heard of its end have no say in what follows
     return;
   }
   for (u32 i = 0; i < entries; i++) {
@@ -334,7 +333,7 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
     return true;
   }
   if (round) {
-    if (!GM_MP_main.mode_script._Call_RestartRound()) return false;
+    if (!GM_MP_main.mode_script._Call_RestartRound()) return new_round_wanted = false;
   } else {
     GNT_main.stats->EndGame();  // while the scores still stand
     GM_MP_main.mode_script._Call_RestartMap();
@@ -357,6 +356,7 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   GM_MP_main.SendSynchs();
   server->AskForRespawns();
   GM_PL_scripts.Restart();
+  new_round_wanted = false;  // a wish made meanwhile would come true in every frame
   if (!round) GNT_main.StartStatsGame();
   return true;
 }
