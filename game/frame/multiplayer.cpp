@@ -258,8 +258,14 @@ void c_GM_Manager::ChangeMap() {
   std::vector<s_GM_MP_RotationEntry>& all = server_settings->rotation;
   const u32 wanted = rotation;
   all.insert(all.begin() + wanted, s_GM_MP_RotationEntry(all[wanted]));
-  if (server_settings->SetRotationEntry(wanted, request.map.c_str(), request.mode.c_str())) MpSrv_NextMap(true);
+  const bool is_there = server_settings->SetRotationEntry(wanted, request.map.c_str(), request.mode.c_str());
+  if (is_there) MpSrv_NextMap(true);
   const u32 other = rotation == wanted ? wanted + 1 : wanted;
+  if (is_there && other != wanted) {
+    auto& before = all[other].replaced;  // of many wishes in a row only the last stays, and what the first has replaced
+    if (!before.empty() && !before[0].replaced.empty()) before = std::vector(before[0].replaced);
+    all[wanted].replaced.push_back(std::move(all[other]));
+  }
   all.erase(all.begin() + other);
   if (rotation > other) rotation--;
 }
@@ -293,13 +299,15 @@ bool c_GM_Manager::MpSrv_LeaveHangingMap(const std::string& place) {
   std::vector<s_GM_MP_RotationEntry>& entries = server_settings->rotation;
   LeaveOut(entries[rotation].map_name, FMT_Text("its script never comes to an end at %s", place));
   entries[rotation].hangs = true;
+  const std::vector replaced = std::exchange(entries[rotation].replaced, {});
+  if (!replaced.empty()) entries[rotation] = replaced[0];
   const bool is_wish = !map_request.map.empty();
   const bool goes_on = is_wish || dedicated || !std::ranges::all_of(entries, &s_GM_MP_RotationEntry::hangs);
   if (is_wish) {
     ChangeMap();
   } else if (goes_on) {
     map_request = {};  // whoever wants the next map or a restart gets this one
-    MpSrv_NextMap(false);
+    MpSrv_NextMap(!replaced.empty());
   }
   return goes_on;
 }

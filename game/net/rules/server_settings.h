@@ -49,6 +49,8 @@ struct s_GM_MP_RotationEntry {
   u32 user_map_id = 0;
   s_OPT_Table settings;  // of the mode
   bool hangs = false;    // its script never came to an end: not played again
+  // One at most, whose place a wish has taken: it goes on if the wish hangs.
+  std::vector<s_GM_MP_RotationEntry> replaced;
 
   std::string GetFile() const;  // ford.ini, or a user map's number
 };
