@@ -277,6 +277,20 @@ TEST_F(Menus, AHostReadsWhatIsGoneBeforeHisSettingsAreWrittenAnew) {
   EXPECT_TRUE(FS_FileExists((GM_flow->GetProfileFolder() + "cfg\\host.old.srv").c_str()));
 }
 
+TEST_F(Menus, AHostKeepsHisSettingsWhereTheirDefinitionsHaveASlip) {
+  const std::string path = GM_flow->GetProfileFolder() + "cfg\\host.srv", definitions = MP_SETTINGS_FILE;
+  const std::string own = "[ServerSettings]\nsrv.password = river\n[Map 1]\nmap = ford.ini, dm\n";
+  for (const auto& [file, text] : {std::pair(path, own), std::pair(definitions, std::string("[srv.password"))}) {
+    COM_CreateDirForFile(file.c_str());
+    fwriteall_safe(file.c_str(), text.data(), text.size());
+  }
+  Use({"mp_host", "box_ok", "host_maps", "host_map_add", "host_start", "box_ok"});
+  EXPECT_EQ(GM_manager.mode, GM_MODE_IDLE);
+  std::vector<u8> kept;
+  FS_ReadAll(path.c_str(), &kept);
+  EXPECT_EQ(std::string(kept.begin(), kept.end()), own);
+}
+
 TEST_F(Menus, AHostAddsAMapOfHisOwn) {
   // The editor has told of the level from which it is packed, by the same name.
   const std::string unpacked =
