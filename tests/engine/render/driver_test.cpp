@@ -61,6 +61,7 @@ TEST_F(DriverTest, TextsHavePlacesThatCanBeComputed) {
   EXPECT_EQ(rec.argb, 0xFF00FF00);
   EXPECT_EQ(rec.right, 10 + driver.TextWidth(5, 1, u"Health 100"));
   EXPECT_EQ(rec.bottom, 20 + driver.FontHeight(5));
+  EXPECT_EQ(driver.TextWidth(1, 2, "Điện Biên Phủ"), driver.TextWidth(1, 2, u"Điện Biên Phủ"));
   EXPECT_EQ(driver.FitChars(1, 2, 50, u"abcdef"), 3u);  // 16 pixels each
   EXPECT_EQ(driver.FitChars(1, 2, 5000, u"abcdef"), 6u);
   u32 green = 0;
