@@ -97,4 +97,14 @@ bool TXT_HasLetters(std::string_view text) {
   return std::ranges::all_of(TXT_FromUtf8(text), [](char16_t c) { return TXT_IsKept(TXT_Typed(c)); });
 }
 
+size_t TXT_FitUtf8(std::string_view text, size_t bytes) {
+  size_t fits = 0;
+  for (u32 letter = 0; fits < text.size();) {
+    const size_t length = std::max<size_t>(Decode(text.substr(fits), &letter), 1);
+    if (fits + length > bytes) break;
+    fits += length;
+  }
+  return fits;
+}
+
 std::string TXT_AsUtf8(std::string_view text) { return TXT_ToUtf8(TXT_FromUtf8(text)); }

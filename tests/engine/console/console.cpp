@@ -154,6 +154,8 @@ TEST_F(Console, HistoryCountsLinesForGood) {
   ASSERT_EQ(lines.size(), 4u);
   EXPECT_EQ(lines[0].size(), 91u);
   EXPECT_EQ(lines[3], "end");
+  CNS_AddTxt("%s", std::string(90, 'x') + "ễ");
+  EXPECT_EQ(Printed(), (t_Lines{std::string(90, 'x'), "ễ"})) << "no letter is parted";
   CNS_AddTxt(nullptr);
   char line[92];
   EXPECT_EQ(CNS_GetHistoryline(begin, line, sizeof line), 0);
