@@ -224,12 +224,15 @@ void CNS_Render(float dt) {
   for (size_t i = newest; i-- > 0 && y >= line_height;) write(console.lines[i], 0xFFC0D0C0);
 }
 
-// Nothing is marked here: the line is taken whole.
+// Nothing is marked here: the line is taken whole, and what is pasted whole or not at all.
 static void UseClipboard(e_CLP_COMMAND command) {
-  if (command == e_CLP_COMMAND::paste)
-    for (const char16_t letter : CLP_GetLine()) CNS_KeyPressed(letter);
-  else if (!console.typed.empty())
+  if (command == e_CLP_COMMAND::paste) {
+    const std::u16string line = CLP_GetLine();
+    if (!std::ranges::all_of(line, CNS_TakesLetter)) return;
+    for (const char16_t letter : line) CNS_KeyPressed(letter);
+  } else if (!console.typed.empty()) {
     CLP_Copy(console.typed);
+  }
   if (command == e_CLP_COMMAND::cut) SetTyped("");
 }
 

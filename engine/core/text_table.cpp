@@ -213,7 +213,7 @@ static constexpr s_TXT_Row ROWS[] = {
      u"To ask the others for a vote, press F12 and type one of these:\n%s\npl.list shows the players' IDs. F1 says "
      u"yes, F2 says no."},
     {1200, "", u"Others see you under this name. In a network game a new one holds from the next game on."},
-    {1201, "", u"Only Latin letters"},
+    {1201, "", u"No such letters here"},
     {1202, "", u"A password here is nothing but question marks: others can guess it."},
     {1300, "", u"Online account"},
     {1301, "", u"E-mail"},

@@ -7,6 +7,9 @@
 
 #include "base/clock.h"
 #include "engine/core/utf8.h"
+#include "engine/desktop/clipboard.h"
+#include "engine/desktop/keys.h"
+#include "engine/input/input.h"
 
 namespace {
 
@@ -143,6 +146,16 @@ TEST_F(Console, TakesNoLettersThatItCantKeep) {
   Printed();
   EXPECT_EQ(CNS_TakeUtf8("admin.start секрет"), "");
   EXPECT_EQ(Printed(), told);
+  for (const char16_t letter : std::u16string_view(u"admin.start ol")) CNS_KeyPressed(letter);
+  INP_HostKey(KEY_LCTRL, true);
+  for (const char* const copied : {"секрет1945", "der"}) {
+    CLP_Copy(copied);
+    CNS_KeyDown('V');
+  }
+  INP_HostKey(KEY_LCTRL, false);
+  CNS_KeyPressed('\r');
+  CNS_GetCommand();
+  EXPECT_EQ(ran.back(), "100|older") << "a line is pasted whole or not at all";
   EXPECT_EQ(CNS_TakeUtf8("admin.start größe?"),
             "admin.start gr\xF6\xDF"
             "e?");
