@@ -308,8 +308,8 @@ static constexpr s_TXT_Row ROWS[] = {
      u"You can play without a profile. One of your own keeps your options and saved games apart from those of others: "
      u"type a name and press Create."},
     {1479, "",
-     u"Take along what was played without a profile: saved games, progress, keys and options?\n\nOtherwise it stays "
-     u"where it is, and another new profile can take it along."},
+     u"Take along what was played without a profile: saved games, progress, your server, keys and options?\n\n"
+     u"Otherwise it stays where it is, and another new profile can take it along."},
     {1480, "", u"What was played without a profile is still there: a new profile can take it along."},
     {1481, "",
      u"No new profile can have this name: another one has it or one much like it, or no folder can be called so."},

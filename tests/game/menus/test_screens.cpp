@@ -583,6 +583,34 @@ TEST_F(Menus, ANewProfileTakesAlongWhatWasPlayedWithoutOneIfItsPlayerWants) {
   EXPECT_EQ(state(), "Ann: 0, 1, 0.25") << "who resets the picture's options keeps his keys";
 }
 
+TEST_F(Menus, ANewProfileTakesAlongTheServerTheNameAndTheLookOfItsPlayer) {
+  const struct {
+    const char* name;
+    std::function<void()> set_up;
+  } cases[] = {{"Ann",
+                [] {
+                  constexpr std::string_view HOST =
+                      "[ServerSettings]\nsrv.password = river\n[Map 1]\nmap = ford.ini, dm\n";
+                  const std::string path = GM_flow->GetProfileFolder() + "cfg\\host.srv";
+                  COM_CreateDirForFile(path.c_str());
+                  fwriteall_safe(path.c_str(), HOST.data(), HOST.size());
+                }},
+               {"Ben", [] { GAM_PROFILE_WritePlayer("Zoe"); }},
+               {"Eve", [] { GAM_PROFILE_WriteSide(1, {.voice = "deep"}); }}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    c.set_up();
+    Use({"profiles"});
+    Write("profile_name", c.name);
+    Press(GUI_KEY_ENTER);
+    ASSERT_TRUE(Find("box_yes"));
+    Use({"box_yes", "mp_host"});
+    EXPECT_EQ(Find("srv.password")->GetText(), std::u16string(c.set_up && c.name == cases[0].name ? u"river" : u""));
+    Press(GUI_KEY_ESCAPE);
+    Use({"profiles", "profile_delete", "box_yes", "back"});
+  }
+}
+
 TEST_F(Menus, TwoProgramsShareTheStore) {
   c_GMENU_FileSystem other, later;
   other.SetDirectory("profiles\\hidden");
