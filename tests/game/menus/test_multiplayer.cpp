@@ -115,6 +115,9 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
         AddServer(list, port,
                   {{"hostname", port == 3 ? "100%s\tof a name that is much too long" : FMT_Text("Server %d", port)},
                    {"mapname", "ford"},
+                   {"usermapdesc", port == 3   ? "Мост"
+                                   : port == 5 ? "H\xFCgel"
+                                               : ""},
                    {"gametype", port % 2 ? "dm" : "flag"},
                    {"numplayers", "12"},
                    {"maxplayers", "16"},
@@ -132,8 +135,10 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
   list->Remove(ws::htonl(0x7F000001), 1);
   Frames(1);
   EXPECT_EQ(rows->GetCount(), 9u);
-  EXPECT_EQ(GUI_Narrow(rows->GetItemText(rows->GetSelectedRow())),
-            "* 100%s of a name that is much too long\tFord\tFree for all\t12/16\t40");
+  EXPECT_EQ(std::u16string(rows->GetItemText(rows->GetSelectedRow())),
+            u"* 100%s of a name that is much too long\tМост\tFree for all\t12/16\t40");
+  EXPECT_EQ(std::u16string(rows->GetItemText(rows->GetSelectedRow() + 1)),
+            u"Server 5\tH\xFCgel\tFree for all\t12/16\t?");
   EXPECT_EQ(GUI_Narrow(std::u16string(Find("join_place")->GetText())), "127.0.0.1:3");
   EXPECT_LE(desk::TakeLog().size(), 1u) << "a bad value is reported once";
 
