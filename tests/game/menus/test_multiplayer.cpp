@@ -263,11 +263,13 @@ TEST_F(Menus, TheDedicatedHostMenuKeepsItsSettingsInTheProfile) {
 // What he has set up stays his, whatever has become of his maps or the file.
 TEST_F(Menus, AHostReadsWhatIsGoneBeforeHisSettingsAreWrittenAnew) {
   const std::string path = GM_flow->GetProfileFolder() + "cfg\\host.srv";
+  std::u16string news;
   const auto host = [&](const std::string& file) {
     COM_CreateDirForFile(path.c_str());
     fwriteall_safe(path.c_str(), file.data(), file.size());
     Use({"mp_host"});
     const bool told = Find("box_ok");
+    if (told) news = Find("box_text")->GetText();
     if (told) Use({"box_ok"});
     const std::u16string password = Find("srv.password")->GetText();
     Press(GUI_KEY_ESCAPE);
@@ -275,7 +277,8 @@ TEST_F(Menus, AHostReadsWhatIsGoneBeforeHisSettingsAreWrittenAnew) {
   };
   const std::string own = "[ServerSettings]\nsrv.password = river\n[Map 1]\nmap = ";
   EXPECT_EQ(host(own + "ford.ini, dm\n"), std::pair(false, std::u16string(u"river")));
-  EXPECT_EQ(host(own + "gone.ini, dm\n"), std::pair(true, std::u16string(u"river")));
+  EXPECT_EQ(host(own + "мост.ini, dm\n[Map 2]\nmap = höhe.ini, dm\n"), std::pair(true, std::u16string(u"river")));
+  EXPECT_TRUE(news.ends_with(u"\nмост.ini\nhöhe.ini"));
   EXPECT_EQ(host("[ServerSettings]\nsrv.adminpassword = ??????\nsrv.password = river\n[Map 1]\nmap = ford.ini, dm\n"),
             std::pair(true, std::u16string(u"river")));
   EXPECT_EQ(host("[ServerSettings\nsrv.password = river\n"), std::pair(true, std::u16string()));
