@@ -1,5 +1,6 @@
 #include "game/menus/multiplayer/host_page.h"
 
+#include "engine/core/utf8.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "game/core/game_flow.h"
@@ -68,7 +69,7 @@ std::u16string c_GUIM_HostMain::LoadSettings() {
   NameServer();
   std::string lost;
   for (const std::string& name : settings.lost) lost += (lost.empty() ? "" : "\n") + name;
-  if (!lost.empty()) news = GMENU_Format(TEXT_GONE, lost);
+  if (!lost.empty()) news = GMENU_Format(TEXT_GONE, TXT_FromUtf8(lost));
   if (settings.HasLostPassword()) news += (news.empty() ? u"" : u"\n\n") + std::u16string(WTXT_Get(TXT_LOST_PASSWORD));
   return news;
 }

@@ -3,6 +3,7 @@
 #include <cfloat>
 
 #include "engine/console/console.h"
+#include "engine/core/utf8.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/text_table.h"
@@ -294,7 +295,7 @@ void c_GNT_srvmain::SendConsoleText(u32 client, const char* text) {
   if (!client) return CNS_AddTxt("%s", text);
   constexpr size_t LONGEST = 1000;
   s_MSG_ConsoleText line;
-  std::string_view(text).copy(line.text, LONGEST);
+  TXT_NarrowUtf8(text).copy(line.text, LONGEST);
   Send(s_GNT_To::Client(client), SRV_CONSOLE_TXT, line);
 }
 

@@ -330,13 +330,13 @@ bool c_GM_MP_ServerSettings::Save(const char* path) const {
   settings.WriteAll(file, SETTINGS_GROUP);
   put("\n\n");
   for (size_t i = 0; i < mutators.size(); i++) {
-    put(FMT_Text("[Mutator %d]\ndeffile = %s\n", i, mutators[i].definition->name));
+    put(FMT_Text("[Mutator %d]\ndeffile = %s\n", i, COM_IFB_Escape(mutators[i].definition->name)));
     mutators[i].settings.WriteAll(file, nullptr);
     put("\n\n");
   }
   for (const s_GM_MP_RotationEntry& entry : rotation) {
-    put(TXT_AsUtf8(FMT_Text("[%s]\nmap = %s, %s\nname = %s\n\n", entry.group_name, entry.GetFile(), entry.mode_name,
-                            COM_IFB_Escape(entry.map_name))));
+    put(TXT_AsUtf8(FMT_Text("[%s]\nmap = %s, %s\nname = %s\n\n", entry.group_name, COM_IFB_Escape(entry.GetFile()),
+                            COM_IFB_Escape(entry.mode_name), COM_IFB_Escape(entry.map_name))));
     entry.settings.WriteAll(file, nullptr);
     put("\n\n");
   }

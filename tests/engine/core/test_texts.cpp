@@ -100,9 +100,9 @@ TEST(TextHelpers, Widths) {
   EXPECT_STREQ(UNI_UniToAnsi(u"\x20AC\x4E2D", narrow, 4), "\x80?");
   for (const std::u16string text : {u"a\xE9\x20AC", u"\xD83D\xDE00 x"}) EXPECT_EQ(TXT_FromUtf8(TXT_ToUtf8(text)), text);
   EXPECT_EQ(TXT_FromUtf8("\xE9t\xE9 \xC0\xAF"), u"\xE9t\xE9 \xC0\xAF");  // no UTF-8: as it was written
-  EXPECT_EQ(TXT_NarrowUtf8("größe żółw мост?"),
+  EXPECT_EQ(TXT_NarrowUtf8("größe żółw șȚ мост?"),
             "gr\xF6\xDF"
-            "e z\xF3lw ?????");
+            "e z\xF3lw sT ?????");
 }
 
 }  // namespace
