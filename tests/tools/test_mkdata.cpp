@@ -75,6 +75,36 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
   }
 }
 
+TEST_F(DataBuilder, NamesInOnesOwnLettersLeadToTheirFiles) {
+  const std::string level = "levels/übung/", scripts = level + "data/übung/scripts/";
+  Write(level + "übung.scene",
+        "scene übung\nmodel a levels\\übung\\hütte script tür\nplayer b script wächter\narea c 1 1 1 script zone\n");
+  Write(level + "hütte.bes",
+        "bes 1\nmaterial 1 levels\\übung\\grün C-\nnode object hütte\n  use 1\n  box 1 1 1\nend\n");
+  Write(level + "pictures.txt", "picture grün 8 8\n");
+  Write(scripts + "wa\u0308chter.c", "#include \"größe.h\"\nint OnEvent(s_GAM_PlScriptEvent *e) { return SIZE; }\n");
+  Write(scripts + "größe.h", "#define SIZE 1\n");
+  for (const char* name : {"tür", "zone"}) Write(scripts + name + ".c", "int OnEvent(void *e) { return 1; }\n");
+  EXPECT_EQ(Make(), "game data: 7 of 7 files made\n");
+  const std::string made = Get(root + "/made/" + level + "übung.sco");
+  for (const char* file : {"levels\\\xFC"
+                           "bung\\h\xFCtte.bes",
+                           "CurLev:t\xFCr",
+                           "w\xE4"
+                           "chter",
+                           "\xFC"
+                           "bung\\scripts\\zone.c"})
+    EXPECT_NE(made.find(file), made.npos) << file;
+
+  Write(scripts + "мост.c", "int OnEvent(void *e) { return 1; }\n");
+  Write(scripts + "later.c", "int OnEvent(void *e) { return 1; }\n");
+  Write(level + "заметки.txt", "for the author alone");
+  const std::string said = Make();
+  EXPECT_TRUE(said.starts_with("mkdata: " + scripts + "мост.c: the game has no such letters\ngame data: ")) << said;
+  EXPECT_FALSE(Get(root + "/made/" + scripts + "later.scr").empty()) << "all else is made";
+  EXPECT_TRUE(failed);
+}
+
 TEST_F(DataBuilder, TakesModelsWithTheirEndingAndCutscenesWithoutTheirLength) {
   constexpr size_t LAST_TICK = 24;  // of the cutscene, in its file
   Write("levels/hill/crate.bes", "bes 1\nnode object crate\n  box 1 1 1\nend\n");
