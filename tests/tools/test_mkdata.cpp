@@ -120,6 +120,25 @@ TEST_F(DataBuilder, TakesModelsWithTheirEndingAndCutscenesWithoutTheirLength) {
   EXPECT_EQ(last, 100 * 160 - 1u);
 }
 
+// Some editors put it in front of each text.
+TEST_F(DataBuilder, PassesOverAByteOrderMark) {
+  const std::string mark = "\xEF\xBB\xBF";
+  Write("levels/hill/hill.scene", mark + "scene hill\n");
+  Write("levels/hill/crate.bes", mark + "bes 1\nnode object crate\n  box 1 1 1\nend\n");
+  Write("levels/hill/end.keys", mark + "node wide\n  at 0  0 0 1\n");
+  Write("levels/hill/pictures.txt", mark + "picture planks 8 8\n");
+  Write("g/a.moves", mark + "pose stand\nmove walk 1\nat 0 stand\n");
+  Write("snd2/recordings.txt", mark + "sound steps 1\ntone 440\n");
+  EXPECT_EQ(Make(), "game data: 6 of 6 files made\n");
+}
+
+TEST_F(DataBuilder, NamesThePartOfAModelThatHoldsTheMistake) {
+  Write("levels/hill/wheel.inc", "\nbox 1 1 1\n\nhoop 1 o.2\n");
+  Write("levels/hill/cart.bes", "bes 1\nnode object cart\n  part wheel.inc\nend\n");
+  const std::string said = Make();
+  EXPECT_NE(said.find("levels/hill/wheel.inc(4): \"o.2\" is no number"), said.npos) << said;
+}
+
 TEST_F(DataBuilder, TellsAllMistakesOfALevelAtOnce) {
   Write("levels/hill/hill.scene",
         "scene hill\nlight lamp 1 1 1\nplayr me\ndummy a at 0 0 zero\nmodel b levels\\hill\\hut\ndummy \"c\n");
