@@ -36,7 +36,7 @@ TEST_F(Texts, BuiltInFormatsFitTheirArguments) {
 TEST_F(Texts, TheFileOverridesAndExtends) {
   Put(Data("ini/txt/texts.txt"),
       "; comment\r\n599 Befehl: \xC3\xA4\r\n3116 %d %s\n5000 @1,2,3 Follow me!\\nNow!\n20000 too high\n5001 @1,2 "
-      "bad\n");
+      "bad\n5002O typed with a letter\n");
   EXPECT_EQ(std::u16string(WTXT_Get(599)), u"Befehl: \xE4");
   EXPECT_EQ(std::u16string(WTXT_Get(3116)), u"Ban %s (%d) for %d hours?");  // other placeholders than the game's
   EXPECT_EQ(std::u16string(WTXT_Get(5000)), u"Follow me!\nNow!");
@@ -44,7 +44,7 @@ TEST_F(Texts, TheFileOverridesAndExtends) {
   EXPECT_TRUE(UTXT_GetSayTo(5000, &side, &group, &member));
   EXPECT_EQ(side * 100 + group * 10 + member, 123u);
   EXPECT_FALSE(UTXT_GetSayTo(599, &side, &group, &member));
-  for (const u32 missing : {0u, 5001u, 20000u, 0xFFFFFFFFu}) EXPECT_EQ(*WTXT_Get(missing), 0) << missing;
+  for (const u32 missing : {0u, 5001u, 5002u, 20000u, 0xFFFFFFFFu}) EXPECT_EQ(*WTXT_Get(missing), 0) << missing;
   char16_t out[64];
   WTXT_Format(out, 64, 3128, "%s");
   EXPECT_EQ(std::u16string(out), u"Picked up: %s");
