@@ -167,6 +167,11 @@ const char16_t* WTXT_Get(u32 number) {
   return Keep(std::u16string(prefix.begin(), prefix.end()) + found->text);
 }
 
+const char16_t* WTXT_GetEnglish(u32 number) {
+  const auto row = std::ranges::find(TXT_BuiltIn(), number, &s_TXT_Row::number);
+  return row == TXT_BuiltIn().end() ? u"" : row->text;
+}
+
 bool UTXT_GetSayTo(u32 number, u32* side, u32* group, u32* member) {
   const s_Text* const found = Find(number);
   if (!found || !found->has_recipient) return false;

@@ -6,7 +6,8 @@
 
 constexpr const char* TXT_FILE = "ini\\txt\\texts.txt";
 
-const char16_t* WTXT_Get(u32 number);  // never null, empty when unknown, stays valid for the whole run
+const char16_t* WTXT_Get(u32 number);         // never null, empty when unknown, stays valid for the whole run
+const char16_t* WTXT_GetEnglish(u32 number);  // the built-in wording, for machines that lack the letters of others
 u32 WTXT_Add(const char* text);  // one that a player has written, in UTF-8: its number for this run, above all others
 // Fills that text in as a format; answers the length written.
 template <class... A>
