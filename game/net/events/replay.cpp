@@ -296,6 +296,7 @@ bool c_GNET_replay::StartRecording(const char* name) {
   if (!Write()) {
     fclose(std::exchange(recording, {}).file);
     FS_Delete(path.c_str());
+    CNS_AddTxt("error - the disk is full or can't be written");
     return false;
   }
   if (recording.name != name) CNS_AddTxt("There is a replay %s already: this one is %s", name, recording.name);
