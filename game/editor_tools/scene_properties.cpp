@@ -15,6 +15,7 @@
 #include "game/editor/save_as.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor_tools/property_page.h"
+#include "game/editor_tools/tool_windows.h"
 #include "game/scene/lighting.h"
 #include "game/scene/scenes.h"
 #include "game/scene/vegetation/vegetation.h"
