@@ -305,7 +305,7 @@ inline s_GM_shot OtherHits() {
   return shot;
 }
 
-inline s_GM_MP_MutatorDef mutator{.name = "blackdead"};
+inline s_GM_MP_MutatorDef black_dead{.name = "blackdead"};
 
 using t_Transfer = s_MSG_Transfer;
 using t_Answer = s_MSG_TransferAnswer;
@@ -387,7 +387,7 @@ inline const s_Sample others[] = {
     SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.kind = s_MSG_Command::JOIN, .name = "Cem"}),
     SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.kind = s_MSG_Command::LEAVE, .name = "Cem"}),
     SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::NO_STATISTICS}),
-    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::MUTATORS, .mutators = {{&mutator, Setting({.kind = OPT_INT}).values}}}),
+    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::MUTATORS, .mutators = {{&black_dead, Setting({.kind = OPT_INT}).values}}}),
     SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::IDLE, .minutes = 5}),
     SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::FORGIVE, .killer = n.ann, .victim = n.ben}),
     SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::PUNISH, .killer = n.ann, .victim = n.ben}),
