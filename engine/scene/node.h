@@ -66,7 +66,7 @@ enum e_NOD_Flag : u32 {
   NF_NO_DISTANCE_LIMIT = 0x100000,
   NF_NOT_SELECTABLE = 0x400000,
   NF_STAGE_SLEEPS = 0x800000,     // set together with NF_STAGE
-  NF_CHOSEN_SECTORS = 0x1000000,  // by hand: opening the scene leaves them
+  NF_CHOSEN_SECTORS = 0x1000000,  // an object's, by hand: opening the scene leaves them
   NF_PHYSICS_SHAPES = 0x2000000,  // takes part in collisions through its physics shapes
   NF_KEPT_FROM_MODEL = 0x4000000,
   NF_MODEL_SWITCH = 0x8000000,

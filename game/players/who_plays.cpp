@@ -167,8 +167,8 @@ bool c_GNT_Players::IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector
 }
 
 u32 c_GNT_Players::CountSidePlayers(u32 side) {
-  return static_cast<u32>(
-      std::count_if(players.begin(), players.end(), [&](const c_GNT_player* p) { return p->info.side == side; }));
+  return static_cast<u32>(std::count_if(players.begin(), players.end(),
+                                        [&](const c_GNT_player* p) { return p->info.side == side && p->IsHuman(); }));
 }
 
 u32 c_GNT_Players::CountClassPlayers(u32 side, u32 class_index) {
