@@ -129,7 +129,9 @@ TEST_F(DataBuilder, PassesOverAByteOrderMark) {
   Write("levels/hill/pictures.txt", mark + "picture planks 8 8\n");
   Write("g/a.moves", mark + "pose stand\nmove walk 1\nat 0 stand\n");
   Write("snd2/recordings.txt", mark + "sound steps 1\ntone 440\n");
-  EXPECT_EQ(Make(), "game data: 6 of 6 files made\n");
+  Write("g/people.faces", mark + "smile 1\n");
+  EXPECT_EQ(Make(), "game data: 7 of 7 files made\n");
+  EXPECT_EQ(Get(root + "/made/g/people.dat").find(mark), std::string::npos);
 }
 
 TEST_F(DataBuilder, NamesThePartOfAModelThatHoldsTheMistake) {

@@ -377,6 +377,12 @@ TEST_F(EditedByHand, ARussianKeyboardHasTheCommands) {
   Command(XK_Cyrillic_em);
   display.Press(XK_Return);
   EXPECT_TRUE(Until([] { return CrateX() == 66; })) << CrateX();
+
+  constexpr int NAME = 1088;
+  ED_WIN_ShowPage(TAB_PROPERTIES);
+  Frames(5);
+  Type(GetDlgItem(ED_GetDialogHwnd(), NAME), {XK_Cyrillic_es, XK_Cyrillic_em, XK_1, XK_Return});
+  EXPECT_TRUE(Until([] { return Find("см1") != nullptr; })) << ED_selection.GetFirstName();
 }
 
 TEST_F(EditedByHand, MenusAreWorkedByKeys) {
