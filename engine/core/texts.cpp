@@ -80,9 +80,8 @@ bool ReadRecipient(std::string_view* text, s_Text* out) {
   return true;
 }
 
-const char* ReadLine(std::string_view line) {
-  u32 number = 0;
-  if (!ReadNumber(&line, &number) || number == 0 || number > LAST_NUMBER) return "no text number in front";
+const char* ReadLine(std::string_view line, u32* number) {
+  if (!ReadNumber(&line, number) || *number == 0 || *number > LAST_NUMBER) return "no text number in front";
   CutBlanks(&line);
   s_Text entry;
   entry.exists = true;
@@ -91,10 +90,10 @@ const char* ReadLine(std::string_view line) {
   ReplaceLineEnds(&text);
   const std::u16string wide = TXT_FromUtf8(text);
   for (const s_TXT_Row& row : TXT_BuiltIn())
-    if (row.number == number && *row.args && ArgsOf(wide) != row.args)
+    if (row.number == *number && *row.args && ArgsOf(wide) != row.args)
       return "its placeholders are not those of the game";
   entry.text = Keep(wide);
-  g_table.texts[number] = entry;
+  g_table.texts[*number] = entry;
   return nullptr;
 }
 
@@ -103,12 +102,17 @@ void ReadFile() {
   if (!FS_ReadAll(FILE_PATH, &bytes)) return;
   std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
   if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
-  for (int number = 1; !text.empty(); number++) {
+  std::map<u32, int> lines;  // of each text
+  for (int at = 1; !text.empty(); at++) {
     std::string_view line = text.substr(0, text.find('\n'));
     text.remove_prefix(std::min(line.size() + 1, text.size()));
     if (line.ends_with('\r')) line.remove_suffix(1);
     if (line.empty() || line[0] == ';' || line.starts_with("//")) continue;
-    if (const char* const error = ReadLine(line)) LG(LOG_ERROR, "ini\\txt\\texts.txt, line %d: %s", number, error);
+    u32 number = 0;
+    if (const char* const error = ReadLine(line, &number))
+      LG(LOG_ERROR, "ini\\txt\\texts.txt, line %d: %s", at, error);
+    else if (const auto [first, is_new] = lines.try_emplace(number, at); !is_new)
+      LG(LOG_WARNING, "ini\\txt\\texts.txt, line %d: text %u stands in line %d already", at, number, first->second);
   }
 }
 
