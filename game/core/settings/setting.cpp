@@ -20,12 +20,12 @@ constexpr u32 CONSOLE_TEXT_SECRET = 7;
 void ReadMenuText(const s_COM_IFB* ini, const char* group, const char* key, u32* number, std::u16string* text) {
   std::string value;
   i32 n = 0;
-  if (!GAM_IniText(ini, group, key, 0, &value)) return;
+  if (!GAM_IniUtf8(ini, group, key, 0, &value)) return;
   FMT_ReadInt(value.c_str(), &n);
   if (n >= 1 && n <= LAST_TEXT_NUMBER)
     *number = static_cast<u32>(n);
   else
-    *text = TXT_WidenText(value);
+    *text = TXT_FromUtf8(value);
 }
 
 e_CNS_PARAM ConsoleKind(const s_OPT_Param& param) {
@@ -37,7 +37,7 @@ e_CNS_PARAM ConsoleKind(const s_OPT_Param& param) {
 std::string ChoicesHelp(const s_OPT_Param& param) {
   std::string help;
   for (size_t i = 0; i < param.choices.size(); i++)
-    help += FMT_Text("%s%d:%s", i ? " " : "", static_cast<int>(i), param.choices[i]);
+    help += FMT_Text("%s%d:%s", i ? " " : "", static_cast<int>(i), TXT_ToUtf8(param.choices[i]));
   return help;
 }
 
@@ -115,8 +115,8 @@ bool s_OPT_Setting::Define(const s_COM_IFB* ini, const char* group) {
   }
   std::string former;
   for (int i = 0; GAM_IniText(ini, group, "formerly", i, &former); i++) former_names.push_back(former);
-  GAM_IniText(ini, group, "helpset", 0, &set_help);
-  GAM_IniText(ini, group, "helpget", 0, &get_help);
+  GAM_IniUtf8(ini, group, "helpset", 0, &set_help);
+  GAM_IniUtf8(ini, group, "helpget", 0, &get_help);
   flags = (GAM_IniHas(ini, group, "admin") ? OPT_ADMIN : 0u) | (GAM_IniHas(ini, group, "static") ? OPT_STATIC : 0u) |
           (GAM_IniHas(ini, group, "secret") ? OPT_SECRET : 0u) | (GAM_IniHas(ini, group, "start") ? OPT_START : 0u);
   ReadMenuTexts(ini, group);
@@ -139,7 +139,7 @@ void s_OPT_Setting::ReadMenuTexts(const s_COM_IFB* ini, const char* group) {
 std::string s_OPT_Setting::SetCommandHelp() const {
   std::string help;
   for (const s_OPT_Param& param : params) help += (help.empty() ? "" : " ") + ParamHelp(param);
-  const std::string meaning = set_help.empty() ? FMT_Text("%s", GetMenuName()) : set_help;
+  const std::string meaning = set_help.empty() ? TXT_ToUtf8(GetMenuName()) : set_help;
   return meaning == name ? help : help + " :: " + meaning;
 }
 
@@ -197,7 +197,7 @@ bool s_OPT_Setting::ReadValues(const s_COM_IFB* ini, const char* group) {
   }
   std::string value;
   for (size_t i = 0; i < params.size(); i++) {
-    GAM_IniText<1000>(ini, group, key->c_str(), static_cast<int>(i), &value);
+    GAM_IniUtf8<1000>(ini, group, key->c_str(), static_cast<int>(i), &value);
     params[i].SetFromText(WithNameOfChoice(*key, value).c_str());
   }
   changed = true;

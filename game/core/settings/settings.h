@@ -41,8 +41,8 @@ struct s_OPT_Param {
 
   bool Define(const s_COM_IFB* ini, const char* group, const char* key);  // false: not a parameter
   t_OPT_Value GetValue() const;
-  void SetValue(t_OPT_Value v);  // brought into its limits
-  void SetFromText(const char* v);
+  void SetValue(t_OPT_Value v);       // brought into its limits
+  void SetFromText(const char* v);    // as files have it, in UTF-8
   bool IsSetTo(t_OPT_Value v) const;  // false: its limits have changed what was wanted
   bool IsSetTo(const std::string& v) const;
   bool IsKept() const { return kind == OPT_TEXT ? text == kept_text : value.u == kept.u; }
@@ -57,7 +57,6 @@ struct s_OPT_Param {
   bool IsFloat() const { return kind == OPT_FLOAT || kind == OPT_SLIDER_FLOAT; }
 
  private:
-  std::string NameOfChoice(size_t index) const;
   bool FindNamedChoice(std::string_view text, t_OPT_Value* out) const;
   void Clamp();
 };

@@ -1,5 +1,6 @@
 #include "game/menus/multiplayer/host_page.h"
 
+#include "engine/core/utf8.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "game/core/game_flow.h"
@@ -72,12 +73,16 @@ std::u16string c_GUIM_HostMain::LoadSettings() {
   return news;
 }
 
-// Until he gives it another name, a game is called after its host.
+// Until he gives it another name, a game is called after its host, in letters that reach the others.
 void c_GUIM_HostMain::NameServer() {
   constexpr u32 TEXT_HOSTS_GAME = 1197;
   s_OPT_Setting* const name = settings.settings.Find(s_OPT_Name("srv.name").text);
-  if (!name || name->params[0].text != name->params[0].initial_text) return;
-  name->params[0].SetFromText(GUI_Narrow(GMENU_Format(TEXT_HOSTS_GAME, GNT_GetPlayerName())).c_str());
+  if (!name) return;
+  const s_OPT_Param& kept = name->params[0];
+  std::u16string title = GMENU_Format(TEXT_HOSTS_GAME, GNT_GetPlayerName());
+  if (kept.text != kept.initial_text && kept.text != GUI_Narrow(title)) return;  // the second is an earlier version's
+  if (!TXT_HasLetters(TXT_ToUtf8(title))) title = GUI_Format(WTXT_GetEnglish(TEXT_HOSTS_GAME), GNT_GetPlayerName());
+  name->params[0].SetFromText(TXT_ToUtf8(title).c_str());
 }
 
 c_GUIM_HostMain::s_Chooser c_GUIM_HostMain::AddChooser(c_GMENU_Panel* panel, const std::string& prefix, i32 top,

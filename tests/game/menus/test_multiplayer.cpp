@@ -1,5 +1,7 @@
 #include <filesystem>
 
+#include "engine/files/folders.h"
+#include "engine/files/safe_file.h"
 #include "engine/net/winsock.h"
 #include "game/core/script/globals.h"
 #include "game/discovery/online/profile.h"
@@ -290,6 +292,30 @@ TEST_F(Menus, AHostAddsAMapOfHisOwn) {
   Press(GUI_KEY_END);
   Use({"host_map_add"});
   EXPECT_EQ(Find<c_GUI_ListBox>("host_map_taken")->GetCount(), 2u);
+}
+
+TEST_F(Menus, ANewServersNameIsReadByAllInATranslationToo) {
+  const std::string host = GNT_GetPlayerName();
+  const auto put = [](const char* file, const std::string& text) {
+    COM_CreateDirForFile(file);
+    ASSERT_TRUE(fwriteall_safe(file, text.data(), text.size()));
+  };
+  const struct {
+    std::string text, kept, shown;  // what an earlier version has kept of a Russian one
+  } cases[] = {{"Spiel von %s", "", "Spiel von " + host},
+               {"Игра игрока %s", "", host + "'s game"},
+               {"Игра игрока %s", "???? ?????? " + host, host + "'s game"},
+               {"Игра игрока %s", "????", "????"}};
+  for (const auto& c : cases) {
+    put(TXT_FILE, "1197 " + c.text + "\n");
+    UTXT_Release();
+    if (!c.kept.empty())
+      put("profiles\\hidden\\cfg\\host.srv",
+          "[ServerSettings]\nsrv.name = " + c.kept + "\n[Map 1]\nmap = ford.ini, dm\n");
+    Use({"mp_host"});
+    EXPECT_EQ(GUI_Narrow(Find("srv.name")->GetText()), c.shown) << c.text;
+    Press(GUI_KEY_ESCAPE);
+  }
 }
 
 TEST_F(Menus, TheDedicatedHostMenuEndsItsOwnLoop) {
