@@ -180,6 +180,14 @@ TEST_F(DataBuilder, MakesAgainWhatFoundNoRoomOnTheDisk) {
   EXPECT_EQ(Get(root + "/made/ini/long.txt"), text);
 }
 
+TEST_F(DataBuilder, WritesLetterByLetterInPictures) {
+  Write("g/pictures.txt",
+        "picture word 16 14\n  text FFFFFF 0 0 14 \"Жế\"\n"
+        "picture letters 16 14\n  text FFFFFF 0 0 14 \"Ж\"\n  text FFFFFF 8 0 14 \"ế\"\n");
+  EXPECT_EQ(Make(), "game data: 1 of 1 files made\n");
+  EXPECT_EQ(Get(root + "/made/g/word.tga"), Get(root + "/made/g/letters.tga"));
+}
+
 // Whoever edits the text of a level that he has also saved in the editor would wonder why nothing changes.
 TEST_F(DataBuilder, TellsWhichScenesTheEditorHasSaved) {
   Write("levels/hill/hill.scene", "scene hill\n");

@@ -75,6 +75,8 @@ bool ReadLevel(const s_COM_IFB* ini, int number, bool is_own, s_GM_CampaignLevel
     return false;
   }
   for (int i = 0; i < LEVEL_VALUES; i++) GAM_IniText(ini, GROUP, key.c_str(), i, &value[i]);
+  for (const int file : {2, 4})
+    if (!is_own && !value[file].empty()) COM_IFB_WantFile(ini, GROUP, key.c_str(), value[file]);
   if (is_own && !FS_FileExists(value[2].c_str())) return false;  // the scene was deleted
   const auto text = [is_own](const std::string& t) { return is_own ? WTXT_Add(t.c_str()) : Number(t); };
   *out = {text(value[0]), text(value[1]), static_cast<u32>(number), value[2], Number(value[3]) != 0, value[4]};
