@@ -215,6 +215,8 @@ static constexpr s_TXT_Row ROWS[] = {
     {1200, "", u"Others see you under this name. In a network game a new one holds from the next game on."},
     {1201, "", u"No such letters here"},
     {1202, "", u"A password here is nothing but question marks: others can guess it."},
+    {1203, "s",
+     u"No server can start: the file %s has a mistake, which kren_log.txt names. What you have set up is kept."},
     {1300, "", u"Online account"},
     {1301, "", u"E-mail"},
     {1302, "", u"The e-mail address of your account."},

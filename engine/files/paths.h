@@ -4,6 +4,7 @@
 // folder, then the archives; for the level of a played user map the first comes last. Only the first is written.
 #pragma once
 #include <cstdio>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -49,6 +50,13 @@ e_FS_Place FS_Find(const char* path);
 std::string FS_FindFirst(const std::vector<std::string>& paths);
 // Whole file, loose or packed; false when it cannot be read.
 bool FS_ReadAll(const char* path, std::vector<u8>* out);
+// Every file that has this path, where each adds to those before it: packed ones, what ships, one's own.
+struct s_FS_Copy {
+  std::string name;  // as people find it
+  std::vector<u8> bytes;
+  bool is_foreign = false;  // see FS_IsForeign
+};
+std::vector<s_FS_Copy> FS_ReadEach(const char* path);
 
 // Host path of the write folder.
 const std::string& FS_GetWriteRoot();
@@ -68,4 +76,6 @@ struct s_FS_Entry {
 // What a folder holds, loose files of both folders and packed ones merged, each once, sorted by lower-case name.
 // "" or c:\game is the root. False when there is no such folder.
 bool FS_List(const char* folder, std::vector<s_FS_Entry>* out);
-std::vector<std::string> FS_ListNameless(const char* folder);  // what else lies there, with the reason
+// What else lies there, with the reason. `counts`: of a name, and whether it is a folder's; null: all do.
+std::vector<std::string> FS_ListNameless(const char* folder,
+                                         const std::function<bool(const std::string&, bool)>& counts = nullptr);

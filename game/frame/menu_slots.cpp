@@ -78,7 +78,7 @@ bool c_GM_MenuSlots::AskToEndServer() {
   const u32 clients = GNT_main.server ? GNT_main.server->CountClients() : 0;  // the first one is its own
   if (clients <= 1 || (asked_at && clk::Now() - asked_at < PATIENCE)) return false;
   asked_at = clk::Now();
-  CNS_AddTxt("%s Close the window once more if so.", WTXT_Get(TXT_END_SERVER_QUESTION));
+  CNS_AddTxt("%s Close the window once more if so.", TXT_ToUtf8(WTXT_Get(TXT_END_SERVER_QUESTION)));
   return true;
 }
 

@@ -188,7 +188,9 @@ s_GNT_Deeds& c_GNT_srvmain::GetDeeds(const s_GNT_SrvClient& client) {
 
 u32 c_GNT_srvmain::CountSidePlayers(u32 side, const s_GNT_SrvPlayer* without) {
   u32 count = 0;
-  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) { count += p != without && p->info.side == side; });
+  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
+    count += p != without && p->info.side == side && p->info.IsHuman();
+  });
   return count;
 }
 

@@ -1,5 +1,7 @@
 #include <filesystem>
 
+#include "engine/files/folders.h"
+#include "engine/files/safe_file.h"
 #include "engine/net/winsock.h"
 #include "game/core/script/globals.h"
 #include "game/discovery/online/profile.h"
@@ -285,6 +287,20 @@ TEST_F(Menus, AHostReadsWhatIsGoneBeforeHisSettingsAreWrittenAnew) {
   EXPECT_TRUE(FS_FileExists((GM_flow->GetProfileFolder() + "cfg\\host.old.srv").c_str()));
 }
 
+TEST_F(Menus, AHostKeepsHisSettingsWhereTheirDefinitionsHaveASlip) {
+  const std::string path = GM_flow->GetProfileFolder() + "cfg\\host.srv", definitions = MP_SETTINGS_FILE;
+  const std::string own = "[ServerSettings]\nsrv.password = river\n[Map 1]\nmap = ford.ini, dm\n";
+  for (const auto& [file, text] : {std::pair(path, own), std::pair(definitions, std::string("[srv.password"))}) {
+    COM_CreateDirForFile(file.c_str());
+    fwriteall_safe(file.c_str(), text.data(), text.size());
+  }
+  Use({"mp_host", "box_ok", "host_maps", "host_map_add", "host_start", "box_ok"});
+  EXPECT_EQ(GM_manager.mode, GM_MODE_IDLE);
+  std::vector<u8> kept;
+  FS_ReadAll(path.c_str(), &kept);
+  EXPECT_EQ(std::string(kept.begin(), kept.end()), own);
+}
+
 TEST_F(Menus, AHostAddsAMapOfHisOwn) {
   // The editor has told of the level from which it is packed, by the same name.
   const std::string unpacked =
@@ -298,6 +314,30 @@ TEST_F(Menus, AHostAddsAMapOfHisOwn) {
   Press(GUI_KEY_END);
   Use({"host_map_add"});
   EXPECT_EQ(Find<c_GUI_ListBox>("host_map_taken")->GetCount(), 2u);
+}
+
+TEST_F(Menus, ANewServersNameIsReadByAllInATranslationToo) {
+  const std::string host = GNT_GetPlayerName();
+  const auto put = [](const char* file, const std::string& text) {
+    COM_CreateDirForFile(file);
+    ASSERT_TRUE(fwriteall_safe(file, text.data(), text.size()));
+  };
+  const struct {
+    std::string text, kept, shown;  // what an earlier version has kept of a Russian one
+  } cases[] = {{"Spiel von %s", "", "Spiel von " + host},
+               {"Игра игрока %s", "", host + "'s game"},
+               {"Игра игрока %s", "???? ?????? " + host, host + "'s game"},
+               {"Игра игрока %s", "????", "????"}};
+  for (const auto& c : cases) {
+    put(TXT_FILE, "1197 " + c.text + "\n");
+    UTXT_Release();
+    if (!c.kept.empty())
+      put("profiles\\hidden\\cfg\\host.srv",
+          "[ServerSettings]\nsrv.name = " + c.kept + "\n[Map 1]\nmap = ford.ini, dm\n");
+    Use({"mp_host"});
+    EXPECT_EQ(GUI_Narrow(Find("srv.name")->GetText()), c.shown) << c.text;
+    Press(GUI_KEY_ESCAPE);
+  }
 }
 
 TEST_F(Menus, TheDedicatedHostMenuEndsItsOwnLoop) {
