@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstring>
 #include <map>
 #include <set>
 #include <string>
@@ -11,11 +12,11 @@
 #include "engine/core/log.h"
 #include "engine/core/text_table.h"
 #include "engine/core/utf8.h"
+#include "engine/files/of_files.h"
 #include "engine/files/paths.h"
 
 namespace {
 
-constexpr char FILE_PATH[] = "c:\\game\\ini\\txt\\texts.txt";
 constexpr u32 LAST_NUMBER = 19999;
 
 struct s_Text {
@@ -26,14 +27,18 @@ struct s_Text {
 };
 
 struct s_Table {
-  std::map<u32, s_Text> texts;
   std::set<std::u16string> kept;  // never shrinks: callers keep the pointers
   std::vector<const char16_t*> added;
-  bool loaded = false;
-  u32 generation = 0;
   bool show_numbers = false;
 };
 s_Table& g_table = *new s_Table;
+
+struct s_Read {
+  std::map<u32, s_Text> texts;
+  bool loaded = false;
+  u32 generation = 0;
+};
+auto& g_read = *new FS_OfFiles<s_Read>;
 
 const char16_t* Keep(const std::u16string& text) { return g_table.kept.insert(text).first->c_str(); }
 
@@ -51,11 +56,12 @@ std::string ArgsOf(std::u16string_view format) {
   return args;
 }
 
-void ReplaceLineEnds(std::string* text) {
-  for (size_t at = text->find("\\n"); at != text->npos; at = text->find("\\n", at + 1)) {
-    (*text)[at] = '\n';
-    text->erase(at + 1, 1);
-  }
+// People copy texts out of the built-in table, which writes these so.
+void ReplaceEscapes(std::string* text) {
+  constexpr std::pair<std::string_view, char> ESCAPES[] = {{"\\n", '\n'}, {"\\t", '\t'}, {"\\\"", '"'}};
+  for (const auto& [written, meant] : ESCAPES)
+    for (size_t at = text->find(written); at != text->npos; at = text->find(written, at + 1))
+      text->replace(at, written.size(), 1, meant);
 }
 
 bool ReadNumber(std::string_view* text, u32* number) {
@@ -82,49 +88,61 @@ bool ReadRecipient(std::string_view* text, s_Text* out) {
 
 const char* ReadLine(std::string_view line) {
   u32 number = 0;
-  if (!ReadNumber(&line, &number) || number == 0 || number > LAST_NUMBER) return "no text number in front";
+  const bool is_number = ReadNumber(&line, &number) && (line.empty() || strchr(" \t@", line[0]));
+  if (!is_number || number == 0 || number > LAST_NUMBER) return "no text number in front";
   CutBlanks(&line);
   s_Text entry;
   entry.exists = true;
   if (line.starts_with('@') && !ReadRecipient(&line, &entry)) return "no side, group and member behind \"@\"";
+  if (line.empty()) return nullptr;  // not translated yet
   std::string text(line);
-  ReplaceLineEnds(&text);
+  ReplaceEscapes(&text);
   const std::u16string wide = TXT_FromUtf8(text);
   for (const s_TXT_Row& row : TXT_BuiltIn())
     if (row.number == number && *row.args && ArgsOf(wide) != row.args)
       return "its placeholders are not those of the game";
   entry.text = Keep(wide);
-  g_table.texts[number] = entry;
+  g_read.texts[number] = entry;
   return nullptr;
 }
 
-void ReadFile() {
-  std::vector<u8> bytes;
-  if (!FS_ReadAll(FILE_PATH, &bytes)) return;
-  std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+void ReadFile(const s_FS_Copy& file) {
+  std::string_view text(reinterpret_cast<const char*>(file.bytes.data()), file.bytes.size());
   if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
   for (int number = 1; !text.empty(); number++) {
     std::string_view line = text.substr(0, text.find('\n'));
     text.remove_prefix(std::min(line.size() + 1, text.size()));
     if (line.ends_with('\r')) line.remove_suffix(1);
     if (line.empty() || line[0] == ';' || line.starts_with("//")) continue;
-    if (const char* const error = ReadLine(line)) LG(LOG_ERROR, "ini\\txt\\texts.txt, line %d: %s", number, error);
+    if (const char* const error = ReadLine(line)) LG(LOG_ERROR, "%s, line %d: %s", file.name, number, error);
   }
 }
 
+void ReadForeign(const s_FS_Copy& file) {
+  constexpr size_t MOST = 64 << 10;  // bytes: they are kept
+  const c_LOG_Brevity brief(true);
+  if (file.bytes.size() > MOST) return LG(LOG_ERROR, "%s is not read, it has more than 64 KB", file.name);
+  ReadFile(file);
+}
+
+// Later ones replace earlier ones: a user map only adds, a translation has the last word and may be incomplete.
 void Load() {
-  if (g_table.loaded && g_table.generation == FS_Generation()) return;
-  g_table.loaded = true;
-  g_table.generation = FS_Generation();
-  g_table.texts.clear();
-  for (const s_TXT_Row& row : TXT_BuiltIn()) g_table.texts[row.number] = {row.text, true, false, {}};
-  ReadFile();
+  if (g_read.loaded && g_read.generation == FS_Generation()) return;
+  g_read.loaded = true;
+  g_read.generation = FS_Generation();
+  g_read.texts.clear();
+  const std::vector<s_FS_Copy> files = FS_ReadEach(TXT_FILE);
+  for (const s_FS_Copy& file : files)
+    if (file.is_foreign) ReadForeign(file);
+  for (const s_TXT_Row& row : TXT_BuiltIn()) g_read.texts[row.number] = {row.text, true, false, {}};
+  for (const s_FS_Copy& file : files)
+    if (!file.is_foreign) ReadFile(file);
 }
 
 const s_Text* Find(u32 number) {
   Load();
-  const auto found = g_table.texts.find(number);
-  return found == g_table.texts.end() || !found->second.exists ? nullptr : &found->second;
+  const auto found = g_read.texts.find(number);
+  return found == g_read.texts.end() || !found->second.exists ? nullptr : &found->second;
 }
 
 }  // namespace
@@ -143,12 +161,17 @@ const char16_t* WTXT_Get(u32 number) {
   const s_Text* const found = Find(number);
   if (!found) {
     // Remembered as missing, so that it is told only once.
-    if (number != 0 && g_table.texts.emplace(number, s_Text()).second) LG(LOG_WARNING, "There is no text %u", number);
+    if (number != 0 && g_read.texts.emplace(number, s_Text()).second) LG(LOG_WARNING, "There is no text %u", number);
     return u"";
   }
   if (!g_table.show_numbers) return found->text;
   const std::string prefix = FMT_Text("%u ", number);
   return Keep(std::u16string(prefix.begin(), prefix.end()) + found->text);
+}
+
+const char16_t* WTXT_GetEnglish(u32 number) {
+  const auto row = std::ranges::find(TXT_BuiltIn(), number, &s_TXT_Row::number);
+  return row == TXT_BuiltIn().end() ? u"" : row->text;
 }
 
 bool UTXT_GetSayTo(u32 number, u32* side, u32* group, u32* member) {
@@ -161,4 +184,4 @@ bool UTXT_GetSayTo(u32 number, u32* side, u32* group, u32* member) {
 }
 
 void UTXT_SetNrWrite(bool on) { g_table.show_numbers = on; }
-void UTXT_Release() { g_table.loaded = false; }
+void UTXT_Release() { g_read.loaded = false; }

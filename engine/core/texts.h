@@ -1,10 +1,13 @@
 // The text table: every text that a player sees has a number from 1 to 19999. A built-in English wording is overridden
-// and extended by ini\txt\texts.txt.
+// and extended by ini\txt\texts.txt: the shipped one, then somebody's own. That of a user map only adds.
 #pragma once
 #include "base/format.h"
 #include "base/types.h"
 
-const char16_t* WTXT_Get(u32 number);  // never null, empty when unknown, stays valid for the whole run
+constexpr const char* TXT_FILE = "ini\\txt\\texts.txt";
+
+const char16_t* WTXT_Get(u32 number);         // never null, empty when unknown, stays valid for the whole run
+const char16_t* WTXT_GetEnglish(u32 number);  // the built-in wording, for machines that lack the letters of others
 u32 WTXT_Add(const char* text);  // one that a player has written, in UTF-8: its number for this run, above all others
 // Fills that text in as a format; answers the length written.
 template <class... A>

@@ -214,17 +214,26 @@ bool FindInside(const char* archive_path, const char* inner, s_PackedFile* out) 
 
 }  // namespace
 
+static bool FindIn(const s_Mount& mount, const std::string& lower, s_PackedFile* out) {
+  const auto found = mount.archive->Files().find(lower);
+  if (found == mount.archive->Files().end()) return false;
+  const bool is_foreign = &mount >= g_mounts.data() + g_mounts.size() - g_user_maps;
+  *out = {mount.archive, found->second.offset, found->second.size, is_foreign};
+  return true;
+}
+
 bool MNT_Find(const std::string& path, s_PackedFile* out) {
   if (g_mounts.empty()) return false;
   const std::string lower = TXT_Lower(path);
-  for (const s_Mount& mount : g_mounts) {
-    const auto found = mount.archive->Files().find(lower);
-    if (found == mount.archive->Files().end()) continue;
-    const bool is_foreign = &mount >= g_mounts.data() + g_mounts.size() - g_user_maps;
-    *out = {mount.archive, found->second.offset, found->second.size, is_foreign};
-    return true;
-  }
-  return false;
+  return std::ranges::any_of(g_mounts, [&](const s_Mount& mount) { return FindIn(mount, lower, out); });
+}
+
+std::vector<s_PackedFile> MNT_FindEach(const std::string& path) {
+  std::vector<s_PackedFile> found;
+  s_PackedFile file;
+  for (auto mount = g_mounts.rbegin(); mount != g_mounts.rend(); mount++)
+    if (FindIn(*mount, TXT_Lower(path), &file)) found.push_back(file);
+  return found;
 }
 
 static const c_Archive* FindMounted(const std::string& lower_path) {

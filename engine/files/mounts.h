@@ -19,6 +19,7 @@ struct s_PackedFile {
 };
 
 bool MNT_Find(const std::string& path, s_PackedFile* out);
+std::vector<s_PackedFile> MNT_FindEach(const std::string& path);  // the one that MNT_Find answers is the last
 // True: a mounted user map brings the level to which this belongs, and all its players have to read that alike.
 bool MNT_IsOfPlayedMap(const std::string& path);
 // True: a mounted archive has that path. `host` leads to its file as it was mounted.

@@ -148,6 +148,19 @@ std::string PlaceForWriting(const std::string& wanted) {
 constexpr u32 LOOKING = 4 << 10, OPENING = 16 << 10, READING = 16;  // the last for each byte
 void PayForReading(u64 size) { SCR_Spend(static_cast<u32>(std::min<u64>(OPENING + size * READING, UINT32_MAX))); }
 
+bool ReadLoose(const std::string& host, std::vector<u8>* out) {
+  FILE* const file = fopen(host.c_str(), "rbe");
+  if (!file) return false;
+  struct stat info;
+  if (fstat(fileno(file), &info) == 0) out->resize(static_cast<size_t>(info.st_size));
+  PayForReading(out->size());
+  const size_t got = fread(out->data(), 1, out->size(), file);
+  const bool complete = got == out->size() && !ferror(file);
+  fclose(file);
+  if (!complete) out->clear();
+  return complete;
+}
+
 bool Clean(const char* path, u32 how, std::string* out) {
   SCR_Spend(LOOKING);
   if (FS_Normalize(path, how, out) && !out->empty()) {
@@ -288,16 +301,25 @@ bool FS_ReadAll(const char* game_path, std::vector<u8>* out) {
     out->resize(packed.size);
     return MNT_Read(packed, out->data());
   }
-  FILE* const file = fopen(host.c_str(), "rbe");
-  if (!file) return false;
-  struct stat info;
-  if (fstat(fileno(file), &info) == 0) out->resize(static_cast<size_t>(info.st_size));
-  PayForReading(out->size());
-  const size_t got = fread(out->data(), 1, out->size(), file);
-  const bool complete = got == out->size() && !ferror(file);
-  fclose(file);
-  if (!complete) out->clear();
-  return complete;
+  return ReadLoose(host, out);
+}
+
+std::vector<s_FS_Copy> FS_ReadEach(const char* game_path) {
+  std::vector<s_FS_Copy> copies;
+  std::string path;
+  if (!Clean(game_path, FS_READ, &path)) return copies;
+  for (const s_PackedFile& packed : MNT_FindEach(path)) {
+    PayForReading(packed.size);
+    s_FS_Copy copy{(packed.is_foreign ? "a user map's " : "") + path, std::vector<u8>(packed.size), packed.is_foreign};
+    if (MNT_Read(packed, copy.bytes.data())) copies.push_back(std::move(copy));
+  }
+  for (const std::string* root : {&g_roots.data, &g_roots.write}) {
+    const s_Place place = Walk(*root, path);
+    if (!place.entry || g_cache.Kind(place.folder, place.entry) != e_kind::file) continue;
+    s_FS_Copy copy{root == &g_roots.data ? path : HostPath(place), {}};
+    if (ReadLoose(HostPath(place), &copy.bytes)) copies.push_back(std::move(copy));
+  }
+  return copies;
 }
 
 // False: the write folder has no such thing.

@@ -50,6 +50,13 @@ e_FS_Place FS_Find(const char* path);
 std::string FS_FindFirst(const std::vector<std::string>& paths);
 // Whole file, loose or packed; false when it cannot be read.
 bool FS_ReadAll(const char* path, std::vector<u8>* out);
+// Every file that has this path, where each adds to those before it: packed ones, what ships, one's own.
+struct s_FS_Copy {
+  std::string name;  // as people find it
+  std::vector<u8> bytes;
+  bool is_foreign = false;  // see FS_IsForeign
+};
+std::vector<s_FS_Copy> FS_ReadEach(const char* path);
 
 // Host path of the write folder.
 const std::string& FS_GetWriteRoot();

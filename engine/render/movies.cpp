@@ -7,6 +7,7 @@
 #include "base/clock.h"
 #include "base/format.h"
 #include "engine/core/log.h"
+#include "engine/core/utf8.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/screen_picture.h"
@@ -24,7 +25,7 @@ struct s_VIDEO {
 struct s_BST {
   struct s_Line {
     float start, end;
-    std::string text;
+    std::u16string text;
   };
   std::vector<s_Line> lines;
   float time = 0;
@@ -98,7 +99,7 @@ s_BST* COM_VideoBST_Init(const char* file) {
     if (line.starts_with("BST")) return nullptr;  // the editor's export of placements has the same extension
     s_BST::s_Line l;
     if (TakeNumber(&line, &l.start) && TakeNumber(&line, &l.end)) {
-      l.text = line;
+      l.text = TXT_FromUtf8(line);
       subtitles.lines.push_back(l);
     } else {
       LG(LOG_ERROR, "Subtitles '%s': '%s' lacks its start or end", file, line);

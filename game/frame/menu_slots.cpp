@@ -7,6 +7,7 @@
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
@@ -55,7 +56,7 @@ void c_GM_MenuSlots::OpenMain(s_GMENU_MainStart start) {
   // Whoever edits goes on with his scene where others begin anew.
   if (start.kind == GMENU_MAIN_FRONT && GM_run.ends_in_editor) {
     if (start.text)
-      ED_ErrorBox(ED_MainWindow(), FMT_Text("%s", start.text).c_str(), FMT_Text("%s", start.title).c_str());
+      ED_ErrorBox(ED_MainWindow(), TXT_ToUtf8(start.text).c_str(), TXT_ToUtf8(start.title ? start.title : u"").c_str());
     return;
   }
   u32 not_saved = start.kind == GMENU_MAIN_PAUSE ? GAM_WriteDueSave() : 0;
@@ -77,7 +78,7 @@ bool c_GM_MenuSlots::AskToEndServer() {
   const u32 clients = GNT_main.server ? GNT_main.server->CountClients() : 0;  // the first one is its own
   if (clients <= 1 || (asked_at && clk::Now() - asked_at < PATIENCE)) return false;
   asked_at = clk::Now();
-  CNS_AddTxt("%s Close the window once more if so.", WTXT_Get(TXT_END_SERVER_QUESTION));
+  CNS_AddTxt("%s Close the window once more if so.", TXT_ToUtf8(WTXT_Get(TXT_END_SERVER_QUESTION)));
   return true;
 }
 

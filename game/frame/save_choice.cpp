@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/files/block_fields.h"
 #include "engine/files/paths.h"
@@ -227,7 +228,7 @@ void c_GM_Manager::TellStoryLoss() {
 // A damaged save may leave a level without its player, or none at all.
 void c_GM_Manager::OnLoadBrokenOff() {
   if (!GAM_IsGameMode() && !GNT_main.GetNetError()) {
-    GAM_failed_start = {WTXT_Get(TXT_LOAD_GAME), FMT_Text("%s", WTXT_Get(TXT_DAMAGED_SAVE)), 0, GAM_time.frame};
+    GAM_failed_start = {WTXT_Get(TXT_LOAD_GAME), TXT_ToUtf8(WTXT_Get(TXT_DAMAGED_SAVE)), 0, GAM_time.frame};
     GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
   }
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/render/i3d_driver.h"
 #include "game/gui/text.h"
 #include "game/gui/texts.h"
@@ -112,7 +113,7 @@ class c_WindowDisplay : public c_GMENU_Display {
     SendMessage(wnd, WM_KEYDOWN, GUI_KEY_ESCAPE, 0);
     return 1;
   }
-  s_WND* const window = CreateFrame(GUI_Narrow(WTXT_Get(TXT_HOST_GAME)).c_str(), WIDTH, HEIGHT, Proc);
+  s_WND* const window = CreateFrame(TXT_ToUtf8(WTXT_Get(TXT_HOST_GAME)).c_str(), WIDTH, HEIGHT, Proc);
 };
 
 }  // namespace

@@ -8,6 +8,7 @@
 
 #include "base/codepage.h"
 #include "base/format.h"
+#include "engine/core/texts.h"
 #include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
@@ -140,6 +141,7 @@ static std::string CheckFiles(const s_GM_MP_Map& map, const std::vector<s_BF_Pac
   for (const s_BF_PackEntry& entry : entries) {
     std::vector<u8> own;
     const std::string file = Small(entry.name);
+    if (file == TXT_FILE) continue;  // its texts come to the game's
     const bool is_program = file.ends_with(".scr") && packed.contains(file.substr(0, file.size() - 3) + "c");
     const std::string read = FindWhatIsRead(file);
     if (!is_program && FS_Find(read.c_str()) == FS_SHIPPED && FS_ReadAll(read.c_str(), &own) && own != entry.data)

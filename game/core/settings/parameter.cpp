@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "base/codepage.h"
 #include "engine/core/texts.h"
 #include "game/core/bit_stream.h"
 #include "game/core/settings/ini_text.h"
@@ -46,7 +45,7 @@ std::u16string ReadChoice(const std::string& text) {
   i32 number = 0;
   if (text.size() > 1 && text[0] == '#' && FMT_ReadInt(text.c_str() + 1, &number))
     return WTXT_Get(static_cast<u32>(number));
-  return TXT_WidenText(text);
+  return TXT_FromUtf8(text);
 }
 
 template <class T>
@@ -64,7 +63,7 @@ bool s_OPT_Param::Define(const s_COM_IFB* ini, const char* group, const char* ke
   const auto found = std::find_if(std::begin(KINDS), std::end(KINDS), [&](auto& k) { return keyword == k.keyword; });
   if (found == std::end(KINDS)) return false;
   kind = found->kind;
-  GAM_IniText(ini, group, (std::string(key) + "help").c_str(), 0, &help);
+  GAM_IniUtf8(ini, group, (std::string(key) + "help").c_str(), 0, &help);
 
   for (int i = 0; i < 4 && found->numbers[i]; i++) {
     if (!GAM_IniText(ini, group, key, i + 1, &text_value)) return false;
@@ -78,7 +77,7 @@ bool s_OPT_Param::Define(const s_COM_IFB* ini, const char* group, const char* ke
     const int count = COM_IFB_GetGroupKeyNumParams(ini, group, key) - 2;
     if (count < 2) return false;
     for (int i = 0; i < count; i++) {
-      GAM_IniText<127>(ini, group, key, i + 1, &text_value);
+      GAM_IniUtf8<127>(ini, group, key, i + 1, &text_value);
       choices.push_back(ReadChoice(text_value));
     }
     GAM_IniText(ini, group, key, count + 1, &text_value);
@@ -104,25 +103,22 @@ void s_OPT_Param::SetValue(t_OPT_Value v) {
   Clamp();
 }
 
-std::string s_OPT_Param::NameOfChoice(size_t index) const { return FMT_Text("%s", choices[index]); }
-
-// "2 ; NAME"
+// "2 ; NAME". Where several have that name, the number says which.
 bool s_OPT_Param::FindNamedChoice(std::string_view text, t_OPT_Value* out) const {
-  const size_t name = kind == OPT_COMBO ? text.find(CHOICE_MARK) : text.npos;
-  for (size_t i = 0; name != text.npos && i < choices.size(); i++) {
-    if (NameOfChoice(i) != text.substr(name + CHOICE_MARK.size())) continue;
-    out->i = static_cast<i32>(i);
-    return true;
-  }
-  return false;
+  const size_t mark = kind == OPT_COMBO ? text.find(CHOICE_MARK) : text.npos;
+  if (mark == text.npos) return false;
+  const std::u16string name = TXT_FromUtf8(text.substr(mark + CHOICE_MARK.size()));
+  *out = ReadNumber(false, std::string(text).c_str());
+  if (out->u < choices.size() && choices[out->u] == name) return true;
+  const auto found = std::ranges::find(choices, name);
+  out->i = static_cast<i32>(found - choices.begin());
+  return found != choices.end();
 }
 
 void s_OPT_Param::SetFromText(const char* v) {
+  if (kind == OPT_TEXT) return SetValue({.s = TXT_NarrowUtf8(v).c_str()});
   t_OPT_Value word = {};
-  if (kind == OPT_TEXT)
-    word.s = v;
-  else if (!FindNamedChoice(v, &word))
-    ReadNumber(IsFloat(), v, &word);
+  if (!FindNamedChoice(v, &word)) ReadNumber(IsFloat(), v, &word);
   SetValue(word);
 }
 
@@ -193,7 +189,7 @@ std::string s_OPT_Param::Format(bool escape) const {
 
 std::string s_OPT_Param::FormatForFile() const {
   if (kind != OPT_COMBO) return Format(true);
-  return Format(true) + std::string(CHOICE_MARK) + COM_IFB_Escape(NameOfChoice(static_cast<size_t>(value.i)));
+  return Format(true) + std::string(CHOICE_MARK) + COM_IFB_Escape(TXT_ToUtf8(choices[value.u]));
 }
 
 void s_OPT_Param::Write(s_GNT_BitStream* out, bool with_secrets) const {

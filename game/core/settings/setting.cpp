@@ -3,6 +3,7 @@
 
 #include "base/codepage.h"
 #include "base/format.h"
+#include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "engine/core/utf8.h"
 #include "engine/files/safe_file.h"
@@ -20,12 +21,12 @@ constexpr u32 CONSOLE_TEXT_SECRET = 7;
 void ReadMenuText(const s_COM_IFB* ini, const char* group, const char* key, u32* number, std::u16string* text) {
   std::string value;
   i32 n = 0;
-  if (!GAM_IniText(ini, group, key, 0, &value)) return;
+  if (!GAM_IniUtf8(ini, group, key, 0, &value)) return;
   FMT_ReadInt(value.c_str(), &n);
   if (n >= 1 && n <= LAST_TEXT_NUMBER)
     *number = static_cast<u32>(n);
   else
-    *text = TXT_WidenText(value);
+    *text = TXT_FromUtf8(value);
 }
 
 e_CNS_PARAM ConsoleKind(const s_OPT_Param& param) {
@@ -37,7 +38,7 @@ e_CNS_PARAM ConsoleKind(const s_OPT_Param& param) {
 std::string ChoicesHelp(const s_OPT_Param& param) {
   std::string help;
   for (size_t i = 0; i < param.choices.size(); i++)
-    help += FMT_Text("%s%d:%s", i ? " " : "", static_cast<int>(i), param.choices[i]);
+    help += FMT_Text("%s%d:%s", i ? " " : "", static_cast<int>(i), TXT_ToUtf8(param.choices[i]));
   return help;
 }
 
@@ -115,8 +116,8 @@ bool s_OPT_Setting::Define(const s_COM_IFB* ini, const char* group) {
   }
   std::string former;
   for (int i = 0; GAM_IniText(ini, group, "formerly", i, &former); i++) former_names.push_back(former);
-  GAM_IniText(ini, group, "helpset", 0, &set_help);
-  GAM_IniText(ini, group, "helpget", 0, &get_help);
+  GAM_IniUtf8(ini, group, "helpset", 0, &set_help);
+  GAM_IniUtf8(ini, group, "helpget", 0, &get_help);
   flags = (GAM_IniHas(ini, group, "admin") ? OPT_ADMIN : 0u) | (GAM_IniHas(ini, group, "static") ? OPT_STATIC : 0u) |
           (GAM_IniHas(ini, group, "secret") ? OPT_SECRET : 0u) | (GAM_IniHas(ini, group, "start") ? OPT_START : 0u);
   ReadMenuTexts(ini, group);
@@ -139,7 +140,7 @@ void s_OPT_Setting::ReadMenuTexts(const s_COM_IFB* ini, const char* group) {
 std::string s_OPT_Setting::SetCommandHelp() const {
   std::string help;
   for (const s_OPT_Param& param : params) help += (help.empty() ? "" : " ") + ParamHelp(param);
-  const std::string meaning = set_help.empty() ? FMT_Text("%s", GetMenuName()) : set_help;
+  const std::string meaning = set_help.empty() ? TXT_ToUtf8(GetMenuName()) : set_help;
   return meaning == name ? help : help + " :: " + meaning;
 }
 
@@ -180,6 +181,11 @@ void s_OPT_Setting::SetValues(const t_OPT_Value* values) {
   changed = true;
 }
 
+bool s_OPT_Setting::IsCalled(const char* key) const {
+  const auto is_key = [key](const std::string& called) { return COM_TXT_strings_same(called.c_str(), key); };
+  return is_key(name) || std::ranges::any_of(former_names, is_key);
+}
+
 const std::string* s_OPT_Setting::FindNameIn(const s_COM_IFB* ini, const char* group) const {
   if (GAM_IniHas(ini, group, name.c_str())) return &name;
   const auto former =
@@ -197,7 +203,7 @@ bool s_OPT_Setting::ReadValues(const s_COM_IFB* ini, const char* group) {
   }
   std::string value;
   for (size_t i = 0; i < params.size(); i++) {
-    GAM_IniText<1000>(ini, group, key->c_str(), static_cast<int>(i), &value);
+    GAM_IniUtf8<1000>(ini, group, key->c_str(), static_cast<int>(i), &value);
     params[i].SetFromText(WithNameOfChoice(*key, value).c_str());
   }
   changed = true;

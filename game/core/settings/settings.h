@@ -41,8 +41,8 @@ struct s_OPT_Param {
 
   bool Define(const s_COM_IFB* ini, const char* group, const char* key);  // false: not a parameter
   t_OPT_Value GetValue() const;
-  void SetValue(t_OPT_Value v);  // brought into its limits
-  void SetFromText(const char* v);
+  void SetValue(t_OPT_Value v);       // brought into its limits
+  void SetFromText(const char* v);    // as files have it, in UTF-8
   bool IsSetTo(t_OPT_Value v) const;  // false: its limits have changed what was wanted
   bool IsSetTo(const std::string& v) const;
   bool IsKept() const { return kind == OPT_TEXT ? text == kept_text : value.u == kept.u; }
@@ -57,7 +57,6 @@ struct s_OPT_Param {
   bool IsFloat() const { return kind == OPT_FLOAT || kind == OPT_SLIDER_FLOAT; }
 
  private:
-  std::string NameOfChoice(size_t index) const;
   bool FindNamedChoice(std::string_view text, t_OPT_Value* out) const;
   void Clamp();
 };
@@ -93,6 +92,7 @@ struct s_OPT_Setting {
   void GetValues(t_OPT_Value* out) const;
   void SetValues(const t_OPT_Value* values);
   void SetValuesFrom(const t_OPT_Value* values) { SetValues(values); }
+  bool IsCalled(const char* key) const;                                          // now or formerly
   const std::string* FindNameIn(const s_COM_IFB* ini, const char* group) const;  // null: the group has no values of it
   bool ReadValues(const s_COM_IFB* ini, const char* group);
   bool IsKept() const;
@@ -127,7 +127,8 @@ struct s_OPT_Table {
 
   void Clear() { *this = {}; }
   void Release();  // with the console commands
-  void LoadDefinitions(const char* path);
+  // False: the file can't be read, or a setting of the game in it.
+  bool LoadDefinitions(const char* path);
   bool AddFromGroup(const s_COM_IFB* ini, const char* group);
   void RegisterCommands();
   bool OnCommand(const s_CNS_exec* command);  // false: not one of this table
@@ -155,6 +156,9 @@ struct s_OPT_Table {
   void PrintAll() const;
   void WriteStream(s_GNT_BitStream* out, bool with_secrets) const;
   bool ReadStream(s_GNT_BitStream* in);  // false: of a table with other settings
+
+ private:
+  void AddStrangers(const s_COM_IFB* ini, const char* group);  // what the file has and no definition knows
 };
 
 // What a server tells its clients: table 0 server settings, table 1 those of the game mode.

@@ -21,7 +21,7 @@ u32 GAM_TXT_Table::Load(const char* path, const char* group, u32 limit) {
     i32 number = 0;
     std::string text;
     FMT_ReadInt(key, &number);
-    if (number < 1 || static_cast<u32>(number) >= limit || !GAM_IniText<1023>(&ini, group, key, 0, &text)) continue;
+    if (number < 1 || static_cast<u32>(number) >= limit || !GAM_IniUtf8<1023>(&ini, group, key, 0, &text)) continue;
     const auto slot = static_cast<size_t>(number);
     texts.resize(std::max(texts.size(), slot + 1));
     texts[slot] = {true, text};

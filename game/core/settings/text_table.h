@@ -6,7 +6,7 @@
 
 #include "base/types.h"
 
-// Texts by number from an ini group.
+// Texts by number from an ini group, in UTF-8.
 class GAM_TXT_Table {
  public:
   u32 Load(const char* path, const char* group, u32 limit);  // how many were read

@@ -8,6 +8,7 @@
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lighting.h"
@@ -163,9 +164,8 @@ t_Rows ItemsOfGroup(std::optional<i32> group) {
   for (const auto& [first, last] : ED_item_groups[static_cast<size_t>(*group)].items) {
     for (i32 id = std::max(first, 0); id <= last && id < i32{ITEM_TYPES}; id++) {
       const s_GM_itemtype* const type = GM_items.GetType(static_cast<u32>(id));
-      char name[65];
-      UNI_UniToAnsi(type->name_text ? WTXT_Get(type->name_text) : type->name.c_str(), name, sizeof name);
-      if (*name) rows.push_back({name, id});
+      const std::string name = TXT_ToUtf8(type->name_text ? WTXT_Get(type->name_text) : type->name.c_str());
+      if (!name.empty()) rows.push_back({name, id});
     }
   }
   return rows;
@@ -224,7 +224,7 @@ void AddItemControls(t_Controls* controls) {
 void RenameFirstEntity(const std::string& name) {
   if (name.empty()) return;
   const s_ED_SelItem first = ED_selection.entries.front();
-  FMT_8(first.Root()->dev_name, sizeof first.Root()->dev_name, "%s", name);
+  NOD_SetName(first.Root(), name.c_str());
   ED_ent_list.MakeUniqueName(first.entity);
   ED_scene.MarkChanged();
 }

@@ -4,8 +4,8 @@
 
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
-#include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/controls.h"
 #include "engine/files/ini.h"
 #include "game/editor/dialogs/dialog_fields.h"
@@ -157,10 +157,7 @@ s_Control CameraCombo(int id) {
       id, [] { return std::to_string(Camera().character); }, fill, read);
 }
 
-std::string CameraCaption() {
-  char text[256];
-  return UNI_UniToAnsi(WTXT_Get(Camera().value), text, sizeof text);
-}
+std::string CameraCaption() { return TXT_ToUtf8(WTXT_Get(Camera().value)); }
 
 }  // namespace
 

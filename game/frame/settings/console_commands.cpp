@@ -6,6 +6,7 @@
 #include "base/random.h"
 #include "engine/core/profiler.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/sound/sounds.h"
@@ -215,7 +216,7 @@ bool IsSure(const char* line) {
   const u32 text = GNT_game.IsMpServer()      ? TXT_END_SERVER_QUESTION
                    : GNT_game.IsMultiplayer() ? TXT_DISCONNECT_QUESTION
                                               : TXT_LEAVE_QUESTION;
-  CNS_AddTxt("%s Type it once more if so.", WTXT_Get(text));
+  CNS_AddTxt("%s Type it once more if so.", TXT_ToUtf8(WTXT_Get(text)));
   return false;
 }
 

@@ -1,5 +1,6 @@
 #include "game/menus/multiplayer/host_page.h"
 
+#include "engine/core/utf8.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "game/core/game_flow.h"
@@ -59,6 +60,7 @@ std::u16string c_GUIM_HostMain::LoadSettings() {
   constexpr u32 TEXT_GONE = 1191, TEXT_UNREADABLE = 1192;
   const std::string path = SettingsPath();
   std::u16string news;
+  if (!settings.LoadDefaults(nullptr)) return GMENU_Format(TXT_NO_SERVER_SETTINGS, MP_SETTINGS_FILE);
   if (FS_FileExists(path.c_str()) && !settings.Load(path.c_str()) && settings.IsEmpty())
     news = GMENU_Format(TEXT_UNREADABLE, FS_PutAside(path.c_str()));
   if (settings.IsEmpty()) settings.LoadDefaults(nullptr);
@@ -67,17 +69,21 @@ std::u16string c_GUIM_HostMain::LoadSettings() {
   NameServer();
   std::string lost;
   for (const std::string& name : settings.lost) lost += (lost.empty() ? "" : "\n") + name;
-  if (!lost.empty()) news = GMENU_Format(TEXT_GONE, lost);
+  if (!lost.empty()) news = GMENU_Format(TEXT_GONE, TXT_FromUtf8(lost));
   if (settings.HasLostPassword()) news += (news.empty() ? u"" : u"\n\n") + std::u16string(WTXT_Get(TXT_LOST_PASSWORD));
   return news;
 }
 
-// Until he gives it another name, a game is called after its host.
+// Until he gives it another name, a game is called after its host, in letters that reach the others.
 void c_GUIM_HostMain::NameServer() {
   constexpr u32 TEXT_HOSTS_GAME = 1197;
   s_OPT_Setting* const name = settings.settings.Find(s_OPT_Name("srv.name").text);
-  if (!name || name->params[0].text != name->params[0].initial_text) return;
-  name->params[0].SetFromText(GUI_Narrow(GMENU_Format(TEXT_HOSTS_GAME, GNT_GetPlayerName())).c_str());
+  if (!name) return;
+  const s_OPT_Param& kept = name->params[0];
+  std::u16string title = GMENU_Format(TEXT_HOSTS_GAME, GNT_GetPlayerName());
+  if (kept.text != kept.initial_text && kept.text != GUI_Narrow(title)) return;  // the second is an earlier version's
+  if (!TXT_HasLetters(TXT_ToUtf8(title))) title = GUI_Format(WTXT_GetEnglish(TEXT_HOSTS_GAME), GNT_GetPlayerName());
+  name->params[0].SetFromText(TXT_ToUtf8(title).c_str());
 }
 
 c_GUIM_HostMain::s_Chooser c_GUIM_HostMain::AddChooser(c_GMENU_Panel* panel, const std::string& prefix, i32 top,
@@ -210,6 +216,7 @@ void c_GUIM_HostMain::RemoveMutator() {
 
 // The server also starts when its settings cannot be kept for the next time.
 void c_GUIM_HostMain::Start() {
+  if (settings.IsEmpty()) return Tell(TXT_HOST_GAME, GMENU_Format(TXT_NO_SERVER_SETTINGS, MP_SETTINGS_FILE));
   if (settings.rotation.empty()) {
     tabs.Select(MAPS_TAB);
     return Tell(TXT_HOST_GAME, TXT_NO_ROTATION);

@@ -5,6 +5,7 @@
 
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
@@ -257,13 +258,13 @@ std::string c_GAM_DedicatedWindow::GetMapText() const {
   for (u32 side = 0; side < 2; side++) {
     first[0] = 0;
     GM_MP_main.mode_script._Call_GetSide_Stats(side, first);
-    if (*first) text += FMT_Text("%s\n", first);
+    if (*first) text += TXT_ToUtf8(first) + "\n";
   }
   for (u32 line = 0; line < 3; line++) {
     first[0] = second[0] = 0;
     GM_MP_main.mode_script._Call_GetMap_ShortInfo(line, first, second);
-    if (*first) text += FMT_Text("%s ", first);
-    if (*second) text += FMT_Text("%s", second);
+    if (*first) text += TXT_ToUtf8(first) + " ";
+    if (*second) text += TXT_ToUtf8(second);
     if (*first || *second) text += "\n";
   }
   return text;

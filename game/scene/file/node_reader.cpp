@@ -508,7 +508,7 @@ s_SCO_NodeHead ReadHead(s_ByteReader& in) {
 void Apply(s_NOD* nod, const s_SCO_NodeHead& head) {
   nod->id = head.id;
   nod->clip2 = head.clip2;
-  FMT_8(nod->dev_name, sizeof nod->dev_name, "%s", head.name);
+  NOD_SetName(nod, head.name.c_str());
 }
 
 void Hang(s_NOD* nod, s_NOD* parent) {

@@ -5,6 +5,8 @@
 #include "engine/core/text_table.h"
 #include "engine/core/texts.h"
 #include "engine/core/utf8.h"
+#include "engine/files/archive.h"
+#include "engine/files/of_files.h"
 #include "tests/temporary_game.h"
 
 namespace {
@@ -36,7 +38,7 @@ TEST_F(Texts, BuiltInFormatsFitTheirArguments) {
 TEST_F(Texts, TheFileOverridesAndExtends) {
   Put(Data("ini/txt/texts.txt"),
       "; comment\r\n599 Befehl: \xC3\xA4\r\n3116 %d %s\n5000 @1,2,3 Follow me!\\nNow!\n20000 too high\n5001 @1,2 "
-      "bad\n");
+      "bad\n5002O typed with a letter\n");
   EXPECT_EQ(std::u16string(WTXT_Get(599)), u"Befehl: \xE4");
   EXPECT_EQ(std::u16string(WTXT_Get(3116)), u"Ban %s (%d) for %d hours?");  // other placeholders than the game's
   EXPECT_EQ(std::u16string(WTXT_Get(5000)), u"Follow me!\nNow!");
@@ -44,7 +46,7 @@ TEST_F(Texts, TheFileOverridesAndExtends) {
   EXPECT_TRUE(UTXT_GetSayTo(5000, &side, &group, &member));
   EXPECT_EQ(side * 100 + group * 10 + member, 123u);
   EXPECT_FALSE(UTXT_GetSayTo(599, &side, &group, &member));
-  for (const u32 missing : {0u, 5001u, 20000u, 0xFFFFFFFFu}) EXPECT_EQ(*WTXT_Get(missing), 0) << missing;
+  for (const u32 missing : {0u, 5001u, 5002u, 20000u, 0xFFFFFFFFu}) EXPECT_EQ(*WTXT_Get(missing), 0) << missing;
   char16_t out[64];
   WTXT_Format(out, 64, 3128, "%s");
   EXPECT_EQ(std::u16string(out), u"Picked up: %s");
@@ -53,6 +55,35 @@ TEST_F(Texts, TheFileOverridesAndExtends) {
   Put(Data("ini/txt/texts.txt"), "5000 other\n");
   EXPECT_EQ(std::u16string(WTXT_Get(5000)), u"other");
   EXPECT_EQ(std::u16string(kept), u"Follow me!\nNow!");
+}
+
+TEST_F(Texts, ATranslationReplacesWhatItHasAndAUserMapOnlyAdds) {
+  const auto put_map = [&](const std::string& texts) {
+    std::vector<u8> bytes;
+    std::string error;
+    ASSERT_TRUE(BF_Pack({{"ini/txt/texts.txt", {texts.begin(), texts.end()}}}, &bytes, &error)) << error;
+    Put(Data("map.jt2m"), {bytes.begin(), bytes.end()});
+    ASSERT_EQ(BF_LoadBF("map.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
+    FS_EndFiles();
+  };
+  const auto expect = [](const std::vector<std::pair<u32, const char16_t*>>& texts) {
+    for (const auto& [number, text] : texts) EXPECT_EQ(std::u16string(WTXT_Get(number)), text) << number;
+  };
+  Put(Data("ini/txt/texts.txt"), "12000 The ford\n12001 Cross it.\n12002 Training\n");
+  Put(Written("ini/txt/texts.txt"), "12000 Брод\n12002\n1057 \\\"Сервер\\\"\\tКарта\n");
+  const std::vector<std::pair<u32, const char16_t*>> translated = {
+      {12000, u"Брод"}, {12001, u"Cross it."}, {12002, u"Training"}, {1057, u"\"Сервер\"\tКарта"}, {1002, u"Back"}};
+  expect(translated);
+  expect({{13000, u""}});
+  put_map("12000 Mine\n12001 Mine\n1002 Mine\n13000 The hill\n");
+  expect(translated);
+  expect({{13000, u"The hill"}});
+  ASSERT_EQ(BF_UnloadBF("map.jt2m"), BF_DONE);
+  FS_EndFiles();
+  expect(translated);
+  expect({{13000, u""}});
+  put_map("13000 " + std::string(70'000, 'x'));
+  expect({{13000, u""}});
 }
 
 TEST(TextHelpers, FileNames) {
@@ -100,9 +131,9 @@ TEST(TextHelpers, Widths) {
   EXPECT_STREQ(UNI_UniToAnsi(u"\x20AC\x4E2D", narrow, 4), "\x80?");
   for (const std::u16string text : {u"a\xE9\x20AC", u"\xD83D\xDE00 x"}) EXPECT_EQ(TXT_FromUtf8(TXT_ToUtf8(text)), text);
   EXPECT_EQ(TXT_FromUtf8("\xE9t\xE9 \xC0\xAF"), u"\xE9t\xE9 \xC0\xAF");  // no UTF-8: as it was written
-  EXPECT_EQ(TXT_NarrowUtf8("größe żółw мост?"),
+  EXPECT_EQ(TXT_NarrowUtf8("größe żółw șȚ мост?"),
             "gr\xF6\xDF"
-            "e z\xF3lw ?????");
+            "e z\xF3lw sT ?????");
 }
 
 }  // namespace

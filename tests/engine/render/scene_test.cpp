@@ -537,7 +537,7 @@ TEST_F(SceneTest, EffectsEndAndForgetTheirNode) {
 
 TEST_F(SceneTest, MoviesRunByTheClock) {
   Put(Data("fmv/end.txt"), "2 credits\n0.5 last\n");
-  Put(Data("fmv/end.bst"), "0.5 1 Thank you\n");
+  Put(Data("fmv/end.bst"), "0.5 1 Café\n");
   Put(Data("fmv/bad.txt"), "soon credits\n");
   Put(Data("fmv/places.bst"), "BST 1 2 3\n");
   clk::Manual(1);
@@ -557,7 +557,7 @@ TEST_F(SceneTest, MoviesRunByTheClock) {
   for (int shown : {0, 1, 0}) {
     Clear();
     COM_VideoBST_Render(subtitles);
-    EXPECT_EQ(driver.HasText("Thank you"), shown);
+    EXPECT_EQ(driver.HasText("Caf\xE9"), shown);
     COM_VideoBST_TimeStep(subtitles, 0.6f);
   }
   COM_VideoBST_Release(subtitles);

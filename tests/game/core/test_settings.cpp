@@ -1,4 +1,5 @@
 // Settings, profiles and the console.
+#include "engine/core/utf8.h"
 #include "engine/files/ini.h"
 #include "engine/render/scene_draw.h"
 #include "game/core/module.h"
@@ -68,17 +69,40 @@ TEST(Setting, FilesMayStillCallItByAFormerName) {
 }
 
 TEST(Setting, AChoiceIsFoundAgainAmongNewOnes) {
-  s_OPT_Table before = Define("combo, small, large\\, wide, 0");
-  const std::pair<const char*, const char*> cases[] = {{"0", "0"}, {"1", "2"}};
-  for (const auto& [chosen, found] : cases) {
-    before.GetAt(0)->params[0].SetFromText(chosen);
-    const std::string text = "[v]\ns = " + before.GetAt(0)->params[0].FormatForFile() + "\n";
+  const std::string sizes = "combo, small, large\\, wide, 0", more = "combo, small, middle, large\\, wide, 0",
+                    colours = "combo, Белый, Жёлтый, Зелёный, Красный, 0", others = "combo, Đỏ, Trắng, Xanh, Vàng, 0",
+                    answers = "combo, Nein, Ja, Ja, 0";
+  const struct {
+    const std::string &before, &now;
+    const char *chosen, *found;
+  } cases[] = {{sizes, more, "0", "0"},           {sizes, more, "1", "2"},      {colours, colours, "3", "3"},
+               {others, colours, "1", "1"},       {answers, answers, "2", "2"}, {colours, colours, "3 ; ???????", "3"},
+               {others, others, "1 ; Tr?ng", "1"}};
+  for (const auto& c : cases) {
+    s_OPT_Table before = Define(c.before);
+    before.GetAt(0)->params[0].SetFromText(c.chosen);
+    const bool is_old = std::string(c.chosen).find(';') != std::string::npos;  // of a version that kept fewer letters
+    const std::string text = "[v]\ns = " + (is_old ? c.chosen : before.GetAt(0)->params[0].FormatForFile()) + "\n";
     s_COM_IFB ini;
     ASSERT_TRUE(COM_IFB_InitText(&ini, text.data(), text.size()));
-    s_OPT_Table now = Define("combo, small, middle, large\\, wide, 0");
+    s_OPT_Table now = Define(c.now);
     now.ReadValues(&ini, "v");
-    EXPECT_EQ(now.GetAt(0)->params[0].Format(true), found) << text;
+    EXPECT_EQ(now.GetAt(0)->params[0].Format(true), c.found) << text;
   }
+}
+
+TEST(Setting, MenusShowItsWordsInAllLetters) {
+  std::string hint;
+  for (int i = 0; i < 40; i++) hint += "Ελληνικά";  // 320 letters
+  const std::string text =
+      "[s]\nparam0 = combo, Мост, Trắng, 0\nmenuname = Độ sáng\nmenuhint = " + hint + "\nstatic = 1\n";
+  s_COM_IFB ini;
+  s_OPT_Setting setting;
+  ASSERT_TRUE(COM_IFB_InitText(&ini, text.data(), text.size()));
+  ASSERT_TRUE(setting.Define(&ini, "s"));
+  EXPECT_EQ(setting.params[0].choices, (std::vector<std::u16string>{u"Мост", u"Trắng"}));
+  EXPECT_EQ(setting.GetMenuName(), std::u16string(u"Độ sáng"));
+  EXPECT_EQ(setting.GetMenuHint(), TXT_FromUtf8(hint).substr(0, 255));
 }
 
 TEST(Setting, AChoiceOfTheFirstFilesIsFoundByItsNumberOfThen) {
@@ -177,6 +201,18 @@ TEST_F(Settings, OfAnotherProgramStayInTheFile) {
   Stop();
   for (const char* const line : {"gamma = 0.250", "effects = 0.125", "shotlight = 0"})
     EXPECT_PRED2(Holds, Get(file), line);
+}
+
+TEST_F(Settings, WhoseDefinitionHasASlipKeepTheirValues) {
+  const std::string shots = "[opt.gfx.shotlight]\nparam0 = checkbox, 1\n";
+  for (const char* const slip : {"[opt.gfx.effects]\nparam0 = slider, 0, 1, 1\n", "[opt.gfx.effects\n"}) {
+    Put("profiles/hidden/cfg/gfx.ini", "[opt]\nopt.gfx.effects = 0.125\nopt.gfx.shotlight = 1\n");
+    Put("ini/opt_gfx.ini", shots + slip);
+    ASSERT_TRUE(Start());
+    TST_Command("opt.gfx.shotlight 0");
+    Stop();
+    EXPECT_PRED2(Holds, Get("profiles/hidden/cfg/gfx.ini"), "opt.gfx.effects = 0.125") << slip;
+  }
 }
 
 TEST_F(Settings, OfThePictureWorkAtOnceAndOnlyThoseThatAreLeftToThePlayer) {

@@ -275,6 +275,30 @@ TEST_F(Properties, APageBelongsToItsSelectionAndFollowsChangesMadeElsewhere) {
   Enter(1055, "5");  // the page has not seen it yet
 }
 
+TEST_F(Properties, ANameInAnyLettersIsKeptAndFound) {
+  desk::c_Steps steps({}, [](const desk::s_STEP& step, const std::string& why) { FAIL() << step.text << ": " << why; });
+  std::string error;
+  const t_Names names = {"Wächter", "Żółw", "Вышка", "Tháp canh", "Вышка"};
+  for (const std::string& name : names) {
+    Make(ENT_DUMMY, "new");
+    Select({"new"});
+    EXPECT_TRUE(steps.Add("type 1088 " + name, 1, &error));
+    while (steps.RunNext()) {}
+    ED_FocusView();
+    Frames(1);
+  }
+  Make(ENT_DUMMY, "H\xFCtte");  // as older editors have saved it
+  SaveAndOpen();
+  for (const char* name : {"Wächter",
+                           "W\xE4"
+                           "chter",
+                           "Żółw", "Вышка", "Вышка#1", "Tháp canh", "Hütte", "h\xFCtte"})
+    EXPECT_TRUE(Root(name)) << name;
+  Select({"Вышка#1"});
+  Enter(1088, (Text(1088) + "1").c_str());
+  EXPECT_TRUE(Root("Вышка#11"));
+}
+
 TEST_F(Properties, ASwitchChangesItsOwnBitInEachEntry) {
   Root("crate")->flags |= NF_BILLBOARD;
   Select({"crate", "bed"});
