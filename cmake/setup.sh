@@ -32,9 +32,10 @@ build_preset() {
   [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "build/$preset/CMakeCache.txt" 2> /dev/null)" -ef . ] ||
     rm -rf "build/$preset"/{CMakeCache.txt,CMakeFiles,build.ninja}
   # As many compilers as there are processors and as the free memory holds: one takes 0.5 GB, with checks 0.8.
-  local jobs each=800000
+  local jobs free each=800000
   [ "$preset" != play ] || each=500000
-  jobs=$(($(awk '/^MemAvailable:/ {print $2}' /proc/meminfo) / each))
+  free=$(awk '/^MemAvailable:/ {print $2}' /proc/meminfo 2> /dev/null) || true  # some kernels don't tell
+  jobs=$((${free:-$(nproc) * each} / each))
   jobs=$((jobs < 1 ? 1 : jobs > $(nproc) ? $(nproc) : jobs))
   export CMAKE_BUILD_PARALLEL_LEVEL=${CMAKE_BUILD_PARALLEL_LEVEL-$jobs}
   [ -w ~ ] || export CCACHE_DIR=${CCACHE_DIR-$PWD/build/ccache}  # an account without a home folder

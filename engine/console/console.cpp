@@ -63,6 +63,16 @@ void AddLine(std::string line) {
   console.first_line++;
 }
 
+// Long lines go on in the next one.
+void AddWrapped(std::string_view text) {
+  while (text.size() > LINE_CHARS) {
+    const size_t fits = TXT_FitUtf8(text, LINE_CHARS);
+    AddLine(std::string(text.substr(0, fits)));
+    text.remove_prefix(fits);
+  }
+  AddLine(std::string(text));
+}
+
 void Remember(const std::string& line) {
   auto& history = console.history;
   history.erase(std::remove(history.begin(), history.end(), line), history.end());
@@ -202,7 +212,8 @@ void CNS_Render(float dt) {
   // What is wider than the screen goes on below.
   const size_t fit = std::max(1.0f, (width - 2 * MARGIN) / I3D_driver->TextWidth(FONT, 1, "M"));
   float y = bottom;
-  const auto write = [&](const std::string& line, u32 colour) {
+  const auto write = [&](const std::string& text, u32 colour) {
+    const std::u16string line = TXT_FromUtf8(text);
     for (size_t row = line.empty() ? 1 : (line.size() + fit - 1) / fit; row-- > 0;) {
       y -= line_height;
       I3D_driver->Text(MARGIN, y, FONT, 1, 1, colour, line.substr(row * fit, fit).c_str());
@@ -213,12 +224,15 @@ void CNS_Render(float dt) {
   for (size_t i = newest; i-- > 0 && y >= line_height;) write(console.lines[i], 0xFFC0D0C0);
 }
 
-// Nothing is marked here: the line is taken whole.
+// Nothing is marked here: the line is taken whole, and what is pasted whole or not at all.
 static void UseClipboard(e_CLP_COMMAND command) {
-  if (command == e_CLP_COMMAND::paste)
-    for (const char16_t letter : CLP_GetLine()) CNS_KeyPressed(letter);
-  else if (!console.typed.empty())
+  if (command == e_CLP_COMMAND::paste) {
+    const std::u16string line = CLP_GetLine();
+    if (!std::ranges::all_of(line, CNS_TakesLetter)) return;
+    for (const char16_t letter : line) CNS_KeyPressed(letter);
+  } else if (!console.typed.empty()) {
     CLP_Copy(console.typed);
+  }
   if (command == e_CLP_COMMAND::cut) SetTyped("");
 }
 
@@ -289,25 +303,20 @@ std::string CNS_TakeUtf8(const std::string& line) {
   return TXT_NarrowUtf8(line);
 }
 
-// Long lines go on in the next one; control characters could disturb whoever reads the history.
+// Control characters could disturb whoever reads the history.
 void CNS_AddLines(const char* text) {
   if (!text) return;
   std::string line;
   for (; *text; text++) {
     if (*text == '\n') {
-      AddLine(std::move(line));
+      AddWrapped(line);
       line.clear();
       if (!text[1]) return;
       continue;
     }
-    if (*text == '\r') continue;
-    if (line.size() == LINE_CHARS) {
-      AddLine(std::move(line));
-      line.clear();
-    }
-    line += static_cast<u8>(*text) < ' ' ? ' ' : *text;
+    if (*text != '\r') line += static_cast<u8>(*text) < ' ' ? ' ' : *text;
   }
-  AddLine(std::move(line));
+  AddWrapped(line);
 }
 
 void CNS_AddLinesSysTime(const char* text) {

@@ -213,8 +213,10 @@ static constexpr s_TXT_Row ROWS[] = {
      u"To ask the others for a vote, press F12 and type one of these:\n%s\npl.list shows the players' IDs. F1 says "
      u"yes, F2 says no."},
     {1200, "", u"Others see you under this name. In a network game a new one holds from the next game on."},
-    {1201, "", u"Only Latin letters"},
+    {1201, "", u"No such letters here"},
     {1202, "", u"A password here is nothing but question marks: others can guess it."},
+    {1203, "s",
+     u"No server can start: the file %s has a mistake, which kren_log.txt names. What you have set up is kept."},
     {1300, "", u"Online account"},
     {1301, "", u"E-mail"},
     {1302, "", u"The e-mail address of your account."},
@@ -308,8 +310,8 @@ static constexpr s_TXT_Row ROWS[] = {
      u"You can play without a profile. One of your own keeps your options and saved games apart from those of others: "
      u"type a name and press Create."},
     {1479, "",
-     u"Take along what was played without a profile: saved games, progress, keys and options?\n\nOtherwise it stays "
-     u"where it is, and another new profile can take it along."},
+     u"Take along what was played without a profile: saved games, progress, your server, keys and options?\n\n"
+     u"Otherwise it stays where it is, and another new profile can take it along."},
     {1480, "", u"What was played without a profile is still there: a new profile can take it along."},
     {1481, "",
      u"No new profile can have this name: another one has it or one much like it, or no folder can be called so."},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstring>
 #include <map>
 #include <set>
 #include <string>
@@ -87,7 +88,8 @@ bool ReadRecipient(std::string_view* text, s_Text* out) {
 
 const char* ReadLine(std::string_view line) {
   u32 number = 0;
-  if (!ReadNumber(&line, &number) || number == 0 || number > LAST_NUMBER) return "no text number in front";
+  const bool is_number = ReadNumber(&line, &number) && (line.empty() || strchr(" \t@", line[0]));
+  if (!is_number || number == 0 || number > LAST_NUMBER) return "no text number in front";
   CutBlanks(&line);
   s_Text entry;
   entry.exists = true;

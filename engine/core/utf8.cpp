@@ -75,9 +75,13 @@ char16_t TXT_Typed(char16_t letter) {
   constexpr std::string_view PLAIN =
       "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTt"
       "UuUuUuUuUuUuWwYyYZzZzZzs";
+  constexpr size_t FIRST_WITH_COMMA = 0x218;  // Romanian ones
+  constexpr std::string_view PLAIN_OF_THOSE = "SsTt";
   const char narrow = TXT_Narrow(letter);
   if (narrow != '?' || letter < FIRST) return static_cast<u8>(narrow);
-  return letter < FIRST + PLAIN.size() ? static_cast<char16_t>(PLAIN[letter - FIRST]) : letter;
+  if (letter < FIRST + PLAIN.size()) return static_cast<char16_t>(PLAIN[letter - FIRST]);
+  const size_t place = letter - FIRST_WITH_COMMA;
+  return place < PLAIN_OF_THOSE.size() ? static_cast<char16_t>(PLAIN_OF_THOSE[place]) : letter;
 }
 
 std::string TXT_NarrowUtf8(std::string_view text) {
@@ -91,6 +95,16 @@ std::string TXT_NarrowUtf8(std::string_view text) {
 
 bool TXT_HasLetters(std::string_view text) {
   return std::ranges::all_of(TXT_FromUtf8(text), [](char16_t c) { return TXT_IsKept(TXT_Typed(c)); });
+}
+
+size_t TXT_FitUtf8(std::string_view text, size_t bytes) {
+  size_t fits = 0;
+  for (u32 letter = 0; fits < text.size();) {
+    const size_t length = std::max<size_t>(Decode(text.substr(fits), &letter), 1);
+    if (fits + length > bytes) break;
+    fits += length;
+  }
+  return fits;
 }
 
 std::string TXT_AsUtf8(std::string_view text) { return TXT_ToUtf8(TXT_FromUtf8(text)); }

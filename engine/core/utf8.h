@@ -5,7 +5,8 @@
 
 std::u16string TXT_FromUtf8(std::string_view text);  // bytes that are no UTF-8 are taken as code page 1252
 std::string TXT_ToUtf8(std::u16string_view text);
-std::string TXT_AsUtf8(std::string_view text);  // 8-bit texts, too; what is UTF-8 stays
+std::string TXT_AsUtf8(std::string_view text);            // 8-bit texts, too; what is UTF-8 stays
+size_t TXT_FitUtf8(std::string_view text, size_t bytes);  // how much of it fits without parting a letter
 
 // A letter that people type, as the 8-bit texts keep it: one that only they lack comes without its accent. Above 255 it
 // is itself, since they have nothing for it.

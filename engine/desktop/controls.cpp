@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "base/codepage.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/keys.h"
 #include "engine/desktop/window_data.h"
@@ -103,19 +105,26 @@ iptr ListMessage(s_WND* list, u32 msg, uptr w, iptr l) {
   return 0;
 }
 
+std::string AsKept(const s_WND* edit, u32 typed) {  // see TXT_Typed
+  if (!edit->def.utf8) return {typed > 0xFF ? '?' : static_cast<char>(typed)};
+  const char16_t letter = typed > 0xFF ? static_cast<char16_t>(typed) : TXT_Widen(static_cast<char>(typed));
+  return TXT_ToUtf8({&letter, 1});
+}
+
 // Characters that the user types.
 void TypeInto(s_WND* edit, u32 ch) {
   if ((ch < ' ' && ch != '\b') || !edit->enabled) return;
-  if (ch > 0xFF) ch = '?';  // see TXT_Typed
   std::string text = edit->text;
   const int size = static_cast<int>(text.size());
   const int a = std::clamp(std::min(edit->sel_from, edit->sel_to), 0, size);
   const int b = std::clamp(std::max(edit->sel_from, edit->sel_to), 0, size);
   const bool backwards = ch == '\b' && a == b;
   if (backwards && !a) return;
-  const int from = a - backwards;
-  text.replace(from, b - from, ch == '\b' ? 0 : 1, static_cast<char>(ch));
-  const int caret = from + (ch != '\b');
+  int from = a - backwards;
+  while (backwards && from && edit->def.utf8 && (text[from] & 0xC0) == 0x80) from--;  // within a letter
+  const std::string typed = ch == '\b' ? "" : AsKept(edit, ch);
+  text.replace(from, b - from, typed);
+  const int caret = from + static_cast<int>(typed.size());
   SetEditText(edit, text);
   if (IsWindow(edit)) EDIT_Select(edit, caret, caret);
 }

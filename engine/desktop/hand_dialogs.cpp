@@ -104,13 +104,24 @@ std::string BelowTop(const std::string& path) {
   return path.starts_with(TOP) && path.size() > std::size(TOP) ? path.substr(std::size(TOP)) : path;
 }
 
+// What would be shown if the game had its letters. The rows need the room more than a long list of that.
+std::string TellNameless(const std::string& folder, const std::vector<std::string>& masks) {
+  constexpr size_t MOST = 3;
+  const std::vector<std::string> all = FS_ListNameless(
+      folder.c_str(), [&](const std::string& name, bool is_folder) { return is_folder || Fits(name, masks); });
+  std::string told;
+  for (size_t i = 0; i < std::min(all.size(), MOST); i++) told += "\n" + all[i];
+  if (all.size() > MOST) told += "\nand " + std::to_string(all.size() - MOST) + " more";
+  return told;
+}
+
 void ShowFolder(s_WND* dlg, s_FileChooser& chooser) {
   const bool is_top = chooser.folder == TOP;
   const std::vector<std::string> masks = Masks(chooser.what->filter);
   std::string folder = is_top ? "The game's files" : BelowTop(chooser.folder);
   for (const std::string& mask : masks)
     if (mask != "*.*") folder += (&mask == masks.data() ? ": " : ", ") + mask;
-  for (const std::string& why : FS_ListNameless(chooser.folder.c_str())) folder += "\n" + why;
+  folder += TellNameless(chooser.folder, masks);
   SetDlgItemText(dlg, TEXT, folder.c_str());
   FS_SetCurrent(chooser.folder.c_str());
   s_WND* const list = GetDlgItem(dlg, ROWS);

@@ -64,10 +64,18 @@ auto OnControl(t_Act act) {
 
 std::string GetTyped(const s_STEP& step, size_t from) { return TXT_NarrowUtf8(step.Rest(from)); }
 
+bool ActType(const s_Target& t, const s_STEP& step) {
+  const s_WND* const edit = GetDlgItem(t.dlg, t.id);
+  return Type(t.dlg, t.id, (edit && edit->def.utf8 ? step.Rest(2) : GetTyped(step, 2)).c_str());
+}
+
 // A row by its number or by its text.
 int RowOf(const s_Target& t, const s_STEP& step) {
   int row = -1;
-  return ReadNumber(step.Word(2), &row) ? row : LST_Find(GetDlgItem(t.dlg, t.id), GetTyped(step, 2).c_str());
+  if (ReadNumber(step.Word(2), &row)) return row;
+  s_WND* const list = GetDlgItem(t.dlg, t.id);
+  row = LST_Find(list, GetTyped(step, 2).c_str());
+  return row >= 0 ? row : LST_Find(list, step.Rest(2).c_str());  // names of things are UTF-8
 }
 
 int NumberAt(const s_STEP& step, size_t i, int otherwise) {
@@ -146,7 +154,8 @@ u32 CommandOf(const s_MENU* menu, const std::string& text) {
 void PrintMenu(const s_MENU& menu, int depth) {
   for (const s_MENUITEM& item : menu.items) {
     const std::string id = item.sub ? "" : FMT_Text("%5d %c ", item.id, item.checked ? '*' : ' ');
-    printf("%*s%s%s%s\n", depth * 2, "", id.c_str(), item.text.c_str(), item.enabled ? "" : "  (disabled)");
+    printf("%*s%s%s%s\n", depth * 2, "", id.c_str(), TXT_AsUtf8(item.text).c_str(),
+           item.enabled ? "" : "  (disabled)");
     if (item.sub) PrintMenu(*item.sub, depth + 1);
   }
 }
@@ -176,8 +185,7 @@ std::vector<s_VERB> DesktopVerbs() {
       {"end", 0, nullptr, nullptr},
       {"dialogs", 0, "dialogs                 lists the open dialogs", ListDialogs},
       {"print", 1, "print ID | all          a control's text or rows; the whole dialog", Print},
-      {"type", 1, "type ID TEXT            into an edit, in place of its text",
-       OnControl([](const s_Target& t, const s_STEP& s) { return Type(t.dlg, t.id, GetTyped(s, 2).c_str()); })},
+      {"type", 1, "type ID TEXT            into an edit, in place of its text", OnControl(ActType)},
       {"click", 1, "click ID                buttons, boxes, toolbar commands",
        OnControl([](const s_Target& t, const s_STEP&) { return Click(t.dlg, t.id); })},
       {"choose", 2, "choose ID ROW           in a list, by number or text; off again: unchoose",

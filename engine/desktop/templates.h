@@ -42,6 +42,7 @@ struct s_CTL_DEF {
   bool is_button = false;         // pictures that can be clicked
   bool number = false;            // edits: takes nothing else
   bool finds = false;             // edits: looks for rows in what follows
+  bool utf8 = false;              // edits: takes all letters; their text is UTF-8, not 8-bit
   bool log = false;               // lists: lines of the program's log
   bool beside = false;            // stands in the row of the control before it
   int lo = 0, hi = 0;             // numbers: their range, where one is known

@@ -12,6 +12,7 @@
 #include <atomic>
 #include <climits>
 #include <ctime>
+#include <utility>
 
 #include "base/clock.h"
 #include "base/codepage.h"
@@ -71,6 +72,24 @@ std::string FS_ToHostName(std::string_view name) {
   return TXT_ToUtf8(wide);
 }
 
+// Some systems write an accent behind its letter, as a character of its own. 0: the game lacks the two as one.
+static char16_t Join(char16_t letter, char16_t accent) {
+  static constexpr std::pair<char16_t, std::u16string_view> ACCENTS[] = {
+      {0x300, u"AÀEÈIÌOÒUÙaàeèiìoòuù"},
+      {0x301, u"AÁEÉIÍOÓUÚYÝaáeéiíoóuúyý"},
+      {0x302, u"AÂEÊIÎOÔUÛaâeêiîoôuû"},
+      {0x303, u"AÃNÑOÕaãnñoõ"},
+      {0x308, u"AÄEËIÏOÖUÜYŸaäeëiïoöuüyÿ"},
+      {0x30A, u"AÅaå"},
+      {0x30C, u"SŠZŽsšzž"},
+      {0x327, u"CÇcç"},
+  };
+  for (const auto& [mark, pairs] : ACCENTS)
+    for (size_t i = 0; mark == accent && i < pairs.size(); i += 2)
+      if (pairs[i] == letter) return pairs[i + 1];
+  return 0;
+}
+
 std::string FS_FromHostName(std::string_view host_name, std::string* name) {
   if (IsAscii(host_name)) {
     *name = host_name;
@@ -78,6 +97,10 @@ std::string FS_FromHostName(std::string_view host_name, std::string* name) {
   }
   name->clear();
   for (const char16_t c : TXT_FromUtf8(host_name)) {
+    if (const char16_t joined = name->empty() ? u'\0' : Join(TXT_Widen(name->back()), c)) {
+      name->back() = TXT_Narrow(joined);
+      continue;
+    }
     const char narrow = TXT_Narrow(c);
     if (narrow == '?' && c != u'?') return std::string(host_name) + ": the game has no such letters";
     *name += narrow;

@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "engine/core/text_helpers.h"
+#include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
 
 namespace {
@@ -32,6 +33,15 @@ bool CutRoot(std::string_view* path) {
   if (!COM_TXT_strings_same_len(path->data() + 3, ROOT.data() + 3, ROOT.size() - 3)) return false;
   path->remove_prefix(ROOT.size());
   return true;
+}
+
+// Scripts, models and other files that people write by hand name files as the host does.
+void Append(std::string_view component, std::string* path) {
+  constexpr auto IS_PLAIN = [](char c) { return static_cast<u8>(c) < 0x80; };
+  if (!path->empty()) *path += '\\';
+  std::string name;
+  const bool is_plain = std::all_of(component.begin(), component.end(), IS_PLAIN);
+  *path += !is_plain && FS_FromHostName(component, &name).empty() ? name : component;
 }
 
 bool ClimbOne(std::string* path, u32 how) {
@@ -67,8 +77,7 @@ bool FS_Normalize(const char* path, u32 how, std::string* out) {
       continue;
     }
     if (component.size() > 255 || std::any_of(component.begin(), component.end(), IsControl)) return false;
-    if (!out->empty()) *out += '\\';
-    *out += component;
+    Append(component, out);
   }
   return true;
 }

@@ -383,7 +383,8 @@ bool FS_List(const char* folder, std::vector<s_FS_Entry>* out) {
   return exists;
 }
 
-std::vector<std::string> FS_ListNameless(const char* folder) {
+std::vector<std::string> FS_ListNameless(const char* folder,
+                                         const std::function<bool(const std::string&, bool)>& counts) {
   std::vector<std::string> nameless;
   std::string path, name;
   if (!FS_Normalize(folder, FS_READ, &path)) return nameless;
@@ -391,9 +392,12 @@ std::vector<std::string> FS_ListNameless(const char* folder) {
   for (const std::string* root : {&g_roots.write, &g_roots.data}) {
     std::error_code error;
     if (!IsFolder(*root, path)) continue;
-    for (const auto& entry : std::filesystem::directory_iterator(HostPath(Walk(*root, path)), error))
-      if (std::string why = FS_FromHostName(entry.path().filename().string(), &name); !why.empty())
-        nameless.push_back(std::move(why));
+    for (const auto& entry : std::filesystem::directory_iterator(HostPath(Walk(*root, path)), error)) {
+      const std::string host_name = entry.path().filename().string();
+      std::string why = FS_FromHostName(host_name, &name);
+      if (why.empty() || std::ranges::count(nameless, why)) continue;  // both folders may have it
+      if (!counts || counts(host_name, entry.is_directory(error))) nameless.push_back(std::move(why));
+    }
   }
   return nameless;
 }

@@ -4,6 +4,7 @@
 // folder, then the archives; for the level of a played user map the first comes last. Only the first is written.
 #pragma once
 #include <cstdio>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -75,4 +76,6 @@ struct s_FS_Entry {
 // What a folder holds, loose files of both folders and packed ones merged, each once, sorted by lower-case name.
 // "" or c:\game is the root. False when there is no such folder.
 bool FS_List(const char* folder, std::vector<s_FS_Entry>* out);
-std::vector<std::string> FS_ListNameless(const char* folder);  // what else lies there, with the reason
+// What else lies there, with the reason. `counts`: of a name, and whether it is a folder's; null: all do.
+std::vector<std::string> FS_ListNameless(const char* folder,
+                                         const std::function<bool(const std::string&, bool)>& counts = nullptr);

@@ -355,6 +355,7 @@ static_assert(std::size(LATIN) == 0x180 - 0xA0);
 
 constexpr const char* HORNED_O[] = {"O+", "o+"};
 constexpr const char* HORNED_U[] = {"U+", "u+"};
+constexpr const char* WITH_COMMA[] = {"S,", "s,", "T,", "t,"};  // Romanian
 constexpr const char* VIETNAMESE[] = {"A!",  "a!",
                                       "A?",  "a?",
                                       "A^'", "a^'",
@@ -618,9 +619,9 @@ struct s_Alphabet {
   u32 first;
   std::span<const char* const> looks;
 };
-constexpr s_Alphabet ALPHABETS[] = {{FIRST, STROKES},  {FIRST_SIGN, SIGNS},  {0xA0, LATIN},
-                                    {0x1A0, HORNED_O}, {0x1AF, HORNED_U},    {0x384, GREEK},
-                                    {0x400, CYRILLIC}, {0x490, UKRAINIAN_G}, {0x1EA0, VIETNAMESE}};
+constexpr s_Alphabet ALPHABETS[] = {{FIRST, STROKES},     {FIRST_SIGN, SIGNS}, {0xA0, LATIN},  {0x1A0, HORNED_O},
+                                    {0x1AF, HORNED_U},    {0x218, WITH_COMMA}, {0x384, GREEK}, {0x400, CYRILLIC},
+                                    {0x490, UKRAINIAN_G}, {0x1EA0, VIETNAMESE}};
 
 const char* FindLook(u32 code) {
   for (const s_Alphabet& alphabet : ALPHABETS)

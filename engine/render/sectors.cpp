@@ -416,7 +416,9 @@ void SPO_LinkObject(I3D_obj* obj) {
     COM_Free_seclistlink(link);
   }
   s_NOD* nod = obj->nod;
-  if (!nod || !obj->mesh || nod->flags & (NF_BACKGROUND | NF_NO_SECTORS)) return;
+  if (!nod) return;
+  nod->flags &= ~NF_CHOSEN_SECTORS;
+  if (!obj->mesh || nod->flags & (NF_BACKGROUND | NF_NO_SECTORS)) return;
   const s_bound box = WorldBox(nod, *obj->mesh);
   const auto add = [&](c_SPO_Sector* s) {
     s_I3D_obj_seclink* link = COM_Alloc_seclistlink();

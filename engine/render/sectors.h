@@ -77,7 +77,7 @@ u32 COM_SPO_GetNumberOfSectors();
 void COM_SPO_GetAllSectorPointers(c_SPO_Sector** out);
 bool COM_SPO_GetSectorBoundingSphere(s_NOD*, c_Vector3* centre, float* radius);
 
-void SPO_LinkObject(I3D_obj*);  // with the sectors that its box touches
+void SPO_LinkObject(I3D_obj*);  // with the sectors that its box touches, whatever was chosen for it
 void COM_SPO_InsertItem(c_SPO_Sector*, I3D_obj*);
 void COM_SPO_RemoveItem(c_SPO_Sector*, I3D_obj*);
 s_I3D_obj_seclink* COM_Alloc_seclistlink();

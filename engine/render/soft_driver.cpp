@@ -222,7 +222,7 @@ void c_SoftDriver::SetFog(const s_I3D_Fog* in) { fog = in ? *in : s_I3D_Fog(); }
 // --- text ---
 
 float c_SoftDriver::TextWidth(u32 font, float scale, const char* text) {
-  return text ? static_cast<float>(strlen(text) * GLYPH_Cell(font).w) * scale : 0;
+  return TextWidth(font, scale, TXT_FromUtf8(text ? text : "").c_str());
 }
 float c_SoftDriver::TextWidth(u32 font, float scale, const char16_t* text) {
   return text ? static_cast<float>(std::char_traits<char16_t>::length(text) * GLYPH_Cell(font).w) * scale : 0;

@@ -11,7 +11,9 @@
 
 class c_ModelText {
  public:
-  explicit c_ModelText(std::string_view text) : rest_(text) {}
+  explicit c_ModelText(std::string_view text) : rest_(text) {
+    if (text.starts_with("\xEF\xBB\xBF")) rest_.remove_prefix(3);  // a byte order mark
+  }
 
   // Goes to the next line that holds something; false at the end and after a failure.
   bool NextStatement();

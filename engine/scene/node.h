@@ -66,7 +66,7 @@ enum e_NOD_Flag : u32 {
   NF_NO_DISTANCE_LIMIT = 0x100000,
   NF_NOT_SELECTABLE = 0x400000,
   NF_STAGE_SLEEPS = 0x800000,     // set together with NF_STAGE
-  NF_CHOSEN_SECTORS = 0x1000000,  // by hand: opening the scene leaves them
+  NF_CHOSEN_SECTORS = 0x1000000,  // an object's, by hand: opening the scene leaves them
   NF_PHYSICS_SHAPES = 0x2000000,  // takes part in collisions through its physics shapes
   NF_KEPT_FROM_MODEL = 0x4000000,
   NF_MODEL_SWITCH = 0x8000000,
@@ -105,7 +105,7 @@ struct s_NOD {
   s_NOD* parent = nullptr;       // null for the root and for free-standing nodes
   std::vector<s_NOD*> children;  // order matters: append at the end; never holds null
   c_POS* pos = nullptr;          // may be null; the node owns one reference
-  char dev_name[64] = {};        // always terminated
+  char dev_name[64] = {};        // UTF-8, always terminated; see NOD_SetName
   u64 id = 0;                    // unique inside one entity, kept by duplicates
   u32 kind = NK_MODEL;
   u32 flags = 0;
@@ -247,6 +247,10 @@ void BES_ReleaseNOD(s_NOD*);  // with everything below; null is allowed
 void BES_NOD_SetParent(s_NOD* nod, s_NOD* parent);
 // Whoever keeps node pointers registers once; called for each node before it is freed.
 void BES_AddReleaseListener(void (*)(s_NOD*));
+
+// Names of things are UTF-8, so that scripts find them. Older files have some in 8-bit letters. Cut to the letters that
+// fit.
+void NOD_SetName(s_NOD*, const char* name);
 
 // Parentless nodes with id 1, an identity placement and hit faces.
 s_NOD* BES_NOD_CreateEmptyBES();

@@ -7,4 +7,3 @@ struct s_NOD;
 
 u32 NOD_Changes();          // grows whenever a node leaves its place: what is remembered of the tree is old then
 void NOD_LinkLods(s_NOD*);  // lists the objects of the lower levels of detail in the object's record
-void NOD_SetName(s_NOD*, const char* name);  // cut to what fits

@@ -1,14 +1,36 @@
 #include "engine/scene/search.h"
 
+#include <algorithm>
 #include <array>
 #include <cstring>
+#include <string>
 
 #include "engine/core/text_helpers.h"
+#include "engine/core/utf8.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_internal.h"
 #include "engine/script/spend.h"
+
+// A name as nodes have it. Nearly all are plain letters and stay where they are.
+class c_Wanted {
+ public:
+  explicit c_Wanted(std::string_view name) : text(name.data()), size(static_cast<u32>(name.size())) {
+    if (std::ranges::none_of(name, [](char c) { return c < 0; })) return;
+    kept = TXT_AsUtf8(name);
+    text = kept.c_str();
+    size = static_cast<u32>(kept.size());
+  }
+  c_Wanted(const c_Wanted&) = delete;
+  c_Wanted& operator=(const c_Wanted&) = delete;
+
+  const char* text;
+  u32 size;
+
+ private:
+  std::string kept;
+};
 
 // The first letter decides nearly every comparison of a long search.
 static bool MayBeginAlike(char a, char b) { return ((a ^ b) & ~0x20) == 0; }
@@ -45,32 +67,36 @@ static s_NOD* Find(s_NOD* nod, bool entities, const Match& match) {
 
 s_NOD* BES_GetNod(s_NOD* nod, const char* name) {
   if (!nod || !name) return nullptr;
-  return Find(nod, true, [=](const s_NOD* n) { return HasName(n, name); });
+  const c_Wanted wanted(name);
+  return Find(nod, true, [name = wanted.text](const s_NOD* n) { return HasName(n, name); });
 }
 
 s_NOD* BES_GetNodNoEntity(s_NOD* nod, const char* name) {
   if (!nod || !name) return nullptr;
-  return Find(nod, false, [=](const s_NOD* n) { return HasName(n, name); });
+  const c_Wanted wanted(name);
+  return Find(nod, false, [name = wanted.text](const s_NOD* n) { return HasName(n, name); });
 }
 
 s_NOD* BES_GetNodEntity(s_NOD* root, const char* name) {
   if (!root || !name) return nullptr;
-  return Find(root, true, [=](const s_NOD* n) { return n->flags & NF_ENTITY && HasName(n, name); });
+  const c_Wanted wanted(name);
+  return Find(root, true, [name = wanted.text](const s_NOD* n) { return n->flags & NF_ENTITY && HasName(n, name); });
 }
 
 s_NOD* BES_NOD_GetEntity(s_NOD* root, const char* name) { return BES_GetNodEntity(root, name); }
 
 s_NOD* BES_GetChild(s_NOD* nod, const char* name) {
   if (!nod || !name) return nullptr;
+  const c_Wanted wanted(name);
   for (s_NOD* child : nod->children)
-    if (HasName(child, name)) return child;
+    if (HasName(child, wanted.text)) return child;
   return nullptr;
 }
 
 s_NOD* BES_FindNodNameBegin(s_NOD* nod, const char* begin, int len, bool entities) {
   if (!nod || !begin) return nullptr;
-  const u32 count = static_cast<u32>(len > 0 ? len : strlen(begin));
-  return Find(nod, entities, [=](const s_NOD* n) {
+  const c_Wanted wanted({begin, len > 0 ? strnlen(begin, static_cast<size_t>(len)) : strlen(begin)});
+  return Find(nod, entities, [begin = wanted.text, count = wanted.size](const s_NOD* n) {
     return (!count || MayBeginAlike(n->dev_name[0], begin[0])) && COM_TXT_strings_same_len(n->dev_name, begin, count);
   });
 }

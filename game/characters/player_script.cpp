@@ -8,6 +8,7 @@
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
+#include "engine/core/utf8.h"
 #include "engine/files/block_fields.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
@@ -325,6 +326,7 @@ bool c_GM_PL_script_list::Load(const s_SAV_Reader& in) {
   });
   in(NAMED(newcomers));
   if (in.Failed()) return false;
+  for (std::string& name : newcomers) name = TXT_AsUtf8(name);
   if (GM_run.kind != GM_RUN_TEST || GAM_start_options.create_players) LookForNewcomers();
   return true;
 }

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "engine/core/log.h"
-#include "engine/core/text_helpers.h"
+#include "engine/core/utf8.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/known_settings.h"
 #include "game/discovery/enumeration_errors.h"
@@ -21,6 +21,12 @@ using ServerEnumerationPrivate::KeyValueDictionary;
 
 static const s_OPT_Table& Settings() { return *g_OPT_MpSettings.Get(0); }
 
+// As names are told, see GM_MP_GetName.
+static std::string GetTold(const char16_t* text, size_t longest) {
+  const std::string told = GM_MP_GetName(TXT_ToUtf8(text));
+  return told.substr(0, TXT_FitUtf8(told, longest));
+}
+
 static void AddMap(KeyValueDictionary* keys, u32 most_clients) {
   s_GM_MP_Map* const map = GM_MP_running.GetMap();
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
@@ -29,10 +35,9 @@ static void AddMap(KeyValueDictionary* keys, u32 most_clients) {
   keys->SetString("gametype", mode->name);
   keys->SetUnsigned("maxplayers", std::min(mode->limit[0] + mode->limit[1], most_clients));
   if (!map->user_map_id) return;
-  char description[101], author[51];
   keys->SetInt("usermapid", static_cast<i32>(map->user_map_id));
-  keys->SetString("usermapdesc", UNI_UniToAnsi(map->GetDescription(), description, sizeof description));
-  keys->SetString("usermapauthor", UNI_UniToAnsi(map->author.c_str(), author, sizeof author));
+  keys->SetString("usermapdesc", GetTold(map->GetDescription(), 100));
+  keys->SetString("usermapauthor", GetTold(map->author.c_str(), 50));
 }
 
 static void AddClients(KeyValueDictionary* keys) {

@@ -20,9 +20,20 @@ constexpr const char* OWN =
 
 std::string PathOf(const std::string& file) { return FMT_Text("%s\\%s", MP_MAPS_FOLDER, file); }
 
-bool IsOwn(const std::string& path) {
+bool Begins(const std::string& path, const std::string& text) {
   std::vector<u8> bytes;
-  return FS_ReadAll(path.c_str(), &bytes) && std::string(bytes.begin(), bytes.end()).starts_with(OWN);
+  return FS_ReadAll(path.c_str(), &bytes) && std::string(bytes.begin(), bytes.end()).starts_with(text);
+}
+
+// An earlier version wrote a comma in the scene's name as it is, took that for the end, and wrote one more file at each
+// saving.
+void DeleteUnread(const std::string& scene) {
+  if (COM_IFB_Escape(scene) == scene) return;
+  std::vector<s_FS_Entry> entries;
+  FS_List(MP_MAPS_FOLDER, &entries);
+  for (const s_FS_Entry& entry : entries)
+    if (Begins(PathOf(entry.name), FMT_Text("%s[MpMap]\nsco = %s\n", OWN, scene)))
+      FS_Delete(PathOf(entry.name).c_str());
 }
 
 const s_GM_MP_Map* FindMap(const std::string& scene) {
@@ -63,12 +74,14 @@ std::string Modes() {
 }  // namespace
 
 void ED_MAPENTRY_Write(const std::string& scene) {
+  DeleteUnread(scene);
   const s_GM_MP_Map* const known = FindMap(scene);
-  if (known ? !IsOwn(PathOf(known->ini_name)) : !ED_RESPAWN_HasPoints(nullptr)) return;
+  if (known ? !Begins(PathOf(known->ini_name), OWN) : !ED_RESPAWN_HasPoints(nullptr)) return;
   const std::string name = known ? known->name : FreeName(scene),
                     path = PathOf(known ? known->ini_name : name + ".ini");
-  const std::string text = FMT_Text("%s[MpMap]\nsco = %s\nname = %s\ndesc = %s\n%s", OWN, scene, name,
-                                    COM_IFB_Escape(ED_menu_name.empty() ? name : ED_menu_name), Modes());
+  const std::string text =
+      FMT_Text("%s[MpMap]\nsco = %s\nname = %s\ndesc = %s\n%s", OWN, COM_IFB_Escape(scene), COM_IFB_Escape(name),
+               COM_IFB_Escape(ED_menu_name.empty() ? name : ED_menu_name), Modes());
   const bool done = ED_RESPAWN_HasPoints(nullptr)
                         ? COM_CreateDirForFile(path.c_str()) && fwriteall_safe(path.c_str(), text.data(), text.size())
                         : FS_Delete(path.c_str());

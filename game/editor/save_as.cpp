@@ -42,13 +42,14 @@ std::vector<std::pair<std::string*, std::string>> MoveScripts(const std::string&
   return before;
 }
 
-// What the scene brings along to its new place. Its end takes that back, unless the scene has arrived.
+// What the scene brings along to its new place. Its end takes that back, unless it stays there.
 class c_Belongings {
  public:
   c_Belongings(std::string from_folder, std::string to_folder, std::string backup_folder)
       : from(std::move(from_folder)), to(std::move(to_folder)), backup(std::move(backup_folder)) {}
   ~c_Belongings() {
-    if (!arrived && made) COM_RemoveDirectory(to.c_str());
+    if (made || replaced) COM_RemoveDirectory(to.c_str());
+    if (replaced) COM_Rename(replaced_files.c_str(), to.c_str());
   }
 
   // False: the designer has thought better of it, or they can't be copied.
@@ -61,18 +62,30 @@ class c_Belongings {
                                       to, backup),
                              MB_YESNOCANCEL);
       if (answer != IDYES) return answer == IDNO;
+      COM_RemoveDirectory(replaced_files.c_str());
+      replaced = COM_CopyFolder(to.c_str(), replaced_files.c_str(), true);
+      if (!replaced) COM_RemoveDirectory(replaced_files.c_str());
     }
-    if ((made || COM_CopyFolder(to.c_str(), backup.c_str(), true)) && COM_CopyFolder(from.c_str(), to.c_str(), true))
-      return true;
+    if ((made || replaced) && COM_CopyFolder(from.c_str(), to.c_str(), true)) return true;
     Ask(FMT_Text("Cannot save scene: what belongs to it can't be copied from %s to %s.", from, to),
         MB_OK | MB_ICONERROR);
     return false;
   }
-  bool arrived = false;
+
+  // There are as many backups as of scenes, the newest without a number.
+  void Stay() {
+    if (replaced) {
+      COM_RemoveDirectory((backup + "3").c_str());
+      COM_Rename((backup + "2").c_str(), (backup + "3").c_str());
+      COM_Rename(backup.c_str(), (backup + "2").c_str());
+      COM_Rename(replaced_files.c_str(), backup.c_str());
+    }
+    made = replaced = false;
+  }
 
  private:
-  const std::string from, to, backup;
-  bool made = false;
+  const std::string from, to, backup, replaced_files = backup + "_new";
+  bool made = false, replaced = false;
 };
 
 }  // namespace
@@ -81,18 +94,20 @@ void ED_SCN_StayMoved() {
   for (const std::string& data : ED_scene.former_data) MoveScripts(data, GAM_GetLevelSubDir());
 }
 
-// Takes what belongs to the scene along. When it can't arrive, everything stays as it was.
-static bool MoveTo(const std::string& folder, const std::string& name, const std::function<bool()>& arrive) {
+// Takes what belongs to the scene along, to where there are files already only if it `replaces` them. When it can't
+// arrive, everything stays as it was.
+static bool MoveTo(const std::string& folder, const std::string& name, bool replaces,
+                   const std::function<bool()>& arrive) {
   const std::string old_level = GAM_sub_level, old_data = old_level.empty() ? "" : GAM_GetLevelSubDir();
   const std::string data = folder + "data\\" + name;
   c_Belongings belongings(old_data, data, folder + "backup\\" + name + "\\data");
-  if (!old_level.empty() && !belongings.Bring()) return false;
+  const bool brings = !old_level.empty() && (replaces || !HasFiles(data));
+  if (brings && !belongings.Bring()) return false;
   ED_scene.RecordSettings();
   GAM_UseSubLevel(name);
   const auto scripts = MoveScripts(old_data, data);
   if (arrive()) {
-    ED_scene.former_data.push_back(old_data);
-    belongings.arrived = true;
+    belongings.Stay();
     return true;
   }
   for (const auto& [script, before] : scripts) *script = before;
@@ -103,14 +118,16 @@ static bool MoveTo(const std::string& folder, const std::string& name, const std
 bool ED_SCN_SaveAs(const std::string& path) {
   if (IsSame(path, GAM_SAV_GetCurrentLevel())) return ED_SCN_Save(path.c_str(), false);
   const size_t begin = path.rfind('\\') + 1;
-  return MoveTo(path.substr(0, begin), path.substr(begin, path.rfind('.') - begin), [&] {
+  const std::string former_data = GAM_sub_level.empty() ? "" : GAM_GetLevelSubDir();
+  return MoveTo(path.substr(0, begin), path.substr(begin, path.rfind('.') - begin), true, [&] {
     if (!ED_SCN_Save(path.c_str(), false)) return false;
     GAM_Set_LoadedFilename(path.c_str());
     ED_scene.ForgetSettings();  // the move is no step that could be taken back
+    ED_scene.former_data.push_back(former_data);
     return true;
   });
 }
 
 bool ED_SCN_MoveData(const std::string& sub_level) {
-  return MoveTo(GAM_level_dir + "\\", sub_level, [] { return true; });
+  return MoveTo(GAM_level_dir + "\\", sub_level, false, [] { return true; });
 }

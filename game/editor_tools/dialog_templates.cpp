@@ -22,7 +22,7 @@ static const s_DialogRows rows{
     // The controls of every kind of node at once; the page shows the groups that fit the selection.
     {"IDD_ED_TAB_PROPS", R"(
       group          1089 entity
-      edit           1088 name; by which scripts find it
+      edit-utf8      1088 name; by which scripts find it
 
       group          1108 node
       number         1071 seen up to; metres, 0 = always drawn

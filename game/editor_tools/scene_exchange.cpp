@@ -52,7 +52,7 @@ bool CreateWaypoint(u32 number, const s_WaypointRecord& record) {
   const s_ED_Unrecorded unrecorded;
   s_NOD* nod = ED_ent_list.GetNod(ED_CreateEntity(ENT_WAYPOINT, 0, number));
   if (!nod) return false;
-  FMT_8(nod->dev_name, sizeof nod->dev_name, "%s", record.name);
+  NOD_SetName(nod, record.name.c_str());
   ED_NOD_SetTransform(nod, record.place);
   c_COM_WP* waypoint = COM_WP_Get(number);
   waypoint->flags = record.flags;

@@ -4,10 +4,10 @@
 #include <utility>
 
 #include "base/clock.h"
-#include "base/codepage.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/files/archive.h"
@@ -132,7 +132,7 @@ bool c_GM_Manager::ReportNetError() {
   const s_GAM_FailedStart failed = std::exchange(GAM_failed_start, {});
   if (error == GNT_ERR_NO_MAP && !failed.why.empty()) {
     title = failed.title;
-    shown = TXT_WidenText(failed.why);
+    shown = TXT_FromUtf8(failed.why);
     SelectFlaw(failed);
   }
   net_failure =

@@ -56,7 +56,7 @@ void c_GM_MenuSlots::OpenMain(s_GMENU_MainStart start) {
   // Whoever edits goes on with his scene where others begin anew.
   if (start.kind == GMENU_MAIN_FRONT && GM_run.ends_in_editor) {
     if (start.text)
-      ED_ErrorBox(ED_MainWindow(), FMT_Text("%s", start.text).c_str(), FMT_Text("%s", start.title).c_str());
+      ED_ErrorBox(ED_MainWindow(), TXT_ToUtf8(start.text).c_str(), TXT_ToUtf8(start.title ? start.title : u"").c_str());
     return;
   }
   u32 not_saved = start.kind == GMENU_MAIN_PAUSE ? GAM_WriteDueSave() : 0;

@@ -242,10 +242,9 @@ void c_GM_Manager::ChangeMap() {
   if (request.anew) return MpSrv_NextMap(true);
   const u32 entries = static_cast<u32>(server_settings->rotation.size());
   if (request.map.empty()) {
-    if (entries == 1)
-      MpSrv_Restart(false);
-    else
-      MpSrv_NextMap(false);
+    if (entries > 1) return MpSrv_NextMap(false);
+    MpSrv_Restart(false);
+    if (!map_request.anew) map_request = {};  // scripts that have heard of its end have no say in what follows
     return;
   }
   for (u32 i = 0; i < entries; i++) {
@@ -259,8 +258,14 @@ void c_GM_Manager::ChangeMap() {
   std::vector<s_GM_MP_RotationEntry>& all = server_settings->rotation;
   const u32 wanted = rotation;
   all.insert(all.begin() + wanted, s_GM_MP_RotationEntry(all[wanted]));
-  if (server_settings->SetRotationEntry(wanted, request.map.c_str(), request.mode.c_str())) MpSrv_NextMap(true);
+  const bool is_there = server_settings->SetRotationEntry(wanted, request.map.c_str(), request.mode.c_str());
+  if (is_there) MpSrv_NextMap(true);
   const u32 other = rotation == wanted ? wanted + 1 : wanted;
+  if (is_there && other != wanted) {
+    auto& before = all[other].replaced;  // of many wishes in a row only the last stays, and what the first has replaced
+    if (!before.empty() && !before[0].replaced.empty()) before = std::vector(before[0].replaced);
+    all[wanted].replaced.push_back(std::move(all[other]));
+  }
   all.erase(all.begin() + other);
   if (rotation > other) rotation--;
 }
@@ -294,13 +299,15 @@ bool c_GM_Manager::MpSrv_LeaveHangingMap(const std::string& place) {
   std::vector<s_GM_MP_RotationEntry>& entries = server_settings->rotation;
   LeaveOut(entries[rotation].map_name, FMT_Text("its script never comes to an end at %s", place));
   entries[rotation].hangs = true;
+  const std::vector replaced = std::exchange(entries[rotation].replaced, {});
+  if (!replaced.empty()) entries[rotation] = replaced[0];
   const bool is_wish = !map_request.map.empty();
   const bool goes_on = is_wish || dedicated || !std::ranges::all_of(entries, &s_GM_MP_RotationEntry::hangs);
   if (is_wish) {
     ChangeMap();
   } else if (goes_on) {
     map_request = {};  // whoever wants the next map or a restart gets this one
-    MpSrv_NextMap(false);
+    MpSrv_NextMap(!replaced.empty());
   }
   return goes_on;
 }
@@ -334,7 +341,7 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
     return true;
   }
   if (round) {
-    if (!GM_MP_main.mode_script._Call_RestartRound()) return false;
+    if (!GM_MP_main.mode_script._Call_RestartRound()) return new_round_wanted = false;
   } else {
     GNT_main.stats->EndGame();  // while the scores still stand
     GM_MP_main.mode_script._Call_RestartMap();
@@ -357,6 +364,7 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   GM_MP_main.SendSynchs();
   server->AskForRespawns();
   GM_PL_scripts.Restart();
+  new_round_wanted = false;  // a wish made meanwhile would come true in every frame
   if (!round) GNT_main.StartStatsGame();
   return true;
 }

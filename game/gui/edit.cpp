@@ -2,6 +2,7 @@
 
 #include "base/codepage.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/clipboard.h"
 #include "game/gui/root.h"
 #include "game/gui/text.h"
@@ -17,7 +18,7 @@ void c_GUI_EditBox::SetMaxLength(u32 characters) {
 void c_GUI_EditBox::SetText(const char16_t* new_text) {
   text = std::u16string(new_text ? new_text : u"").substr(0, max_length);
   caret = anchor = text.size();
-  suggested = false;
+  suggested = refused = false;
   DropBackBuffer();
 }
 
@@ -55,7 +56,7 @@ void c_GUI_EditBox::Paint(const c_GUI_Painter& painter) {
   const std::u16string shown = password_char ? std::u16string(text.size(), password_char) : text;
   FollowCaret();
   PaintField(painter);
-  if (refused) return painter.Text(inside, WTXT_Get(TXT_LATIN_ONLY), style, style.Colour(GUI_ST_SELECT));
+  if (refused) return painter.Text(inside, WTXT_Get(TXT_NO_SUCH_LETTERS), style, style.Colour(GUI_ST_SELECT));
   if (IsMarked()) {
     const auto column = [&](size_t place) {
       return static_cast<i32>(std::clamp(place, first_shown, first_shown + CountCells()) - first_shown);
@@ -83,13 +84,14 @@ void c_GUI_EditBox::DropMarked() {
 }
 
 void c_GUI_EditBox::Erase(size_t place) {
-  if (!IsMarked()) {
-    if (place >= text.size()) return;
+  const bool erases = IsMarked() || place < text.size();
+  if (erases && !IsMarked()) {
     caret = place;
     anchor = place + 1;
   }
   DropMarked();
-  Report(GUI_APP_EDIT);
+  if (text.empty()) refused = false;
+  if (erases) Report(GUI_APP_EDIT);
 }
 
 void c_GUI_EditBox::MoveCaret(size_t place, bool marks) {
@@ -98,7 +100,7 @@ void c_GUI_EditBox::MoveCaret(size_t place, bool marks) {
 }
 
 bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
-  suggested = refused = false;
+  suggested = false;
   DropBackBuffer();
   const bool marks = key.mods & GUI_MOD_SHIFT, leaves_marked = IsMarked() && !marks;
   if (key.mods & GUI_MOD_CONTROL) switch (key.key) {
@@ -112,6 +114,10 @@ bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
         if (password_char || !IsMarked()) return true;
         Copy();
         Erase(caret);
+        return true;
+      case 'V':  // whole or not at all
+        if (!tells_letters_apart || std::ranges::all_of(CLP_GetLine(), TXT_IsKept)) return false;
+        refused = true;
         return true;
     }
   switch (key.key) {
@@ -128,7 +134,7 @@ bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
       MoveCaret(text.size(), marks);
       return true;
     case GUI_KEY_BACKSPACE:
-      if (caret || IsMarked()) Erase(caret - 1);
+      Erase(caret - 1);
       return true;
     case GUI_KEY_DELETE:
       Erase(caret);
@@ -139,17 +145,17 @@ bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
 }
 
 bool c_GUI_EditBox::OnChar(char16_t character) {
-  suggested = false;
-  DropMarked();
   const bool is_kept = character == u'?' || TXT_Narrow(character) != '?';
+  DropBackBuffer();
   if (!is_kept && tells_letters_apart) {
     refused = true;
-  } else {
-    if (text.size() >= max_length) return true;
-    text.insert(caret++, 1, is_kept ? character : u'?');
-    anchor = caret;
+    return true;
   }
-  DropBackBuffer();
+  suggested = false;
+  DropMarked();
+  if (text.size() >= max_length) return true;
+  text.insert(caret++, 1, is_kept ? character : u'?');
+  anchor = caret;
   Report(GUI_APP_EDIT);
   return true;
 }

@@ -55,7 +55,7 @@ class c_GUI_EditBox : public c_GUI_Control {
   char16_t password_char = 0;
   bool suggested = false;
   bool tells_letters_apart = false;
-  bool refused = false;  // the last letter; stands in the box until the next key
+  bool refused = false;  // a letter; the box says so until it is left or emptied
 };
 
 // Digits are typed; left and right take the small step, the page keys the large one.

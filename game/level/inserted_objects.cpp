@@ -81,7 +81,7 @@ s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_e
   }
   s_NOD* const nod = BES_NOD_Duplicate(model.get(), nullptr, false, 0);
   if (name && *name) {
-    strncpy(nod->dev_name, name, sizeof nod->dev_name - 1);
+    NOD_SetName(nod, name);
     nod->id = COM_HashString(name);
   }
   BES_NOD_SetParent(nod, parent);

@@ -10,6 +10,7 @@
 #include "base/bytes.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
+#include "engine/core/utf8.h"
 #include "engine/files/block_fields.h"
 #include "engine/files/paths.h"
 #include "engine/script/script.h"
@@ -111,6 +112,7 @@ void GAM_SAV_LoadEntityNames(const s_SAV_Reader& in) {
     u32 entity = 0;
     std::string name;
     in(NAMED(entity, name));
+    name = TXT_AsUtf8(name);  // older ones have it as the scene's file had
     old_names.insert(name);
     const s_NOD* const nod = ED_ent_list.GetNod(entity);
     if (nod && nod->dev_name == name) return;

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "base/numbers.h"
+#include "engine/core/utf8.h"
 #include "engine/scene/node.h"
 #include "game/ai/area.h"
 #include "game/characters/player.h"
@@ -33,9 +34,10 @@ c_GNT_player* c_GNT_Players::FindPlayer(u32 id) {
 
 // The name may be that of his place in the scene, or the one that he shows.
 c_GNT_player* c_GNT_Players::FindPlayerByName(const char* name) {
+  const std::string of_place = TXT_AsUtf8(name);
   for (c_GNT_player* p : players) {
     const s_NOD* const place = p->info.script ? p->info.script->nod : nullptr;
-    if (p->info.name == name || (place && !strcmp(place->dev_name, name))) return p;
+    if (p->info.name == name || (place && of_place == place->dev_name)) return p;
   }
   return nullptr;
 }
@@ -165,8 +167,8 @@ bool c_GNT_Players::IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector
 }
 
 u32 c_GNT_Players::CountSidePlayers(u32 side) {
-  return static_cast<u32>(
-      std::count_if(players.begin(), players.end(), [&](const c_GNT_player* p) { return p->info.side == side; }));
+  return static_cast<u32>(std::count_if(players.begin(), players.end(),
+                                        [&](const c_GNT_player* p) { return p->info.side == side && p->IsHuman(); }));
 }
 
 u32 c_GNT_Players::CountClassPlayers(u32 side, u32 class_index) {

@@ -70,8 +70,8 @@ class c_GNT_Players {
   bool IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector3* to, u32 count, float distance,
                               const c_GM_player* excluded);
   e_GNT_Mates CheckTeammates(const c_GM_player* a, const c_GM_player* b, bool excused);
-  u32 CountSidePlayers(u32 side);
-  u32 CountClassPlayers(u32 side, u32 class_index);  // people
+  u32 CountSidePlayers(u32 side);  // people, as below
+  u32 CountClassPlayers(u32 side, u32 class_index);
   s_GNT_PlayerCount CountPlayers();
   bool GetBestScore(u32* player, i32* score);
 

@@ -49,7 +49,7 @@ void NameObject(s_NOD* object, const s_COM_IFB_Key& row, i32 counter) {
   i32 limit = 0;
   FMT_ReadInt(row.values[MPHLP_LIMIT].c_str(), &limit);
   if (counter >= limit) LG(LOG_ERROR, "MP helper TOGAME: Max items count overflow (%d / %d) !!!", counter + 1, limit);
-  FMT_8(object->dev_name, sizeof object->dev_name, limit < 2 ? "%s" : "%s%d", row.values[MPHLP_NAME], counter);
+  NOD_SetName(object, FMT_Text(limit < 2 ? "%s" : "%s%d", row.values[MPHLP_NAME], counter).c_str());
   LG(LOG_INFO, "MP helper TOGAME: ED_ent_list.ent[id]->nod->dev_name=='%s'", object->dev_name);
 }
 

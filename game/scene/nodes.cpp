@@ -204,6 +204,7 @@ static void SaveObjectSettings(const s_NOD* nod, std::vector<s_ED_ObjectSettings
                       obj->flags,
                       std::to_array(obj->density),
                       nod->phs != nullptr,
+                      (nod->flags & NF_CHOSEN_SECTORS) != 0,
                       {}});
     for (const s_I3D_obj_seclink* link = obj->sectors; link; link = link->next)
       if (const s_NOD* sector = link->sector ? COM_SPO_GetSPOSectorNOD(link->sector) : nullptr)
@@ -241,6 +242,7 @@ void ED_NOD_RestoreObjectSettings(s_NOD* root, const std::vector<s_ED_ObjectSett
     const u32 by_model = saved.has_body && nod->phs ? 0 : u32{I3D_OBJ_DYNAMIC};  // else there was nothing to choose
     ED_NOD_SetObjectFlags(nod, (saved.flags & ~by_model) | (obj->flags & by_model));
     ED_NOD_UnlinkAllSectors(nod);
+    if (saved.chosen_sectors) nod->flags |= NF_CHOSEN_SECTORS;
     for (const s_NodRef& name : saved.sectors)
       if (c_SPO_Sector* sector = ED_NOD_GetSector(ED_ent_list.GetSubEntity(name.entity, name.id)))
         ED_NOD_LinkSectorAlone(nod, sector);

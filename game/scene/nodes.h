@@ -71,7 +71,7 @@ struct s_ED_ObjectSettings {
   float ambient = 1, directional = 1;
   u32 light_c = 0, light_d = 0, flags = 0;
   std::array<float, 3> density{};
-  bool has_body = false;
+  bool has_body = false, chosen_sectors = false;
   std::vector<s_NodRef> sectors;
 };
 std::vector<s_ED_ObjectSettings> ED_NOD_SaveObjectSettings(const s_NOD* root);

@@ -71,6 +71,14 @@ void HintOn(const s_WND* c, const std::string& cut = "") {
   ImGui::EndTooltip();
 }
 
+std::string AsKept(const s_WND* edit, const std::string& typed) {
+  return edit->def.utf8 ? typed : TXT_NarrowUtf8(typed);
+}
+
+bool Holds(const std::string& text, const std::string& wanted) {
+  return strcasestr(ToShow(text).c_str(), wanted.c_str()) != nullptr;
+}
+
 // Stands where something is missing, and says so.
 void SayNothing(std::string_view words) {
   ImGui::PushStyleColor(ImGuiCol_Text, ImGui::GetStyleColorVec4(ImGuiCol_TextDisabled));
@@ -400,7 +408,7 @@ void c_ControlsView::Edit(s_WND* c, float width, bool named) {
   if (ImGui::InputTextWithHint("##text", hint.c_str(), &text, letters | ImGuiInputTextFlags_AutoSelectAll)) {
     typing = {.edit = c, .text = text, .changed = true};
     // A search follows each letter; a number would be half a number.
-    if (!c->def.number) Do([c, typed = TXT_NarrowUtf8(text)] { UserType(c, typed.c_str()); });
+    if (!c->def.number) Do([c, typed = AsKept(c, text)] { UserType(c, typed.c_str()); });
   }
   const bool is_cut = ImGui::CalcTextSize(text.c_str()).x > width - ImGui::GetStyle().FramePadding.x * 2;
   HintOn(c, is_cut ? text : "");
@@ -446,7 +454,7 @@ void c_ControlsView::EndEdit(s_WND* c) {
   if (!ImGui::IsItemDeactivated() && !was_left) return;
   const bool entered = WasPressed(ImGuiKey_Enter, false);
   const bool changed = typing.edit == c && typing.changed;
-  const std::string text = changed ? TXT_NarrowUtf8(typing.text) : c->text;
+  const std::string text = changed ? AsKept(c, typing.text) : c->text;
   typing = {};
   if (!changed && !entered) return;
   Do([=] {
@@ -465,7 +473,7 @@ void c_ControlsView::FinishTyping() {
   const s_Typing last = std::exchange(typing, {});
   if (!last.changed || !IsWindow(last.edit)) return;
   const s_WND* const dialog = DialogOf(last.edit);
-  const std::string text = TXT_NarrowUtf8(last.text);
+  const std::string text = AsKept(last.edit, last.text);
   if (dialog && dialog->is_child)
     UserEnter(last.edit, text.c_str(), false);
   else
@@ -528,9 +536,8 @@ void c_ControlsView::Search(s_ListState* state, float width) {
 void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
   std::vector<int> found;
   const bool searched = !state->wanted.empty();
-  const std::string wanted = TXT_NarrowUtf8(state->wanted);
   for (int row = 0; searched && row < static_cast<int>(c->rows.size()); row++)
-    if (strcasestr(c->rows[row].text.c_str(), wanted.c_str())) found.push_back(row);
+    if (Holds(c->rows[row].text, state->wanted)) found.push_back(row);
   const bool follows = !c->def.multiple && std::exchange(state->seen, c->sel) != c->sel && c->sel >= 0;
   if (follows && !searched) {
     const float line = ImGui::GetTextLineHeightWithSpacing();
@@ -592,9 +599,8 @@ void c_ControlsView::Combo(s_WND* c, float width) {
   s_ListState& state = lists[c];
   if (ImGui::IsWindowAppearing()) state = {};
   if (c->rows.size() >= SEARCHED_ROWS) ImGui::InputTextWithHint("##search", "Search", &state.wanted);
-  const std::string wanted = TXT_NarrowUtf8(state.wanted);
   for (int row = 0; row < static_cast<int>(c->rows.size()); row++) {
-    if (!strcasestr(c->rows[row].text.c_str(), wanted.c_str())) continue;
+    if (!Holds(c->rows[row].text, state.wanted)) continue;
     ImGui::PushID(row);
     if (ImGui::Selectable(ToShow(c->rows[row].text).c_str(), row == c->sel))
       DoInView(c, [=] { UserChoose(c, row, true); });
@@ -614,13 +620,13 @@ void c_ControlsView::Tree(s_WND* c, float width) {
   if (!ImGui::BeginListBox("##items", ImVec2(width, ShareHeight(line * LEAST_ROWS, line * most)))) return;
   if (c->root.children.empty()) SayNothing(c->def.nothing);
   ImGui::PushStyleColor(ImGuiCol_Header, ImGui::GetStyleColorVec4(ImGuiCol_TitleBgActive));
-  TreeItems(c, c->root, "", TXT_NarrowUtf8(state.wanted));
+  TreeItems(c, c->root, "", state.wanted);
   ImGui::PopStyleColor();
   ImGui::EndListBox();
 }
 
 static bool IsFound(const s_TVITEM& item, const std::string& wanted) {
-  return strcasestr(item.text.c_str(), wanted.c_str()) ||
+  return Holds(item.text, wanted) ||
          std::ranges::any_of(item.children, [&](const auto& child) { return IsFound(*child, wanted); });
 }
 
@@ -631,7 +637,7 @@ void c_ControlsView::TreeItems(s_WND* c, const s_TVITEM& parent, const std::stri
     const std::string here = path + item->text;
     const bool is_leaf = item->children.empty();
     if (!IsFound(*item, wanted)) continue;
-    const bool is_wanted = strcasestr(item->text.c_str(), wanted.c_str());
+    const bool is_wanted = Holds(item->text, wanted);
     const auto act = [&](int how) {
       Do([c, here, how] { desk::Tree(GetParent(c), GetDlgCtrlID(c), here.c_str(), how); });
     };

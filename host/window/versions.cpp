@@ -76,7 +76,8 @@ void ChooseWholeNumber() {
 // ---- what is seen ----
 
 void LoadLetters(float unit) {
-  static constexpr ImWchar LETTERS[] = {0x20, 0x1B0, 0x384, 0x491, 0x1EA0, 0x1EF9, 0};  // as the game's own font
+  // As the game's own font.
+  static constexpr ImWchar LETTERS[] = {0x20, 0x1B0, 0x218, 0x21B, 0x384, 0x491, 0x1EA0, 0x1EF9, 0};
   static constexpr std::pair<const char*, float> FONTS[] = {
       {"/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", 15},
       {"/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf", 14}};

@@ -75,6 +75,36 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
   }
 }
 
+TEST_F(DataBuilder, NamesInOnesOwnLettersLeadToTheirFiles) {
+  const std::string level = "levels/übung/", scripts = level + "data/übung/scripts/";
+  Write(level + "übung.scene",
+        "scene übung\nmodel a levels\\übung\\hütte script tür\nplayer b script wächter\narea c 1 1 1 script zone\n");
+  Write(level + "hütte.bes",
+        "bes 1\nmaterial 1 levels\\übung\\grün C-\nnode object hütte\n  use 1\n  box 1 1 1\nend\n");
+  Write(level + "pictures.txt", "picture grün 8 8\n");
+  Write(scripts + "wa\u0308chter.c", "#include \"größe.h\"\nint OnEvent(s_GAM_PlScriptEvent *e) { return SIZE; }\n");
+  Write(scripts + "größe.h", "#define SIZE 1\n");
+  for (const char* name : {"tür", "zone"}) Write(scripts + name + ".c", "int OnEvent(void *e) { return 1; }\n");
+  EXPECT_EQ(Make(), "game data: 7 of 7 files made\n");
+  const std::string made = Get(root + "/made/" + level + "übung.sco");
+  for (const char* file : {"levels\\\xFC"
+                           "bung\\h\xFCtte.bes",
+                           "CurLev:t\xFCr",
+                           "w\xE4"
+                           "chter",
+                           "\xFC"
+                           "bung\\scripts\\zone.c"})
+    EXPECT_NE(made.find(file), made.npos) << file;
+
+  Write(scripts + "мост.c", "int OnEvent(void *e) { return 1; }\n");
+  Write(scripts + "later.c", "int OnEvent(void *e) { return 1; }\n");
+  Write(level + "заметки.txt", "for the author alone");
+  const std::string said = Make();
+  EXPECT_TRUE(said.starts_with("mkdata: " + scripts + "мост.c: the game has no such letters\ngame data: ")) << said;
+  EXPECT_FALSE(Get(root + "/made/" + scripts + "later.scr").empty()) << "all else is made";
+  EXPECT_TRUE(failed);
+}
+
 TEST_F(DataBuilder, TakesModelsWithTheirEndingAndCutscenesWithoutTheirLength) {
   constexpr size_t LAST_TICK = 24;  // of the cutscene, in its file
   Write("levels/hill/crate.bes", "bes 1\nnode object crate\n  box 1 1 1\nend\n");
@@ -88,6 +118,25 @@ TEST_F(DataBuilder, TakesModelsWithTheirEndingAndCutscenesWithoutTheirLength) {
   u32 last = 0;
   memcpy(&last, Get(root + "/made/levels/hill/end.ced").substr(LAST_TICK).data(), sizeof last);
   EXPECT_EQ(last, 100 * 160 - 1u);
+}
+
+// Some editors put it in front of each text.
+TEST_F(DataBuilder, PassesOverAByteOrderMark) {
+  const std::string mark = "\xEF\xBB\xBF";
+  Write("levels/hill/hill.scene", mark + "scene hill\n");
+  Write("levels/hill/crate.bes", mark + "bes 1\nnode object crate\n  box 1 1 1\nend\n");
+  Write("levels/hill/end.keys", mark + "node wide\n  at 0  0 0 1\n");
+  Write("levels/hill/pictures.txt", mark + "picture planks 8 8\n");
+  Write("g/a.moves", mark + "pose stand\nmove walk 1\nat 0 stand\n");
+  Write("snd2/recordings.txt", mark + "sound steps 1\ntone 440\n");
+  EXPECT_EQ(Make(), "game data: 6 of 6 files made\n");
+}
+
+TEST_F(DataBuilder, NamesThePartOfAModelThatHoldsTheMistake) {
+  Write("levels/hill/wheel.inc", "\nbox 1 1 1\n\nhoop 1 o.2\n");
+  Write("levels/hill/cart.bes", "bes 1\nnode object cart\n  part wheel.inc\nend\n");
+  const std::string said = Make();
+  EXPECT_NE(said.find("levels/hill/wheel.inc(4): \"o.2\" is no number"), said.npos) << said;
 }
 
 TEST_F(DataBuilder, TellsAllMistakesOfALevelAtOnce) {

@@ -46,13 +46,14 @@ TEST_F(BuildFolder, IsBuiltByAsManyCompilersAsTheFreeMemoryHolds) {
   pretend("cmake", "echo $CMAKE_BUILD_PARALLEL_LEVEL > " + root + "/compilers");
   const struct {
     const char *kilobytes_free, *preset, *compilers;
-  } cases[] = {{"8000000", "play", "16\n"}, {"8000000", "check", "10\n"}, {"300000", "play", "1\n"}};
+  } cases[] = {
+      {"8000000", "play", "16\n"}, {"8000000", "check", "10\n"}, {"300000", "play", "1\n"}, {"", "play", "16\n"}};
   for (const auto& c : cases) {
     pretend("awk", std::string("echo ") + c.kilobytes_free);
     const std::string command = "unset CMAKE_BUILD_PARALLEL_LEVEL; PATH=" + root +
                                 ":$PATH bash -c 'set -eu; source cmake/setup.sh; cd " + root + "; build_preset " +
                                 c.preset + " game'";
     EXPECT_EQ(std::system(command.c_str()), 0);
-    EXPECT_EQ(Get(root + "/compilers"), c.compilers) << c.preset;
+    EXPECT_EQ(Get(root + "/compilers"), c.compilers) << c.preset << c.kilobytes_free;
   }
 }

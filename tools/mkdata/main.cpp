@@ -10,6 +10,7 @@
 #include <sstream>
 
 #include "base/codepage.h"
+#include "engine/files/folder_cache.h"
 #include "engine/files/user_folder.h"
 #include "tools/mkdata/make.h"
 #include "tools/mkdata/references.h"
@@ -160,6 +161,12 @@ class c_Builder {
   void Make(const std::string& source, const t_Records& before) {
     const s_Rule& rule = RuleFor(source);
     if (!rule.make) return;
+    std::string name;  // copies may be for readers alone: one that the game wants is told where it is named
+    if (const std::string why = FS_FromHostName(source, &name); !why.empty() && rule.make != MAKE_Copy) {
+      only_scenes_fail_ &= source.ends_with(".scene");
+      Tell(why);
+      return;
+    }
     s_Record& record = records_[source];
     const u64 stamp = StampOf(source, rule);
     const auto old = before.find(source);
@@ -177,7 +184,8 @@ class c_Builder {
       return;
     }
     record.stamp = stamp;
-    for (const s_MadeFile& file : making.made) {
+    for (s_MadeFile& file : making.made) {
+      file.path = ComposeAccents(file.path);
       if (!kept_.insert(file.path).second) Tell(source + ": " + file.path + " is made twice");
       record.made.push_back(file.path);
       Write(file);

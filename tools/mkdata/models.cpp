@@ -55,8 +55,8 @@ class c_ModelSource {
       while (lines.More()) line.emplace_back(lines.Word());
       Statement(line);
     }
-    if (lines.Failed()) return making_.Fail(lines.Error(), lines.Line());
-    return open_.size() == depth || making_.Fail("a node has no end");
+    if (lines.Failed()) return Fail(*file_, lines.Line(), lines.Error());
+    return open_.size() == depth || Fail(*file_, 0, "a node has no end");
   }
 
   // Reads the result as the game will, so that nobody finds out only there.
@@ -69,8 +69,7 @@ class c_ModelSource {
     const std::vector<t_Line>& lines = open_.front().lines;
     if (!reader.Line() || reader.Line() > lines.size()) return making_.Fail(reader.Error());
     const t_Line& line = lines[reader.Line() - 1];
-    if (*line.file == making_.path) return making_.Fail(reader.Error(), line.number);
-    return making_.Fail(*line.file + "(" + std::to_string(line.number) + "): " + reader.Error());
+    return Fail(*line.file, line.number, reader.Error());
   }
 
   std::string Written() const {
@@ -86,6 +85,11 @@ class c_ModelSource {
   }
 
  private:
+  // The file may be a part that others have, too.
+  bool Fail(const std::string& file, u32 line, const std::string& why) {
+    if (file == making_.path) return making_.Fail(why, line);
+    return making_.Fail(file + (line ? "(" + std::to_string(line) + ")" : "") + ": " + why);
+  }
   s_Node& Top() { return open_.back(); }
   void Copy(const t_Line& line) { Keep(&Top(), line); }
   void Keep(s_Node* node, const t_Line& line) {

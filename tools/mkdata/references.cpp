@@ -4,12 +4,13 @@
 #include <iterator>
 
 #include "base/nearest.h"
+#include "engine/files/folder_cache.h"
 #include "engine/scene/model_text.h"
 
 namespace {
 
-std::string Plain(std::string_view path) {  // as the game compares paths
-  std::string plain(path);
+std::string Plain(const std::string& path) {  // as the game compares paths
+  std::string plain = ComposeAccents(path);
   for (char& c : plain) c = c == '\\' ? '/' : static_cast<char>(tolower(static_cast<unsigned char>(c)));
   return plain;
 }
@@ -51,6 +52,7 @@ class c_Search {
   void Model(const std::vector<std::string>& words) {
     if (words[0] != "material" || words.size() < 3 || words[2].empty()) return;
     const std::string name = WithoutEnding(words[2]);
+    if (!HasLetters(name)) return;
     const auto other = files_.lower_bound(Plain(name) + ".");
     if (!files_.contains(Plain(name)) && other != files_.end() && other->starts_with(Plain(name) + "."))
       Lose(*other + " is no texture: the game reads tga, bmp and dds");
@@ -74,7 +76,7 @@ class c_Search {
 
   void Need(const char* kind, const std::string& name, const char* ending) {
     const std::string wanted = Plain(name) + ending;
-    if (files_.contains(wanted)) return;
+    if (!HasLetters(name) || files_.contains(wanted)) return;
     const size_t folder = wanted.rfind('/') + 1;
     c_Nearest nearest(wanted.substr(folder));
     for (auto at = files_.lower_bound(wanted.substr(0, folder)); at != files_.end(); at++) {
@@ -82,6 +84,12 @@ class c_Search {
       if (at->find('/', folder) == at->npos && at->ends_with(ending)) nearest.Look(at->substr(folder));
     }
     Lose(std::string("there is no ") + kind + " " + name + nearest.Question());
+  }
+  bool HasLetters(const std::string& file) {
+    std::string name;
+    const std::string why = FS_FromHostName(file, &name);
+    if (!why.empty()) Lose(why);
+    return why.empty();
   }
   void Lose(const std::string& why) { lost.push_back(source_ + "(" + std::to_string(line_) + "): " + why); }
 
@@ -91,6 +99,11 @@ class c_Search {
 };
 
 }  // namespace
+
+std::string ComposeAccents(const std::string& path) {
+  std::string name;
+  return FS_FromHostName(path, &name).empty() ? FS_ToHostName(name) : path;
+}
 
 std::vector<std::string> FindLostNames(const std::string& sources, const std::vector<std::string>& found,
                                        const std::set<std::string>& made) {

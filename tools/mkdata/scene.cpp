@@ -6,6 +6,7 @@
 
 #include "base/nearest.h"
 #include "base/random.h"
+#include "engine/files/folder_cache.h"
 #include "game/scene/file/node_chunks.h"
 #include "game/scene/file/scene_file.h"
 #include "game/scene/node_kinds.h"
@@ -40,7 +41,8 @@ class c_SceneReader {
       return false;
     AddWaypoints();
     if (scene_.level.empty()) return making_.Fail("there is no \"scene\" line");
-    return true;
+    const std::string why = FS_FromHostName(std::string(scene_.level), &scene_.level);
+    return why.empty() || making_.Fail(why);
   }
   const s_Scene& Scene() const { return scene_; }
 
@@ -95,6 +97,11 @@ class c_SceneReader {
   }
   void Rest(s_SceneEntity* e) {
     Rest(e, [] { return false; });
+  }
+  // What the game has no letters for is told with the names that lead nowhere.
+  static std::string AsFile(const std::string& written) {
+    std::string name;
+    return FS_FromHostName(written, &name).empty() ? name : written;
   }
   std::string OwnScripts() const { return making_.Folder() + "data/" + scene_.level + "/scripts/"; }
 
@@ -156,7 +163,7 @@ class c_SceneReader {
   // ---- things ----
 
   std::string ModelFile() {
-    const std::string path(text_->Word());
+    const std::string path = AsFile(std::string(text_->Word()));
     return path.ends_with(".bes") ? path : path + ".bes";
   }
 
@@ -170,7 +177,7 @@ class c_SceneReader {
       }
       if (text_->Take("script")) {
         const std::string script(text_->Word());
-        e.text = IsForAllLevels(script) ? script : "CurLev:" + script;
+        e.text = AsFile(IsForAllLevels(script) ? script : "CurLev:" + script);
         return true;
       }
       if (!text_->Take("item")) return false;
@@ -191,6 +198,7 @@ class c_SceneReader {
     s_SceneEntity& e = Add(name, UDK_PLAYER);
     std::string script;
     Rest(&e, [&] { return TakeScript(&script); });
+    script = AsFile(script);
     AddWord(&e, CH_PLAYER, s_GAM_PlayerNod().value);
     AddChunk(&e, CH_PLAYER_SCRIPT, [&](s_ByteWriter& out) {
       out.U32(static_cast<u32>(script.size()));
@@ -236,6 +244,7 @@ class c_SceneReader {
       script = (IsForAllLevels(script) ? "scripts/" : OwnScripts()) + script + ".c";
       std::replace(script.begin(), script.end(), '/', '\\');
     }
+    script = AsFile(script);
     AddChunk(&e, CH_SCRIPT_HELPER, [&](s_ByteWriter& out) { LayoutHelper(out, helper); });
   }
 

@@ -52,7 +52,7 @@ void NodeHead(const s_SceneEntity& e, u32 number, u32 below, u64 id, s_ByteWrite
       .entity = number,
       .flags = number ? e.flags | NF_ENTITY : e.flags,
       .id = id,
-      .name = e.name.substr(0, 63),
+      .name = e.name.substr(0, 255),
       .text = e.text};
   s_ByteWriter chunk;
   LayoutNodeHead(chunk, head);

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
+#include "engine/core/utf8.h"
 #include "engine/files/paths.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
@@ -41,8 +42,9 @@ c_GM_player* FindCharacter(const s_GM_CedActor& actor) {
 }
 
 c_GM_vehicle* FindVehicle(const s_GM_CedActor& actor) {
+  const std::string name = TXT_AsUtf8(actor.object);
   for (u32 i = 0; c_GM_vehicle* const vehicle = GM_vehicles.Get(i); i++)
-    if (vehicle->script_nod && actor.object == vehicle->script_nod->dev_name) return vehicle;
+    if (vehicle->script_nod && name == vehicle->script_nod->dev_name) return vehicle;
   return nullptr;
 }
 

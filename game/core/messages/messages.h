@@ -3,6 +3,10 @@
 
 #include "game/core/bit_stream.h"
 
+// Machines with another number refuse each other, and a recording counts as made by another version. Raised by one when
+// the messages change; tests/game/net/test_message_bytes.cpp tells when that is due.
+constexpr u32 GNT_MESSAGES_NUMBER = 1628497537;
+
 enum e_GNT_MsgType : u8 {
 #define SRV_MSG(number, name, ...) SRV_##name = number,
 #define CLN_MSG(number, name, ...) CLN_##name = number,

@@ -97,6 +97,12 @@ std::optional<s_GMENU_SaveFile> c_GMENU_FileSystem::Read(const char* dir, const 
   return found->second;
 }
 
+bool c_GMENU_FileSystem::HasTexts(const char* dir) const {
+  return std::ranges::any_of(files, [below = FullName(dir, "")](const auto& file) {
+    return file.first.starts_with(below) && !file.second.empty();
+  });
+}
+
 // The first profile becomes current without a word to the store, so the store looks for itself.
 c_GMENU_FileSystem* GMENU_GetFileSystem() {
   if (store_generation != FS_Generation()) {

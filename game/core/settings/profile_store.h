@@ -20,6 +20,7 @@ class c_GMENU_FileSystem {
 
   void Write(const char* dir, const char* name, std::string bytes);
   std::optional<s_GMENU_SaveFile> Read(const char* dir, const char* name) const;
+  bool HasTexts(const char* dir) const;  // in it or below it, other than empty ones
 
  private:
   std::string GetPath() const { return folder + "\\cfg\\menu.cbf"; }

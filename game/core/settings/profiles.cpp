@@ -139,8 +139,8 @@ bool s_OPT_ProfileList::IsHiddenUsed() {
   c_GMENU_FileSystem store;
   store.SetDirectory(folder.c_str());
   s_BF_FindFile find;
-  const bool has_account = !store.Read("player\\online_profile", "nick").value_or("").empty();
-  return has_account || BF_FindFirstFile((folder + "\\saves\\*.*").c_str(), true, &find);
+  return store.HasTexts("player") || BF_FileExist((folder + "\\cfg\\host.srv").c_str()) ||
+         BF_FindFirstFile((folder + "\\saves\\*.*").c_str(), true, &find);
 }
 
 bool s_OPT_ProfileList::Delete(s_OPT_Profile* profile) {

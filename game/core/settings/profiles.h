@@ -22,7 +22,7 @@ struct s_OPT_ProfileList {
   s_OPT_Profile* Create(const char* name);  // null: refused, or it cannot be written
   // The new profile takes along all that was played without one, which begins anew when somebody does so again.
   s_OPT_Profile* CreateFromHidden(const char* name);
-  static bool IsHiddenUsed();           // saves, progress or an online account lie there
+  static bool IsHiddenUsed();           // saves, an account, a server's set-up, a chosen name or look lie there
   bool Delete(s_OPT_Profile* profile);  // with its folder
   s_OPT_Profile* FindByName(const char* name);
   s_OPT_Profile* FindByFolder(const std::string& folder);

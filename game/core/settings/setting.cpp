@@ -3,6 +3,7 @@
 
 #include "base/codepage.h"
 #include "base/format.h"
+#include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "engine/core/utf8.h"
 #include "engine/files/safe_file.h"
@@ -178,6 +179,11 @@ void s_OPT_Setting::GetValues(t_OPT_Value* out) const {
 void s_OPT_Setting::SetValues(const t_OPT_Value* values) {
   for (s_OPT_Param& param : params) param.SetValue(*values++);
   changed = true;
+}
+
+bool s_OPT_Setting::IsCalled(const char* key) const {
+  const auto is_key = [key](const std::string& called) { return COM_TXT_strings_same(called.c_str(), key); };
+  return is_key(name) || std::ranges::any_of(former_names, is_key);
 }
 
 const std::string* s_OPT_Setting::FindNameIn(const s_COM_IFB* ini, const char* group) const {

@@ -92,6 +92,7 @@ struct s_OPT_Setting {
   void GetValues(t_OPT_Value* out) const;
   void SetValues(const t_OPT_Value* values);
   void SetValuesFrom(const t_OPT_Value* values) { SetValues(values); }
+  bool IsCalled(const char* key) const;                                          // now or formerly
   const std::string* FindNameIn(const s_COM_IFB* ini, const char* group) const;  // null: the group has no values of it
   bool ReadValues(const s_COM_IFB* ini, const char* group);
   bool IsKept() const;
@@ -126,7 +127,8 @@ struct s_OPT_Table {
 
   void Clear() { *this = {}; }
   void Release();  // with the console commands
-  void LoadDefinitions(const char* path);
+  // False: the file can't be read, or a setting of the game in it.
+  bool LoadDefinitions(const char* path);
   bool AddFromGroup(const s_COM_IFB* ini, const char* group);
   void RegisterCommands();
   bool OnCommand(const s_CNS_exec* command);  // false: not one of this table
@@ -154,6 +156,9 @@ struct s_OPT_Table {
   void PrintAll() const;
   void WriteStream(s_GNT_BitStream* out, bool with_secrets) const;
   bool ReadStream(s_GNT_BitStream* in);  // false: of a table with other settings
+
+ private:
+  void AddStrangers(const s_COM_IFB* ini, const char* group);  // what the file has and no definition knows
 };
 
 // What a server tells its clients: table 0 server settings, table 1 those of the game mode.

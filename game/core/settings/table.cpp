@@ -6,7 +6,7 @@
 #include "engine/files/safe_file.h"
 #include "game/core/bit_stream.h"
 #include "game/core/settings/ini_text.h"
-#include "game/core/settings/settings.h"
+#include "game/core/settings/known_settings.h"
 
 s_OPT_Table g_OPT_VideoSettings, g_OPT_GeneralSettings;
 
@@ -21,10 +21,16 @@ void s_OPT_Table::Release() {
   settings.clear();
 }
 
-void s_OPT_Table::LoadDefinitions(const char* path) {
+bool s_OPT_Table::LoadDefinitions(const char* path) {
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);
-  for (const s_COM_IFB_Group& group : ini.groups) AddFromGroup(&ini, group.name.c_str());
+  if (!COM_IFB_Init(&ini, path)) {
+    COM_IFB_ShowError(&ini, path);
+    return false;
+  }
+  bool whole = true;
+  for (const s_COM_IFB_Group& group : ini.groups)
+    whole &= AddFromGroup(&ini, group.name.c_str()) || OPT_FindRow(group.name) == std::end(OPT_ROWS);
+  return whole;
 }
 
 bool s_OPT_Table::AddFromGroup(const s_COM_IFB* ini, const char* group) {
@@ -90,6 +96,22 @@ void s_OPT_Table::SetKept() {
     for (s_OPT_Param& param : setting.params) param.SetKept();
 }
 
+// A slip in the definition of a setting must not cost the player its value.
+void s_OPT_Table::AddStrangers(const s_COM_IFB* ini, const char* group) {
+  char key[256];
+  for (int i = 0; COM_IFB_GetGroupNthKey(ini, group, i, key, sizeof key); i++) {
+    if (std::ranges::any_of(settings, [&](const s_OPT_Setting& setting) { return setting.IsCalled(key); })) continue;
+    s_OPT_Setting& stranger = settings.emplace_back();
+    stranger.name = key;
+    std::string value;
+    for (int n = 0; GAM_IniText<1000>(ini, group, key, n, &value); n++) {
+      s_OPT_Param& param = stranger.params.emplace_back();
+      param.kind = OPT_TEXT;
+      param.text = value;
+    }
+  }
+}
+
 bool s_OPT_Table::SaveValues(const char* path, const char* group) {
   const bool exists = FS_FileExists(path);
   if (exists && !HasUnsaved()) return true;
@@ -99,9 +121,11 @@ bool s_OPT_Table::SaveValues(const char* path, const char* group) {
   if (!file) return false;
   s_OPT_Table all = *this;
   s_COM_IFB ini;
-  if (exists && COM_IFB_Init(&ini, path))
+  if (exists && COM_IFB_Init(&ini, path)) {
     for (s_OPT_Setting& setting : all.settings)
       if (setting.IsKept()) setting.ReadValues(&ini, group);
+    all.AddStrangers(&ini, group);
+  }
   all.WriteAll(file, group);
   if (!fclose_safe(file)) return false;
   SetKept();

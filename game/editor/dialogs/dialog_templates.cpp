@@ -126,7 +126,7 @@ static const s_DialogRows rows{
 
     {"IDD_SELECT", R"(
       title           Select
-      find       1052 search; only names that hold this
+      find-utf8  1052 search; only names that hold this
       list-multi 1244 entities; or the nodes in them while those are selected | Nothing has such a name
       button     1039 mark all
      +button     1040 mark none

@@ -31,7 +31,10 @@ void c_ED_SectorList::Collect(const s_NOD* nod) {
 }
 
 static void ED_BindObjectToSectors(bool clear_first, const c_ED_SectorList& sectors, s_NOD* object) {
-  if (clear_first) ED_NOD_UnlinkAllSectors(object);
+  if (clear_first) {
+    ED_NOD_UnlinkAllSectors(object);
+    object->flags &= ~NF_CHOSEN_SECTORS;
+  }
   s_bound own, box = ED_NO_BOX;
   c_Vector3 corners[8];
   ED_NOD_GetOwnBox(object, &own);

@@ -91,7 +91,7 @@ void ED_SCE_ReadRecordHead(s_NOD* nod, s_ByteReader& in) {
   nod->clip2 = in.F32();
   if (name.size() >= sizeof nod->dev_name || !IsPossible(place) || !IsFinite(nod->clip2)) in.failed = true;
   if (in.failed) return;
-  FMT_8(nod->dev_name, sizeof nod->dev_name, "%s", name);
+  NOD_SetName(nod, name.c_str());
   ED_NOD_SetTransform(nod, place);
 }
 

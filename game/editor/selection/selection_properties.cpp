@@ -193,9 +193,9 @@ void P::ComSel_SetNodeFlag31(bool on) {
 static void ChooseSector(s_NOD* sector, void (*choose)(s_NOD*, c_SPO_Sector*)) {
   c_SPO_Sector* const spo = ED_NOD_GetSector(sector);
   if (!spo) return;
-  ChangeAll(Nodes(), [=](s_NOD* nod) {
-    nod->flags |= NF_CHOSEN_SECTORS;
-    choose(nod, spo);
+  ChangeAll(Nodes(), [=](s_NOD* top) {
+    ED_NOD_ForTree(top, [](s_NOD* nod) { SetBits(&nod->flags, NF_CHOSEN_SECTORS, nod->obj); });
+    choose(top, spo);
   });
 }
 

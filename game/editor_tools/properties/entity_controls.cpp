@@ -224,7 +224,7 @@ void AddItemControls(t_Controls* controls) {
 void RenameFirstEntity(const std::string& name) {
   if (name.empty()) return;
   const s_ED_SelItem first = ED_selection.entries.front();
-  FMT_8(first.Root()->dev_name, sizeof first.Root()->dev_name, "%s", name);
+  NOD_SetName(first.Root(), name.c_str());
   ED_ent_list.MakeUniqueName(first.entity);
   ED_scene.MarkChanged();
 }

@@ -60,6 +60,7 @@ std::u16string c_GUIM_HostMain::LoadSettings() {
   constexpr u32 TEXT_GONE = 1191, TEXT_UNREADABLE = 1192;
   const std::string path = SettingsPath();
   std::u16string news;
+  if (!settings.LoadDefaults(nullptr)) return GMENU_Format(TXT_NO_SERVER_SETTINGS, MP_SETTINGS_FILE);
   if (FS_FileExists(path.c_str()) && !settings.Load(path.c_str()) && settings.IsEmpty())
     news = GMENU_Format(TEXT_UNREADABLE, FS_PutAside(path.c_str()));
   if (settings.IsEmpty()) settings.LoadDefaults(nullptr);
@@ -68,7 +69,7 @@ std::u16string c_GUIM_HostMain::LoadSettings() {
   NameServer();
   std::string lost;
   for (const std::string& name : settings.lost) lost += (lost.empty() ? "" : "\n") + name;
-  if (!lost.empty()) news = GMENU_Format(TEXT_GONE, lost);
+  if (!lost.empty()) news = GMENU_Format(TEXT_GONE, TXT_FromUtf8(lost));
   if (settings.HasLostPassword()) news += (news.empty() ? u"" : u"\n\n") + std::u16string(WTXT_Get(TXT_LOST_PASSWORD));
   return news;
 }
@@ -215,6 +216,7 @@ void c_GUIM_HostMain::RemoveMutator() {
 
 // The server also starts when its settings cannot be kept for the next time.
 void c_GUIM_HostMain::Start() {
+  if (settings.IsEmpty()) return Tell(TXT_HOST_GAME, GMENU_Format(TXT_NO_SERVER_SETTINGS, MP_SETTINGS_FILE));
   if (settings.rotation.empty()) {
     tabs.Select(MAPS_TAB);
     return Tell(TXT_HOST_GAME, TXT_NO_ROTATION);

@@ -3,6 +3,7 @@
 #include <string>
 #include <utility>
 
+#include "engine/core/utf8.h"
 #include "engine/files/paths.h"
 #include "engine/net/connections.h"
 #include "engine/online/service_hosts.h"
@@ -45,7 +46,7 @@ std::u16string Cell(const c_GMENU_Host& host, const char* key) {
 
 // A user map is called the same before it has been downloaded and after.
 std::u16string GetMapTitle(const c_GMENU_Host& host) {
-  const std::u16string title = Cell(host, "usermapdesc");
+  const std::u16string title = TXT_FromUtf8(GUI_Narrow(Cell(host, "usermapdesc")));
   return title.empty() ? GM_MP_maps.GetMapTitle(GUI_Narrow(Cell(host, "mapname"))) : title;
 }
 

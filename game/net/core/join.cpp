@@ -13,9 +13,9 @@
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
 #include "game/net/trust/texts.h"
-#include "shared_number.h"
+#include "rules_number.h"
 
-const u32 GNT_shared_number = GNT_SHARED_NUMBER;
+const u32 GNT_shared_number = GNT_MESSAGES_NUMBER + GNT_RULES_NUMBER;
 
 constexpr const char* VIP_FILE = "ini\\mp\\vip.txt";
 

@@ -114,8 +114,9 @@ class c_GNT_srvmain {
     }
   }
   s_GNT_Deeds& GetDeeds(const s_GNT_SrvClient& client);
+  // People: soldiers of scripts take nobody's place.
   u32 CountSidePlayers(u32 side, const s_GNT_SrvPlayer* without);
-  u32 CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without);  // people
+  u32 CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without);
   bool IsSideOpen(u32 side, const s_GNT_SrvPlayer* player);   // to one more, who may be on it already
   bool HasSideRoom(u32 side, const s_GNT_SrvPlayer* player);  // the same whether it is locked or not
   bool FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* player);  // false: none that he may take

@@ -3,6 +3,7 @@
 #include <cfloat>
 
 #include "engine/console/console.h"
+#include "engine/core/utf8.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/text_table.h"
@@ -187,7 +188,9 @@ s_GNT_Deeds& c_GNT_srvmain::GetDeeds(const s_GNT_SrvClient& client) {
 
 u32 c_GNT_srvmain::CountSidePlayers(u32 side, const s_GNT_SrvPlayer* without) {
   u32 count = 0;
-  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) { count += p != without && p->info.side == side; });
+  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
+    count += p != without && p->info.side == side && p->info.IsHuman();
+  });
   return count;
 }
 
@@ -292,7 +295,7 @@ void c_GNT_srvmain::SendConsoleText(u32 client, const char* text) {
   if (!client) return CNS_AddTxt("%s", text);
   constexpr size_t LONGEST = 1000;
   s_MSG_ConsoleText line;
-  std::string_view(text).copy(line.text, LONGEST);
+  TXT_NarrowUtf8(text).copy(line.text, LONGEST);
   Send(s_GNT_To::Client(client), SRV_CONSOLE_TXT, line);
 }
 

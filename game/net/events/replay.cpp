@@ -29,13 +29,13 @@
 #include "game/level/messages.h"
 #include "game/level/node_states.h"
 #include "game/level/physics/tesmor.h"
+#include "game/net/core/join.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
 #include "game/net/rules/maps.h"
 #include "game/players/player.h"
 #include "game/players/remote_state.h"
 #include "game/players/who_plays.h"
-#include "shared_number.h"
 
 namespace {
 
@@ -174,11 +174,11 @@ void c_GNET_Messages::Skip() {
 
 s_GNET_Origin s_GNET_Origin::OfRunningGame() {
   const s_GM_MP_Map* const map = GM_MP_running.GetMap();
-  return {GNT_SHARED_NUMBER, map ? map->GetLevelNumber() : 0};
+  return {GNT_shared_number, map ? map->GetLevelNumber() : 0};
 }
 
 const char16_t* c_GNET_replay::GetWarning() const {
-  if (film.origin.shared_number != GNT_SHARED_NUMBER) return u"Made by another version";
+  if (film.origin.shared_number != GNT_shared_number) return u"Made by another version";
   return film.building || film.origin.scene == scene ? nullptr : u"The level has changed since";
 }
 

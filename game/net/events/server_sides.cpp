@@ -42,16 +42,11 @@ bool c_GNT_srvmain::IsSideOpen(u32 side, const s_GNT_SrvPlayer* player) {
   return side == GNT_SIDE_NONE || (wanted && !wanted->locked && HasSideRoom(side, player));
 }
 
-// The map's limit is for people, as those of classes are: soldiers of its scripts take nobody's place.
 bool c_GNT_srvmain::HasSideRoom(u32 side, const s_GNT_SrvPlayer* player) {
   if (side == GNT_SIDE_NONE) return true;
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (!GM_MP_classes.FindSide(side) || side > 1) return false;
-  u32 people = 0;
-  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
-    people += p != player && p->info.side == side && p->info.IsHuman();
-  });
-  return !mode || people < mode->limit[side];
+  return !mode || CountSidePlayers(side, player) < mode->limit[side];
 }
 
 void c_GNT_srvmain::RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player) {
@@ -163,6 +158,7 @@ static bool FindClassThere(u32 class_index, u32 side, const s_GNT_SrvPlayer* pla
 
 bool c_GNT_srvmain::Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player) {
   const i32 most = OPT_GetInt("srv.autobalance");
+  if (!player->info.IsHuman()) return false;  // soldiers of scripts stay where their script wants them
   if (!GNT_game.mp_props.team_game || !GM_MP_classes.HasTwoTeams() || most <= 0 || *side > 1) return false;
   const u32 other = 1 - *side;
   if (CountSidePlayers(*side, player) < CountSidePlayers(other, player) + static_cast<u32>(most)) return false;

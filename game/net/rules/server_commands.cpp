@@ -4,6 +4,7 @@
 #include "base/codepage.h"
 #include "engine/core/profiler.h"
 #include "engine/core/text_helpers.h"
+#include "engine/core/utf8.h"
 #include "game/core/game_flow.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
@@ -85,30 +86,44 @@ void RestartRound(const s_CNS_exec* c) {
 std::string ListModes(const s_GM_MP_Map& map) {
   std::string modes;
   for (const s_GM_MP_MapMode& mode : map.modes)
-    modes +=
-        FMT_Text("%s%s (%s)", modes.empty() ? "" : ", ", GM_MP_GetName(mode.name), GM_MP_maps.GetModeTitle(mode.name));
+    modes += FMT_Text("%s%s (%s)", modes.empty() ? "" : ", ", GM_MP_GetName(mode.name),
+                      GM_MP_GetName(TXT_ToUtf8(GM_MP_maps.GetModeTitle(mode.name))));
   return modes;
+}
+
+// A player's line arrives without accents.
+bool IsMeant(const std::string& name, const char* typed) {
+  const auto plain = [](const std::string& text) { return TXT_Plain(TXT_NarrowUtf8(text)); };
+  return COM_TXT_strings_same(plain(name).c_str(), plain(typed).c_str());
+}
+
+s_GM_MP_Map* FindMeantMap(const char* typed) {
+  if (s_GM_MP_Map* const map = GM_MP_maps.FindByFile(typed)) return map;
+  if (s_GM_MP_Map* const map = GM_MP_maps.FindByName(TXT_Lower(typed).c_str())) return map;
+  for (const auto& map : GM_MP_maps.maps)
+    if (IsMeant(map->name, typed) || IsMeant(map->GetFile(), typed)) return map.get();
+  return nullptr;
+}
+
+s_GM_MP_MapMode* FindMeantMode(s_GM_MP_Map* map, const char* typed) {
+  if (s_GM_MP_MapMode* const mode = map->FindMode(typed)) return mode;
+  for (s_GM_MP_MapMode& mode : map->modes)
+    if (IsMeant(mode.name, typed)) return &mode;
+  return nullptr;
 }
 
 void ChangeMap(const s_CNS_exec* c) {
   if (!GNT_game.IsMpServer()) return;
-  const s_GM_MP_Map* const of_file = GM_MP_maps.FindByFile(c->arg[0].s);
-  const char* const typed_map = of_file ? of_file->name.c_str() : c->arg[0].s;
-  const char* const typed_mode = c->arg[1].s;
-  i32 map_index = -1, mode_index = -1;
-  if (!GM_MP_maps.FindMapAndMode(typed_map, typed_mode, &map_index, &mode_index)) {
-    const auto is_named = [&](const auto& map) { return COM_TXT_strings_same(map->name.c_str(), typed_map); };
-    const auto named = std::ranges::find_if(GM_MP_maps.maps, is_named);
-    if (named == GM_MP_maps.maps.end()) return AnswerNumber(c, TEXT_NO_MAP, typed_map);
-    return AnswerNumber(c, TEXT_NO_MODE, typed_mode, typed_map, ListModes(**named));
-  }
+  const char *const typed_map = c->arg[0].s, *const typed_mode = c->arg[1].s;
+  s_GM_MP_Map* const map = FindMeantMap(typed_map);
+  if (!map) return AnswerNumber(c, TEXT_NO_MAP, typed_map);
+  const s_GM_MP_MapMode* const mode = FindMeantMode(map, typed_mode);
+  if (!mode) return AnswerNumber(c, TEXT_NO_MODE, typed_mode, map->name, ListModes(*map));
   // The rotation knows a map by its own spelling.
-  const s_GM_MP_Map& found = *GM_MP_maps.Get(static_cast<u32>(map_index));
-  const std::string &map = found.name, &mode = found.modes[static_cast<size_t>(mode_index)].name;
-  std::string data(1, static_cast<char>(map.size() + 2));  // where the mode's name begins
-  data += map + '\0' + mode + '\0';
+  std::string data(1, static_cast<char>(map->name.size() + 2));  // where the mode's name begins
+  data += map->name + '\0' + mode->name + '\0';
   if (!StartVote(c, VOTE_CHANGE_MAP, data.data(), data.size()))
-    GM_flow->MpSrv_RequestMapChange(map.c_str(), mode.c_str());
+    GM_flow->MpSrv_RequestMapChange(map->name.c_str(), mode->name.c_str());
 }
 
 void ListRotation(const s_CNS_exec* c) {

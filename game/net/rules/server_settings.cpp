@@ -134,10 +134,15 @@ void c_GM_MP_ServerSettings::Clear() {
   lost.clear();
 }
 
-void c_GM_MP_ServerSettings::LoadDefaults(const s_OPT_Table* values) {
+bool c_GM_MP_ServerSettings::LoadDefaults(const s_OPT_Table* values) {
   settings.Release();
-  settings.LoadDefinitions(MP_SETTINGS_FILE);
+  if (!settings.LoadDefinitions(MP_SETTINGS_FILE)) {
+    settings.Release();
+    COM_message("No server can start: %s has a mistake, which kren_log.txt names", MP_SETTINGS_FILE);
+    return false;
+  }
   if (values) settings.CopyFrom(*values);
+  return true;
 }
 
 std::string s_GM_MP_RotationEntry::GetFile() const {
@@ -189,7 +194,7 @@ bool c_GM_MP_ServerSettings::SetRotationEntry(u32 index, const char* map, const 
 }
 
 bool c_GM_MP_ServerSettings::SetSingleMap(s_GM_MP_Map* map, u32 mode) {
-  LoadDefaults(nullptr);
+  if (!LoadDefaults(nullptr)) return false;
   s_GM_MP_RotationEntry entry;
   const s_GM_MP_MapMode* const wanted = map ? map->GetMode(mode) : nullptr;
   if (!wanted || !MakeEntry(map, wanted->name.c_str(), &entry)) return false;
@@ -225,9 +230,8 @@ static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Ta
   const auto say = [&](const std::string& what) { CNS_AddTxt("%s, [%s]: %s", ini->path, group, what); };
   for (auto key = lines->keys.begin(); key != lines->keys.end(); key++) {
     const auto is_key = [&](const std::string& name) { return COM_TXT_strings_same(name.c_str(), key->name.c_str()); };
-    const auto setting = std::ranges::find_if(table.settings, [&](const s_OPT_Setting& s) {
-      return is_key(s.name) || std::ranges::any_of(s.former_names, is_key);
-    });
+    const auto setting =
+        std::ranges::find_if(table.settings, [&](const s_OPT_Setting& s) { return s.IsCalled(key->name.c_str()); });
     if (std::any_of(lines->keys.begin(), key, [&](const s_COM_IFB_Key& other) { return is_key(other.name); }))
       say("the second " + key->name + " is ignored");
     else if (std::ranges::any_of(own_keys, [&](auto own) { return COM_TXT_strings_same(own, key->name.c_str()); }))
@@ -301,7 +305,7 @@ bool c_GM_MP_ServerSettings::Load(const char* path) {
     COM_IFB_ShowError(&ini, path);
     return false;
   }
-  settings.LoadDefinitions(MP_SETTINGS_FILE);
+  if (!LoadDefaults(nullptr)) return false;
   settings.ReadValues(&ini, SETTINGS_GROUP);
   NameMistakes(&ini, SETTINGS_GROUP, settings, {});
   for (const std::string& group : GetKnownGroups(ini)) {
@@ -326,13 +330,13 @@ bool c_GM_MP_ServerSettings::Save(const char* path) const {
   settings.WriteAll(file, SETTINGS_GROUP);
   put("\n\n");
   for (size_t i = 0; i < mutators.size(); i++) {
-    put(FMT_Text("[Mutator %d]\ndeffile = %s\n", i, mutators[i].definition->name));
+    put(FMT_Text("[Mutator %d]\ndeffile = %s\n", i, COM_IFB_Escape(mutators[i].definition->name)));
     mutators[i].settings.WriteAll(file, nullptr);
     put("\n\n");
   }
   for (const s_GM_MP_RotationEntry& entry : rotation) {
-    put(TXT_AsUtf8(FMT_Text("[%s]\nmap = %s, %s\nname = %s\n\n", entry.group_name, entry.GetFile(), entry.mode_name,
-                            COM_IFB_Escape(entry.map_name))));
+    put(TXT_AsUtf8(FMT_Text("[%s]\nmap = %s, %s\nname = %s\n\n", entry.group_name, COM_IFB_Escape(entry.GetFile()),
+                            COM_IFB_Escape(entry.mode_name), COM_IFB_Escape(entry.map_name))));
     entry.settings.WriteAll(file, nullptr);
     put("\n\n");
   }

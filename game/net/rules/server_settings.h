@@ -49,6 +49,8 @@ struct s_GM_MP_RotationEntry {
   u32 user_map_id = 0;
   s_OPT_Table settings;  // of the mode
   bool hangs = false;    // its script never came to an end: not played again
+  // One at most, whose place a wish has taken: it goes on if the wish hangs.
+  std::vector<s_GM_MP_RotationEntry> replaced;
 
   std::string GetFile() const;  // ford.ini, or a user map's number
 };
@@ -63,7 +65,8 @@ class c_GM_MP_ServerSettings {
   void Init() { Clear(); }
   void Clear();
   bool IsEmpty() const { return !settings.GetCount(); }
-  void LoadDefaults(const s_OPT_Table* values);
+  // False: their definitions have a slip. The set stays empty, and no server starts without its settings.
+  bool LoadDefaults(const s_OPT_Table* values);
   // Leaves out what is gone and says so. False: no map is left to play. One that can't be read leaves the set empty.
   bool Load(const char* path);
   bool Save(const char* path) const;

@@ -117,22 +117,34 @@ static void PlacePortals(s_NOD* nod) {
   for (s_NOD* child : nod->children) PlacePortals(child);
 }
 
-static bool HasChosenSectors(const s_NOD* nod) {
-  if (nod->flags & NF_CHOSEN_SECTORS) return true;
-  return std::ranges::any_of(nod->children,
-                             [](const s_NOD* child) { return !(child->flags & NF_ENTITY) && HasChosenSectors(child); });
+// Everything stands where the rooms are now, but for parts whose sectors were chosen by hand. `all` were when an
+// earlier version has marked the whole model.
+static void FindSectors(s_NOD* nod, bool all) {
+  if (nod->flags & NF_BACKGROUND) return;
+  if (nod->flags & NF_ENTITY) all = false;
+  if (nod->kind == NK_LIGHT) COM_SPO_LinkLights(nod);
+  if (!nod->obj) {
+    all = all || nod->flags & NF_CHOSEN_SECTORS;
+    nod->flags &= ~NF_CHOSEN_SECTORS;
+  } else if (all) {
+    nod->flags |= NF_CHOSEN_SECTORS;
+  } else if (!(nod->flags & NF_CHOSEN_SECTORS)) {
+    SPO_LinkObject(nod->obj);
+  }
+  for (s_NOD* child : nod->children) FindSectors(child, all);
 }
 
 void ED_SCN2_DeleteFailedEntities() {
   if (ED_ent_list.root_nod) {
     PlaceRooms(ED_ent_list.root_nod);
     PlacePortals(ED_ent_list.root_nod);
+    FindSectors(ED_ent_list.root_nod, false);
   }
   for (u32 i = 1; i < ED_ent_list.ent.size(); i++) {
     c_ED_entity* entity = ED_ent_list.Get(i);
     if (!entity) continue;
     if (entity->nod) {
-      entity->UpdateOwnBounds(!HasChosenSectors(entity->nod));
+      entity->UpdateOwnBounds(false);
       continue;
     }
     COM_message("SCO load failed: deleting entity '%s'", entity->bes);
@@ -496,7 +508,7 @@ s_SCO_NodeHead ReadHead(s_ByteReader& in) {
 void Apply(s_NOD* nod, const s_SCO_NodeHead& head) {
   nod->id = head.id;
   nod->clip2 = head.clip2;
-  FMT_8(nod->dev_name, sizeof nod->dev_name, "%s", head.name);
+  NOD_SetName(nod, head.name.c_str());
 }
 
 void Hang(s_NOD* nod, s_NOD* parent) {
@@ -767,7 +779,10 @@ void ED_SCN2_Load_Entity(const std::vector<u8>& record, bool sectors, s_NOD* ent
     named.push_back(head.id);
     s_NOD* nod = is_root ? entity : FindOrMakePart(entity, head);
     if (nod && nod->kind == UDK_MISSING_PART) nod = nullptr;  // nobody can change it
-    if (nod && sectors) LeaveSectors(nod);
+    if (nod && sectors) {
+      LeaveSectors(nod);
+      nod->flags = (nod->flags & ~NF_CHOSEN_SECTORS) | (head.flags & NF_CHOSEN_SECTORS);
+    }
     nod && !sectors ? ReadInPlace(nod, head, load) : ReadChunks(nod, load);
   }
   LinkSectors(load);

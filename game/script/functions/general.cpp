@@ -8,6 +8,7 @@
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
@@ -51,9 +52,8 @@ int SC_swprintf(char16_t* to, const char16_t* format, s_SCR_Var arguments) {
 char16_t* SC_AnsiToUni(const char* text, char16_t* to) {
   const u32 room = to ? SCR_Room(to) / 2 : 0;
   if (!room) return to;
-  const size_t length = std::min<size_t>(text ? strlen(text) : 0, room - 1);
-  std::transform(text, text + length, to, TXT_Widen);
-  to[length] = 0;
+  const std::u16string wide = TXT_FromUtf8(text ? text : "");
+  to[wide.copy(to, room - 1)] = 0;
   return to;
 }
 

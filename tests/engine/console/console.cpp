@@ -7,6 +7,9 @@
 
 #include "base/clock.h"
 #include "engine/core/utf8.h"
+#include "engine/desktop/clipboard.h"
+#include "engine/desktop/keys.h"
+#include "engine/input/input.h"
 
 namespace {
 
@@ -143,6 +146,16 @@ TEST_F(Console, TakesNoLettersThatItCantKeep) {
   Printed();
   EXPECT_EQ(CNS_TakeUtf8("admin.start секрет"), "");
   EXPECT_EQ(Printed(), told);
+  for (const char16_t letter : std::u16string_view(u"admin.start ol")) CNS_KeyPressed(letter);
+  INP_HostKey(KEY_LCTRL, true);
+  for (const char* const copied : {"секрет1945", "der"}) {
+    CLP_Copy(copied);
+    CNS_KeyDown('V');
+  }
+  INP_HostKey(KEY_LCTRL, false);
+  CNS_KeyPressed('\r');
+  CNS_GetCommand();
+  EXPECT_EQ(ran.back(), "100|older") << "a line is pasted whole or not at all";
   EXPECT_EQ(CNS_TakeUtf8("admin.start größe?"),
             "admin.start gr\xF6\xDF"
             "e?");
@@ -154,6 +167,8 @@ TEST_F(Console, HistoryCountsLinesForGood) {
   ASSERT_EQ(lines.size(), 4u);
   EXPECT_EQ(lines[0].size(), 91u);
   EXPECT_EQ(lines[3], "end");
+  CNS_AddTxt("%s", std::string(90, 'x') + "ễ");
+  EXPECT_EQ(Printed(), (t_Lines{std::string(90, 'x'), "ễ"})) << "no letter is parted";
   CNS_AddTxt(nullptr);
   char line[92];
   EXPECT_EQ(CNS_GetHistoryline(begin, line, sizeof line), 0);

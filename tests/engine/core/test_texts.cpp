@@ -38,7 +38,7 @@ TEST_F(Texts, BuiltInFormatsFitTheirArguments) {
 TEST_F(Texts, TheFileOverridesAndExtends) {
   Put(Data("ini/txt/texts.txt"),
       "; comment\r\n599 Befehl: \xC3\xA4\r\n3116 %d %s\n5000 @1,2,3 Follow me!\\nNow!\n20000 too high\n5001 @1,2 "
-      "bad\n");
+      "bad\n5002O typed with a letter\n");
   EXPECT_EQ(std::u16string(WTXT_Get(599)), u"Befehl: \xE4");
   EXPECT_EQ(std::u16string(WTXT_Get(3116)), u"Ban %s (%d) for %d hours?");  // other placeholders than the game's
   EXPECT_EQ(std::u16string(WTXT_Get(5000)), u"Follow me!\nNow!");
@@ -46,7 +46,7 @@ TEST_F(Texts, TheFileOverridesAndExtends) {
   EXPECT_TRUE(UTXT_GetSayTo(5000, &side, &group, &member));
   EXPECT_EQ(side * 100 + group * 10 + member, 123u);
   EXPECT_FALSE(UTXT_GetSayTo(599, &side, &group, &member));
-  for (const u32 missing : {0u, 5001u, 20000u, 0xFFFFFFFFu}) EXPECT_EQ(*WTXT_Get(missing), 0) << missing;
+  for (const u32 missing : {0u, 5001u, 5002u, 20000u, 0xFFFFFFFFu}) EXPECT_EQ(*WTXT_Get(missing), 0) << missing;
   char16_t out[64];
   WTXT_Format(out, 64, 3128, "%s");
   EXPECT_EQ(std::u16string(out), u"Picked up: %s");
@@ -131,9 +131,9 @@ TEST(TextHelpers, Widths) {
   EXPECT_STREQ(UNI_UniToAnsi(u"\x20AC\x4E2D", narrow, 4), "\x80?");
   for (const std::u16string text : {u"a\xE9\x20AC", u"\xD83D\xDE00 x"}) EXPECT_EQ(TXT_FromUtf8(TXT_ToUtf8(text)), text);
   EXPECT_EQ(TXT_FromUtf8("\xE9t\xE9 \xC0\xAF"), u"\xE9t\xE9 \xC0\xAF");  // no UTF-8: as it was written
-  EXPECT_EQ(TXT_NarrowUtf8("größe żółw мост?"),
+  EXPECT_EQ(TXT_NarrowUtf8("größe żółw șȚ мост?"),
             "gr\xF6\xDF"
-            "e z\xF3lw ?????");
+            "e z\xF3lw sT ?????");
 }
 
 }  // namespace

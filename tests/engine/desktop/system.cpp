@@ -119,6 +119,23 @@ TEST_F(Folder, APlaceThatIsTypedCountsFromTheTopUnlessItIsBelowTheShownFolder) {
   EXPECT_EQ(ChooseFilesByHand(what, "", true), std::vector<std::string>{"c:\\game\\levels\\sub\\deep\\far.sco"});
 }
 
+TEST_F(Folder, AChooserTellsOfAFewNamesInOtherLettersThatItWouldShow) {
+  for (const char* name : {"Ảnh 1.sco", "Ảnh 2.sco", "Ảnh 3.sco", "Ảnh 4.sco", "Ảnh.txt"})
+    std::ofstream(root / "Levels/sub" / name) << "scene";
+  std::filesystem::create_directories(root / "Levels/sub/Ảnh");
+  s_OPENFILE what;
+  what.dir = "levels\\sub";
+  what.filter = "Scenes\0*.sco\0";
+  std::string told;
+  desk::OnDialog("file chooser", [&told](s_WND* dlg) {
+    told = desk::Text(dlg, 1000);
+    desk::Click(dlg, IDCANCEL);
+  });
+  ChooseFilesByHand(what, "", true);
+  EXPECT_EQ(std::ranges::count(told, '\n'), 4) << told;
+  EXPECT_TRUE(told.ends_with("\nand 2 more")) << told;
+}
+
 TEST_F(Folder, ChooserRunsItsOwnControlsInTheChosenFolder) {
   static std::string seen;
   seen.clear();

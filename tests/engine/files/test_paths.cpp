@@ -42,6 +42,15 @@ TEST_F(Paths, OneFormOfEveryPath) {
       {long_name.c_str(), FS_READ, "(refused)"},
       {"a\\b\\..\\c", FS_FOREIGN, "(refused)"},
       {"..\\new version\\a", FS_HOST, "..\\new version\\a"},
+      {"levels/übung/a\u0308.c", FS_READ,
+       "levels\\\xFC"
+       "bung\\\xE4.c"},  // as people write them, and some systems
+      {"levels\\\xFC"
+       "bung",
+       FS_READ,
+       "levels\\\xFC"
+       "bung"},
+      {"levels\\мост", FS_READ, "levels\\мост"},
   };
   for (const auto& c : cases) EXPECT_EQ(Normalized(c.path, c.how), c.result) << c.path;
 }

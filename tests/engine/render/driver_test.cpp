@@ -61,6 +61,7 @@ TEST_F(DriverTest, TextsHavePlacesThatCanBeComputed) {
   EXPECT_EQ(rec.argb, 0xFF00FF00);
   EXPECT_EQ(rec.right, 10 + driver.TextWidth(5, 1, u"Health 100"));
   EXPECT_EQ(rec.bottom, 20 + driver.FontHeight(5));
+  EXPECT_EQ(driver.TextWidth(1, 2, "Điện Biên Phủ"), driver.TextWidth(1, 2, u"Điện Biên Phủ"));
   EXPECT_EQ(driver.FitChars(1, 2, 50, u"abcdef"), 3u);  // 16 pixels each
   EXPECT_EQ(driver.FitChars(1, 2, 5000, u"abcdef"), 6u);
   u32 green = 0;
@@ -121,7 +122,15 @@ TEST(Glyphs, LettersOfOneAlphabetLookDifferent) {
   const s_Alphabet ALPHABETS[] = {
       {{{0x20, 0x7E}, {0xA0, 0x17F}, {0x2013, 0x2013}, {0x201E, 0x201E}, {0x2026, 0x2026}, A_BOX},
        4},  // blanks, hyphens, zero and O, two letters with a bar
-      {{{'A', 'Z'}, {'a', 'z'}, {0xC0, 0xD6}, {0xD9, 0xF6}, {0x1A0, 0x1A1}, {0x1AF, 0x1B0}, {0x1EA0, 0x1EF9}, A_BOX},
+      {{{'A', 'Z'},
+        {'a', 'z'},
+        {0xC0, 0xD6},
+        {0xD9, 0xF6},
+        {0x1A0, 0x1A1},
+        {0x1AF, 0x1B0},
+        {0x218, 0x21B},
+        {0x1EA0, 0x1EF9},
+        A_BOX},
        0},
       {{{0x384, 0x38A}, {0x38E, 0x3A1}, {0x3A3, 0x3CE}, A_BOX}, 0},
       {{{0x400, 0x45F}, {0x490, 0x491}, A_BOX}, 0}};

@@ -137,6 +137,25 @@ TEST(Search, StaysInsideOneEntityWhereItShould) {
   EXPECT_EQ(BES_GetNod(nullptr, "x"), nullptr);
 }
 
+TEST(Search, FindsNamesInOnesOwnLetters) {
+  const t_Node root = Model("bes 1\nnode dummy Wächter\nend\nnode dummy Вышка\nend\n");
+  s_NOD *guard = root->children.at(0), *tower = root->children.at(1);
+  for (const char* name : {"Wächter",
+                           "w\xE4"
+                           "chter"})
+    EXPECT_EQ(BES_GetNod(root.get(), name), guard) << name;
+  EXPECT_EQ(BES_GetChild(root.get(), "Вышка"), tower);
+  EXPECT_EQ(BES_FindNodNameBegin(root.get(), "W\xE4...", 2, false), guard);
+  NOD_SetName(guard,
+              "W\xE4"
+              "chter");
+  EXPECT_STREQ(guard->dev_name, "Wächter") << "also for scripts that compare it themselves";
+  NOD_SetName(tower, ("1" + std::string(99, '\xFC')).c_str());
+  EXPECT_EQ(std::string(tower->dev_name).size(), 63u);
+  NOD_SetName(tower, std::string(99, '\xFC').c_str());
+  EXPECT_EQ(std::string(tower->dev_name).size(), 62u) << "no half letter";
+}
+
 TEST(Search, KnowsWhatStandsNow) {
   const t_Node model = Model(lamp);
   s_NOD *post = model->children.at(0), *bent = post->children.at(0);

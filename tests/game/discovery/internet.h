@@ -32,7 +32,7 @@ class Internet : public testing::Test {
 
   void Search(ServerEnumeration::ServerList* found) {
     ServerEnumeration::GridseekInetEnumerator search(found);
-    for (const char* key : {"hostname", "hostport", "mapname", "gametype"}) search.AddRequestedKey(key);
+    for (const char* key : {"hostname", "hostport", "mapname", "gametype", "usermapdesc"}) search.AddRequestedKey(key);
     search.Enumerate(nullptr);
     ASSERT_TRUE(Until([&] {
       search.HeartBeat();

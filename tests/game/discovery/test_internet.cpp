@@ -5,7 +5,9 @@
 #include "game/discovery/lan_listener.h"
 #include "game/discovery/online/account.h"
 #include "game/discovery/online/statistics.h"
+#include "game/discovery/server_info.h"
 #include "game/frame/manager.h"
+#include "game/net/rules/maps.h"
 #include "tests/game/discovery/internet.h"
 
 using namespace ServerEnumeration;
@@ -190,6 +192,11 @@ TEST_F(Internet, ARunningServerIsListedAndReportsItsGame) {
   EXPECT_EQ(near.Find(ip, TST_GAME_PORT)->GetString("gametype"), "dm");
   EXPECT_TRUE(near.Find(ip, TST_GAME_PORT)->keys.HasKey("password"));
   GM_manager.MpSrv_NextMap(0);
+  s_GM_MP_Map& map = *GM_MP_running.GetMap();
+  map.user_map_id = 5;
+  map.description_id = 0;
+  map.description = u"Điện Biên Phủ";
+  GNT_main.server->listeners->FillAll();
   ServerList later;  // by a search: another program's server may have the usual port
   KrenLanEnumerator second(&later);
   second.Enumerate(nullptr);
@@ -198,9 +205,11 @@ TEST_F(Internet, ARunningServerIsListedAndReportsItsGame) {
     return later.Find(ip, TST_GAME_PORT);
   }));
   EXPECT_EQ(later.Find(ip, TST_GAME_PORT)->GetString("gametype"), "flag");
+  EXPECT_EQ(later.Find(ip, TST_GAME_PORT)->GetString("usermapdesc"), "Điện Biên Phủ");
   found.Clear();
   Search(&found);
   EXPECT_EQ(found.Find(ip, TST_GAME_PORT)->GetString("gametype"), "flag") << "the list does not know it yet";
+  EXPECT_EQ(found.Find(ip, TST_GAME_PORT)->GetString("usermapdesc"), "Điện Biên Phủ");
   for (int i = 0; i < 5; i++) program.session->Frame();
 
   EXPECT_TRUE(program.Stop());

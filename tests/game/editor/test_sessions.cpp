@@ -13,6 +13,7 @@
 #include "game/core/level_folder.h"
 #include "game/editor/menu_entry.h"
 #include "game/editor/panel/insertable.h"
+#include "game/editor/save_as.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/test_game.h"
 #include "game/editor/unsaved.h"
@@ -358,13 +359,21 @@ TEST_F(Sessions, ASceneIsSavedAsAnotherLevelWithAllThatBelongsToItOrNotAtAll) {
   Step("menu Save scene as...");
   EXPECT_EQ(GAM_loaded_file, "levels\\hill 1.2\\hill 1.2.sco");
 
-  // Over another level, whose belongings are kept.
-  WriteFile("levels\\dell\\data\\dell\\scripts\\level.scr", "another script");
-  desk::PickFile({"levels\\dell"});
-  desk::Answer(IDYES);
-  Step("menu Save scene as...");
-  EXPECT_EQ(ReadFile("levels\\dell\\backup\\dell\\data\\scripts\\level.scr"), "another script");
+  // Over another level, whose belongings are kept like its scene, and stay where it can't be replaced.
+  for (const char* text : {"first", "second", "third", "fourth"}) {
+    WriteFile("levels\\dell\\data\\dell\\scripts\\level.scr", text);
+    ASSERT_TRUE(ED_SCN_Open("levels\\hill\\hill.sco"));
+    desk::Answer(IDYES);
+    EXPECT_TRUE(ED_SCN_SaveAs("levels\\dell\\dell.sco"));
+    EXPECT_EQ(ReadFile("levels\\dell\\data\\dell\\scripts\\level.scr"), ReadFile((script + "scr").c_str()));
+  }
+  for (const auto& [copy, text] : {std::pair("data", "fourth"), {"data2", "third"}, {"data3", "second"}})
+    EXPECT_EQ(ReadFile(FMT_Text("levels\\dell\\backup\\dell\\%s\\scripts\\level.scr", copy).c_str()), text) << copy;
   ASSERT_TRUE(ED_SCN_Open("levels\\hill\\hill.sco"));
+  WriteFile("levels\\cave\\data\\cave\\scripts\\level.scr", "another script");
+  desk::Answer(IDYES);
+  EXPECT_FALSE(ED_SCN_SaveAs("levels\\cave\\cave.sco"));
+  EXPECT_EQ(ReadFile("levels\\cave\\data\\cave\\scripts\\level.scr"), "another script");
 
   // The level's scripts are its own now, and the running editor takes over what changes in them.
   WriteFile((script + "c").c_str(), "int OnEvent(int *e) { return 1; }\n");

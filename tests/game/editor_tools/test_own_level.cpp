@@ -6,6 +6,7 @@
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/save_as.h"
 #include "game/menus/single/campaigns.h"
+#include "game/net/rules/maps.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/scene/sound/sound_database.h"
@@ -228,6 +229,18 @@ TEST_F(OwnLevel, StandsInTheMenusUnderItsNameUntilThatIsTakenAway) {
     copies[0].GetVisibleLevel(level, &name, &about, &picture);
     EXPECT_EQ(std::u16string(name), shown) << "no two levels may look the same";
   }
+}
+
+TEST_F(OwnLevel, WithACommaInItsNameIsOneMapHoweverOftenItIsSaved) {
+  const std::string scene = "levels\\glade, east\\glade, east.sco";
+  ASSERT_TRUE(Start({"--editor", GLADE}));
+  const u32 maps = GM_MP_maps.GetCount();
+  for (int save = 0; save < 3; save++) EXPECT_TRUE(ED_SCN_SaveAs(scene));
+  EXPECT_EQ(GM_MP_maps.GetCount(), maps + 1);
+  const s_GM_MP_Map* const map = GM_MP_maps.FindByName("glade, east");
+  ASSERT_TRUE(map);
+  EXPECT_EQ(map->level, scene);
+  EXPECT_EQ(map->ini_name, "glade, east.ini");
 }
 
 TEST_F(OwnLevel, AServerLetsEachSideEnterAtItsPoint) {

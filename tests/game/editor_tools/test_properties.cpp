@@ -275,6 +275,30 @@ TEST_F(Properties, APageBelongsToItsSelectionAndFollowsChangesMadeElsewhere) {
   Enter(1055, "5");  // the page has not seen it yet
 }
 
+TEST_F(Properties, ANameInAnyLettersIsKeptAndFound) {
+  desk::c_Steps steps({}, [](const desk::s_STEP& step, const std::string& why) { FAIL() << step.text << ": " << why; });
+  std::string error;
+  const t_Names names = {"Wächter", "Żółw", "Вышка", "Tháp canh", "Вышка"};
+  for (const std::string& name : names) {
+    Make(ENT_DUMMY, "new");
+    Select({"new"});
+    EXPECT_TRUE(steps.Add("type 1088 " + name, 1, &error));
+    while (steps.RunNext()) {}
+    ED_FocusView();
+    Frames(1);
+  }
+  Make(ENT_DUMMY, "H\xFCtte");  // as older editors have saved it
+  SaveAndOpen();
+  for (const char* name : {"Wächter",
+                           "W\xE4"
+                           "chter",
+                           "Żółw", "Вышка", "Вышка#1", "Tháp canh", "Hütte", "h\xFCtte"})
+    EXPECT_TRUE(Root(name)) << name;
+  Select({"Вышка#1"});
+  Enter(1088, (Text(1088) + "1").c_str());
+  EXPECT_TRUE(Root("Вышка#11"));
+}
+
 TEST_F(Properties, ASwitchChangesItsOwnBitInEachEntry) {
   Root("crate")->flags |= NF_BILLBOARD;
   Select({"crate", "bed"});
@@ -357,17 +381,38 @@ TEST_F(Properties, SectorsAreLinkedAndUnlinkedByTheirWholeNames) {
 
   SelectParts({"roof"});
   ASSERT_EQ(Rows(1216), t_Names{"S10"});
+  SelectParts({"wall"});
+  ASSERT_EQ(Rows(1216), t_Names{"S1"});
+  ED_selection.ComSel_AddToSector(Part("S10"));
+  Select({"crate"});
+  ED_selection.ComSel_AddToSector(Part("S10"));
+  Frames(1);
+  const auto move_crate = [this] {
+    ED_selection.SelMoveBy(c_Vector3{-6, 0, 0} - Place("crate"));
+    Frames(1);
+  };
+  move_crate();
+  EXPECT_EQ(Rows(1216), t_Names{"World"});
+  ED_scene.Undo();
   WriteHouse(12);
   SaveAndOpen();
   SelectParts({"roof"});
   EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "the model's room has grown since";
-
-  SelectParts({"wall"});
-  ASSERT_EQ(Rows(1216), t_Names{"S1"});
-  ED_selection.ComSel_AddToSector(Part("S10"));
-  SaveAndOpen();
   SelectParts({"wall"});
   EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "what was chosen by hand stays";
+  Select({"crate"});
+  EXPECT_EQ(Rows(1216), (t_Names{"S10", "World"})) << "also once a move is taken back";
+
+  move_crate();
+  EXPECT_EQ(Rows(1216), t_Names{"S1"});
+  Part("wall")->flags &= ~NF_CHOSEN_SECTORS;
+  Root("house")->flags |= NF_CHOSEN_SECTORS;  // as an earlier version marked a model in place of its parts
+  WriteHouse();
+  SaveAndOpen();
+  Select({"crate"});
+  EXPECT_EQ(Rows(1216), t_Names{"World"}) << "it had found its room by itself, and that is gone";
+  SelectParts({"roof"});
+  EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"}));
 }
 
 // Models change between two openings, and only what was chosen by hand stays as it was saved.

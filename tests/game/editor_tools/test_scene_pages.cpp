@@ -73,6 +73,29 @@ TEST_F(ScenePages, TheSceneTakesOnlyNamesAndDistancesThatItCanHave) {
   EXPECT_TRUE(script.starts_with("levels\\test\\data\\evening\\") && FS_FileExists(script.c_str())) << script;
 }
 
+// Who tries a name loses nothing by it.
+TEST_F(ScenePages, ASubLevelThatHasFilesIsUsedAsItIs) {
+  const auto script = [](const std::string& name) { return "levels\\test\\data\\" + name + "\\scripts\\level.scr"; };
+  const std::string own = ReadFile(script("yard").c_str());
+  Write(script("hill").c_str(), "the hill's");
+  ED_WIN_ShowPage(TAB_SCENE_PROPS);
+  for (const char* name : {"hill", "yard", "hill", "yard"}) {
+    desk::Type(Page(), 1053, name);
+    SendMessage(Page(), WM_COMMAND, IDOK, 0);  // nobody answers a question
+    EXPECT_EQ(GAM_sub_level, name);
+  }
+  EXPECT_EQ(ReadFile(script("hill").c_str()), "the hill's");
+  EXPECT_EQ(ReadFile(script("yard").c_str()), own);
+
+  Data<s_BES_ScrHelper>("watch").script = script("hill");
+  ED_scene.MarkChanged();
+  Frames(1);
+  Enter(1055, "2");
+  Frames(1);
+  ED_scene.Undo();
+  EXPECT_EQ(Data<s_BES_ScrHelper>("watch").script, script("hill")) << "a step that has nothing to do with it";
+}
+
 TEST(SpecialObjects, AChunkIsReadByItsOwnLength) {
   constexpr u32 OLD_SECTOR = 36, ITS_SIZE = 8 + 28;
   for (const u32 length : {ITS_SIZE - 4, ITS_SIZE, ITS_SIZE + 4, 1000u}) {

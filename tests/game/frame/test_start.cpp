@@ -73,6 +73,13 @@ TEST_F(Module, DedicatedServerWithoutSettingsOrMapsEnds) {
     EXPECT_EQ(Stop(), EXIT_LEVEL) << file;
     EXPECT_EQ(Get("cfg/banlist.dat"), bans) << file;
   }
+  // It would be open to everybody, or on a port that nobody knows.
+  Put("good.srv", "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\n[Map 1]\nmap = ford.ini, dm\n");
+  for (const char* slip : {"[srv.port", "[srv.port]\nparam0 int, 0, 65535, 0\n", "[srv.password]\nparam0 = srt, \n"}) {
+    Put("ini/mp/settings/mp_server.ini", slip);
+    EXPECT_FALSE(Start({"--server", "good.srv"})) << slip;
+    EXPECT_EQ(Stop(), EXIT_LEVEL) << slip;
+  }
 }
 
 TEST_F(Module, MistakesInAServerFileAreNamed) {
@@ -158,13 +165,16 @@ TEST_F(Module, MapsAndModesAreToldApartInAnyLetters) {
   Put("ini/mp/maps/village.ini", "[MpMap]\nsco = levels\\ford\\ford.sco\nname = деревня\n" + modes);
   Put("ini/mp/maps/heights.ini", "[MpMap]\nsco = levels\\ford\\ford.sco\nname = высотка\n" + modes);
   Put("ini/mp/maps/size.ini", "[MpMap]\nsco = levels\\ford\\ford.sco\nname = größe?\n" + modes);
+  Put("ini/mp/maps/hill, old.ini",
+      "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\\, old\n[dm, fast]\n"
+      "script = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n");
   Put("ini/mp/maps/мост.ini", "[MpMap]\n");
   GAM_BuildMpLists();
   EXPECT_TRUE(Holds(Get("maps/initlog.txt"), "мост.ini: the game has no such letters"));
   Put("own.srv",
       "[Map 1]\nmap = village.ini, fähnchen\n[Map 2]\nmap = высотка, гонка\n"
       "[Map 3]\nmap = heights.ini, f\xE4hnchen\nname = ???????\n[Map 4]\nmap = gr\xF6\xDF"
-      "e?, гонка\n");
+      "e?, гонка\n[Map 5]\nmap = hill\\, old.ini, dm\\, fast\n");
   for (const char* const file : {"own.srv", "kept.srv"}) {
     c_GM_MP_ServerSettings settings;
     ASSERT_TRUE(settings.Load(file));
@@ -174,7 +184,7 @@ TEST_F(Module, MapsAndModesAreToldApartInAnyLetters) {
     EXPECT_EQ(played,
               "village.ini деревня fähnchen\nheights.ini высотка гонка\nheights.ini высотка fähnchen\n"
               "size.ini gr\xF6\xDF"
-              "e? гонка\n");
+              "e? гонка\nhill, old.ini hill, old dm, fast\n");
     EXPECT_TRUE(settings.Save("kept.srv"));
   }
 }

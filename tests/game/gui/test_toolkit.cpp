@@ -163,6 +163,43 @@ TEST_F(Toolkit, MarkedTextIsCopiedAndAPasswordIsNot) {
   EXPECT_EQ(from->GetTextA(), "127.0.0.1 second line");
 }
 
+TEST_F(Toolkit, ARefusedLetterChangesNothingAndIsToldUntilTheBoxIsLeftOrEmpty) {
+  auto* const password = Add<c_GUI_EditBox>();
+  Add<c_GUI_EditBox>();
+  password->SetPasswordChar(u'*');
+  const auto look = [&] {
+    const t_GUIB_BitmapRef canvas(new c_GUIB_Bitmap(400, 300));
+    root.Invalidate(root.GetArea());
+    root.Draw(canvas.get());
+    return std::vector<u32>(canvas->GetPixels(), canvas->GetPixels() + 400 * 300);
+  };
+  Type(u"river");
+  const auto before = look();
+  Press({'A'}, GUI_MOD_CONTROL);
+  panel->heard.clear();
+  Press({'C'});
+  Type(u"с");
+  const auto told = look();
+  EXPECT_NE(told, before);
+  CLP_Copy("секрет1945");
+  Press({'V'}, GUI_MOD_CONTROL);
+  EXPECT_EQ(password->GetTextA(), "river");
+  EXPECT_TRUE(panel->heard.empty());
+  Press({'1'});
+  Type(u"1");
+  EXPECT_EQ(password->GetTextA(), "1") << "what was marked still is";
+  EXPECT_EQ(look(), told);
+  Press({GUI_KEY_BACKSPACE});
+  EXPECT_NE(look(), told);
+
+  Type(u"river");
+  Press({'V'}, GUI_MOD_CONTROL);
+  EXPECT_EQ(look(), told);
+  Press({GUI_KEY_TAB});
+  Press({GUI_KEY_TAB}, GUI_MOD_SHIFT);
+  EXPECT_EQ(look(), before);
+}
+
 TEST_F(Toolkit, ANumberStaysInsideItsRangeAndCanBeTypedThroughSmallerOnes) {
   auto* const number = Add<c_GUI_NumberEdit>();
   const i32 good[] = {1, 2, 50, 2000, 9999, 10, 100}, bad[] = {1, 2, 5, 4, 4, 1, 1};

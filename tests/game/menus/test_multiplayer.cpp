@@ -117,6 +117,9 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
         AddServer(list, port,
                   {{"hostname", port == 3 ? "100%s\tof a name that is much too long" : FMT_Text("Server %d", port)},
                    {"mapname", "ford"},
+                   {"usermapdesc", port == 3   ? "Мост"
+                                   : port == 5 ? "H\xFCgel"
+                                               : ""},
                    {"gametype", port % 2 ? "dm" : "flag"},
                    {"numplayers", "12"},
                    {"maxplayers", "16"},
@@ -134,8 +137,10 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
   list->Remove(ws::htonl(0x7F000001), 1);
   Frames(1);
   EXPECT_EQ(rows->GetCount(), 9u);
-  EXPECT_EQ(GUI_Narrow(rows->GetItemText(rows->GetSelectedRow())),
-            "* 100%s of a name that is much too long\tFord\tFree for all\t12/16\t40");
+  EXPECT_EQ(std::u16string(rows->GetItemText(rows->GetSelectedRow())),
+            u"* 100%s of a name that is much too long\tМост\tFree for all\t12/16\t40");
+  EXPECT_EQ(std::u16string(rows->GetItemText(rows->GetSelectedRow() + 1)),
+            u"Server 5\tH\xFCgel\tFree for all\t12/16\t?");
   EXPECT_EQ(GUI_Narrow(std::u16string(Find("join_place")->GetText())), "127.0.0.1:3");
   EXPECT_LE(desk::TakeLog().size(), 1u) << "a bad value is reported once";
 
@@ -260,11 +265,13 @@ TEST_F(Menus, TheDedicatedHostMenuKeepsItsSettingsInTheProfile) {
 // What he has set up stays his, whatever has become of his maps or the file.
 TEST_F(Menus, AHostReadsWhatIsGoneBeforeHisSettingsAreWrittenAnew) {
   const std::string path = GM_flow->GetProfileFolder() + "cfg\\host.srv";
+  std::u16string news;
   const auto host = [&](const std::string& file) {
     COM_CreateDirForFile(path.c_str());
     fwriteall_safe(path.c_str(), file.data(), file.size());
     Use({"mp_host"});
     const bool told = Find("box_ok");
+    if (told) news = Find("box_text")->GetText();
     if (told) Use({"box_ok"});
     const std::u16string password = Find("srv.password")->GetText();
     Press(GUI_KEY_ESCAPE);
@@ -272,11 +279,26 @@ TEST_F(Menus, AHostReadsWhatIsGoneBeforeHisSettingsAreWrittenAnew) {
   };
   const std::string own = "[ServerSettings]\nsrv.password = river\n[Map 1]\nmap = ";
   EXPECT_EQ(host(own + "ford.ini, dm\n"), std::pair(false, std::u16string(u"river")));
-  EXPECT_EQ(host(own + "gone.ini, dm\n"), std::pair(true, std::u16string(u"river")));
+  EXPECT_EQ(host(own + "мост.ini, dm\n[Map 2]\nmap = höhe.ini, dm\n"), std::pair(true, std::u16string(u"river")));
+  EXPECT_TRUE(news.ends_with(u"\nмост.ini\nhöhe.ini"));
   EXPECT_EQ(host("[ServerSettings]\nsrv.adminpassword = ??????\nsrv.password = river\n[Map 1]\nmap = ford.ini, dm\n"),
             std::pair(true, std::u16string(u"river")));
   EXPECT_EQ(host("[ServerSettings\nsrv.password = river\n"), std::pair(true, std::u16string()));
   EXPECT_TRUE(FS_FileExists((GM_flow->GetProfileFolder() + "cfg\\host.old.srv").c_str()));
+}
+
+TEST_F(Menus, AHostKeepsHisSettingsWhereTheirDefinitionsHaveASlip) {
+  const std::string path = GM_flow->GetProfileFolder() + "cfg\\host.srv", definitions = MP_SETTINGS_FILE;
+  const std::string own = "[ServerSettings]\nsrv.password = river\n[Map 1]\nmap = ford.ini, dm\n";
+  for (const auto& [file, text] : {std::pair(path, own), std::pair(definitions, std::string("[srv.password"))}) {
+    COM_CreateDirForFile(file.c_str());
+    fwriteall_safe(file.c_str(), text.data(), text.size());
+  }
+  Use({"mp_host", "box_ok", "host_maps", "host_map_add", "host_start", "box_ok"});
+  EXPECT_EQ(GM_manager.mode, GM_MODE_IDLE);
+  std::vector<u8> kept;
+  FS_ReadAll(path.c_str(), &kept);
+  EXPECT_EQ(std::string(kept.begin(), kept.end()), own);
 }
 
 TEST_F(Menus, AHostAddsAMapOfHisOwn) {

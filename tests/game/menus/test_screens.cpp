@@ -349,13 +349,14 @@ TEST_F(Menus, WhatMustDifferTakesNoLettersThatTheGameLacks) {
   for (const auto& [page, box] : boxes) {
     Use(page);
     GoTo(box);
+    const std::u16string before = Find(box)->GetText();  // a profile's name is suggested
     for (const char16_t letter : std::u16string(u"секрет")) desk::Char(letter);
     Frames(2);
     Picture(box);
-    EXPECT_EQ(std::u16string(Find(box)->GetText()), u"") << box;
+    EXPECT_EQ(Find(box)->GetText(), before) << box;
     desk::PressKeys("Ctrl+V");
     Frames(2);
-    EXPECT_EQ(std::u16string(Find(box)->GetText()), u" 1") << box;
+    EXPECT_EQ(Find(box)->GetText(), before) << box;
     while (!Find("main")) Press(GUI_KEY_ESCAPE);
   }
 }
@@ -580,6 +581,34 @@ TEST_F(Menus, ANewProfileTakesAlongWhatWasPlayedWithoutOneIfItsPlayerWants) {
   GAM_PROFILES_SwitchTo(*GAM_PROFILES_CurrentProfile()->list.FindByName("Ann"));
   GAM_Manager_InitProfileFolder();
   EXPECT_EQ(state(), "Ann: 0, 1, 0.25") << "who resets the picture's options keeps his keys";
+}
+
+TEST_F(Menus, ANewProfileTakesAlongTheServerTheNameAndTheLookOfItsPlayer) {
+  const struct {
+    const char* name;
+    std::function<void()> set_up;
+  } cases[] = {{"Ann",
+                [] {
+                  constexpr std::string_view HOST =
+                      "[ServerSettings]\nsrv.password = river\n[Map 1]\nmap = ford.ini, dm\n";
+                  const std::string path = GM_flow->GetProfileFolder() + "cfg\\host.srv";
+                  COM_CreateDirForFile(path.c_str());
+                  fwriteall_safe(path.c_str(), HOST.data(), HOST.size());
+                }},
+               {"Ben", [] { GAM_PROFILE_WritePlayer("Zoe"); }},
+               {"Eve", [] { GAM_PROFILE_WriteSide(1, {.voice = "deep"}); }}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    c.set_up();
+    Use({"profiles"});
+    Write("profile_name", c.name);
+    Press(GUI_KEY_ENTER);
+    ASSERT_TRUE(Find("box_yes"));
+    Use({"box_yes", "mp_host"});
+    EXPECT_EQ(Find("srv.password")->GetText(), std::u16string(c.set_up && c.name == cases[0].name ? u"river" : u""));
+    Press(GUI_KEY_ESCAPE);
+    Use({"profiles", "profile_delete", "box_yes", "back"});
+  }
 }
 
 TEST_F(Menus, TwoProgramsShareTheStore) {

@@ -1,4 +1,4 @@
-// Messages that a short game does not bring by itself, about the things of the sample map. All on a machine.
+// A sample of each message, those of the game about the things of the sample map. All on a machine.
 #pragma once
 
 #include "game/level/level.h"
@@ -9,6 +9,7 @@
 #include "game/net/rules/voting.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
+#include "game/weapons/weapon.h"
 #include "tests/game/net/network_game.h"
 
 typedef std::vector<u8> t_Bytes;
@@ -21,6 +22,9 @@ struct s_Names {
   u8 seat, door, ladder, group, side, class_index;
   u32 block;
   s_NodRef nod;
+  s_GNT_TesmorObjState crate_state;
+  u64 crate_stage;
+  s_MSG_Glass panes;
 };
 inline s_Names known;  // for what need not exist
 constexpr u16 RIFLE = 22, MACHINE_GUN = 37, GRENADE = 59, MEDKIT = 60, SUPPLIES = 61, RADIO = 38;
@@ -43,15 +47,27 @@ inline void FindNames(u32 ann, u32 ben) {
            0,
            TST_SideRequest(0, 0).class_index,
            GM_MP_main.synchs[0].id,
-           {jeep.entity, ED_ent_list.GetNod(jeep.entity)->id}};
+           {jeep.entity, ED_ent_list.GetNod(jeep.entity)->id},
+           {},
+           0,
+           GM_level.destructibles->GetState()};
+  c_GNT_TesmorObj* const crate = Objects().FindById(known.crate);
+  crate->WriteState(&known.crate_state, 0, 1, 1);
+  known.crate_stage = crate->stage;
 }
 
 typedef const s_Names& N;
-typedef s_GNT_BitStream (*t_Sample)(N);
-#define SAMPLE(type, ...) []([[maybe_unused]] N n) { return GNT_Pack(type, __VA_ARGS__); }
+struct s_Sample {
+  const char* message;
+  s_GNT_BitStream (*pack)(N);
+};
+#define SAMPLE(type, ...)                                                                      \
+  {                                                                                            \
+    .message = #type, .pack = []([[maybe_unused]] N n) { return GNT_Pack(type, __VA_ARGS__); } \
+  }
 
-inline t_Bytes Make(t_Sample sample, N names) {
-  const s_GNT_BitStream m = sample(names);
+inline t_Bytes Make(const s_Sample& sample, N names) {
+  const s_GNT_BitStream m = sample.pack(names);
   return {m.buffer, m.buffer + m.GetByteLength()};
 }
 
@@ -81,8 +97,7 @@ inline s_MSG_VehicleControl Steering(u32 driver) {
 }
 
 inline s_GNT_TesmorObjState StateOf(u32 object) {
-  s_GNT_TesmorObjState state;
-  Objects().FindById(known.crate)->WriteState(&state, 0, 1, 1);
+  s_GNT_TesmorObjState state = known.crate_state;
   state.id = object;
   return state;
 }
@@ -106,8 +121,9 @@ inline s_MSG_Pings PingOf(u32 player) {
 using t_Srv = s_MSG_SrvSystem;
 using t_Cln = s_MSG_ClnSystem;
 
-// Ann's requests, in an order in which each can be granted. The server passes many of them on.
-inline const t_Sample requests[] = {
+// Messages that a short game does not bring by itself: Ann's requests, in an order in which each can be granted. The
+// server passes many of them on.
+inline const s_Sample requests[] = {
     SAMPLE(CLN_MISSILE, Shot(n.ann)),
     SAMPLE(CLN_MISSILE, Hit(n.ann, known.ben, n.weapon)),
     SAMPLE(CLN_PLSTATUS, s_MSG_OwnStatus{n.ann}),
@@ -166,7 +182,7 @@ inline const t_Sample requests[] = {
 };
 
 // What Ben gets while Ann serves her gun.
-inline const t_Sample notices[] = {
+inline const s_Sample notices[] = {
     SAMPLE(SRV_PLSTATUS, s_MSG_Status{n.ann, {.mask = GNT_CHG_YAW}}),
     SAMPLE(SRV_PLSTATS_CHANGE, s_MSG_Score{n.ann, {.changes = GNT_SCORE_ALL, .kills = 3}}),
     SAMPLE(SRV_PLIMPROVEPOS, s_MSG_Position{n.ben, {-28, 0, 0}}),
@@ -211,14 +227,14 @@ inline const t_Sample notices[] = {
     SAMPLE(SRV_TESMOROBJSTATUS, StateOf(n.crate)),
     SAMPLE(SRV_TESMOROBJRIDES, s_GNT_TesmorRide{known.jeep_object, StateOf(n.crate)}),
     SAMPLE(SRV_TESMOROBJLISTSTATUS, GroupWith(n.crate)),
-    SAMPLE(SRV_TESMOR_CHANGENOD, s_MSG_Stage{n.crate, Objects().FindById(known.crate)->stage}),
+    SAMPLE(SRV_TESMOR_CHANGENOD, s_MSG_Stage{n.crate, n.crate_stage}),
     SAMPLE(SRV_TESMOR_RELEASED, s_MSG_Number{n.crate}),
     SAMPLE(SRV_ITEM_DATACHANGE, s_MSG_ItemData{n.item, 1, 2, {7, 7}}),
     SAMPLE(SRV_MWPS_STARTSTATUS, s_MSG_Guns{{{.id = n.gun, .user = n.ann}}}),
     SAMPLE(SRV_MWP_USING_CHANGE, s_MSG_MwpUser{n.ann, n.gun}),
     SAMPLE(SRV_VEHICLE_USING_CHANGE, s_MSG_VehicleOccupant{n.jeep, 0, n.seat}),
     SAMPLE(SRV_VEHICLE_HEALTH, s_MSG_VehicleHealth{n.jeep, 0.9f}),
-    SAMPLE(SRV_GLASSBRK_STATE, GM_level.destructibles->GetState()),
+    SAMPLE(SRV_GLASSBRK_STATE, n.panes),
     SAMPLE(SRV_LADDERS_STATUS, s_MSG_Ladder{n.ladder, 0}),
     SAMPLE(SRV_DOOR_STATE, s_MSG_DoorState{n.door, DOOR_NO_LATCH}),
     SAMPLE(SRV_NOD_SCRIPTMSG, s_MSG_NodScript{n.nod.entity, n.nod.id, 2}),
@@ -247,4 +263,127 @@ inline const t_Sample notices[] = {
     SAMPLE(SRV_NETTEST_ANSWER, s_MSG_Number{2}),
     SAMPLE(SRV_DBG_SETTIMEOUT, s_MSG_Number{20000}),
     SAMPLE(SRV_DBG_VEHTEST, s_MSG_VehicleTest{1, {{known.jeep_object, {}}}}),
+};
+
+inline s_GNT_PlayerInfo Somebody() {
+  s_GNT_PlayerInfo info{.control = e_GM_pl_control::local_ai, .flags = GNT_INFO_COMA, .side = 1, .name = "Cem"};
+  info.definition = "us_rifle";
+  info.weapons = {RIFLE, GRENADE};
+  info.ammo = {{2, 100}};
+  info.appearance[1] = {.head = 1, .hat = 2, .equipment = 3, .voice = 4};
+  return info;
+}
+
+inline s_MSG_OwnStatus StatusIn(e_GM_pl_movemode mode) {
+  s_GNT_PlayerSnapshot state{.time = 9, .mask = GNT_CHG_ALL, .mode = mode, .barrier = {7, 1, {1, 2, 3}, {4, 5, 6}}};
+  state.gun = state.seat = {1, 0.5f};
+  state.ladder = {1, 2, 3, 0.5f, 1};
+  state.crawl = {{1, 2, 3, 4, 5, 6, 7, 8, 9}};
+  state.special = {{1, 2, 3}, 4, 5, 6, {7, 8, 9}, {1, 0, 0}};
+  state.position = {-30, 1, 2};
+  state.stance = PL_PRONE;
+  state.aim = 0.5f;
+  state.lean = -1;
+  return {known.ann, state};
+}
+
+inline s_MSG_Settings Setting(const s_OPT_Param& value) {
+  return {.index = 3, .values = {.settings = {{.params = {value, {.kind = OPT_CHECKBOX, .value = {.u = 1}}}}}}};
+}
+
+inline t_Bytes LoadedWeapon() {
+  const s_GM_item_state state{{30, 1}, 1, 2};
+  const u8* const bytes = reinterpret_cast<const u8*>(&state);
+  return {bytes, bytes + sizeof state};
+}
+
+using t_Transfer = s_MSG_Transfer;
+using t_Answer = s_MSG_TransferAnswer;
+
+// What every game brings, and kinds of messages that stand above in another form. These are only packed.
+inline const s_Sample others[] = {
+    SAMPLE(CLN_CREATEPLAYER, s_MSG_NewPlayer{7, Somebody()}),
+    SAMPLE(SRV_CREATEPLAYER_IDANSWER, s_MSG_IdAnswer{7, n.ann}),
+    SAMPLE(SRV_CREATEPLAYER, s_MSG_Announced{n.ann, 3, {.kills = 1, .score = 2}, Somebody()}),
+    SAMPLE(SRV_PLAYER_RESPAWN, s_MSG_Respawn{1, n.ann, {{-28, -10, 0}, PI, RESPAWN_CROUCHED}}),
+    SAMPLE(SRV_PLAYER_RESPAWNVEHICLE, s_MSG_RespawnVehicle{n.seat, n.ann, n.jeep}),
+    SAMPLE(SRV_PLAYER_DERESPAWN, s_MSG_Player{n.ann}),
+    SAMPLE(CLN_RELEASEPLAYER, s_MSG_Player{n.ann}),
+    SAMPLE(SRV_RELEASEPLAYER, s_MSG_Player{n.ann}),
+    SAMPLE(SRV_GMPLAYER_STARTSTATUS, s_MSG_StartStatus{n.ann, 90, {{RIFLE, 1}}, RIFLE, {{1, 2, "a.stg"}}, 1}),
+    SAMPLE(CLN_PLSTATUS, StatusIn(PL_MODE_FOOT)),
+    SAMPLE(CLN_PLSTATUS, StatusIn(PL_MODE_BARRIER)),
+    SAMPLE(CLN_PLSTATUS, StatusIn(PL_MODE_GUN)),
+    SAMPLE(CLN_PLSTATUS, StatusIn(PL_MODE_SEAT)),
+    SAMPLE(CLN_PLSTATUS, StatusIn(PL_MODE_LADDER)),
+    SAMPLE(CLN_PLSTATUS, StatusIn(PL_MODE_PRONE)),
+    SAMPLE(CLN_PLSTATUS, StatusIn(PL_MODE_SPECIAL)),
+    SAMPLE(SRV_PLSTATUS, s_MSG_Status{n.ann, {}, 5}),
+    SAMPLE(SRV_DAMAGE, s_MSG_Damage{n.ann, 0, 1, 1, n.ben, RIFLE, PL_PART_HEAD, 1, {1, 0, 0}, -1}),
+    SAMPLE(CLN_SIDECLASSCHANGE, s_MSG_SideClassRequest{1, 2, 3, n.ann, RIFLE}),
+    SAMPLE(CLN_PL_ACTION, s_MSG_PlAction{RIFLE, GNT_BAYONET_ATTACK, n.ann}),
+    SAMPLE(SRV_WEAPPICKUP, s_MSG_WeaponPickup{n.ann, RIFLE | MSG_WEAPON_TAKE, {30, 1}}),
+    SAMPLE(SRV_WEAPPICKUP, s_MSG_WeaponPickup{n.ann, RIFLE | MSG_WEAPON_STAYS}),
+    SAMPLE(CLN_CMDMENUITEM, s_MSG_CmdMenuItem{n.ann, {.chat = {500}, .speech = 6, .special = CMDMENU_AMMO}}),
+    SAMPLE(CLN_CURCAMERA, s_GNT_Camera{GNT_CAM_FREE, 0, {1, 2, 3}, {1, 0, 0}}),
+
+    SAMPLE(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{{ITEM_C_AT_ONCE, 1, "a.bes", nullptr, {1, 2, 3}}}),
+    SAMPLE(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{{.flags = ITEM_C_SLEEPS, .type = 2, .data = LoadedWeapon()}}),
+    SAMPLE(SRV_ITEM_PICKUP_ANSWER, s_MSG_ItemPickupAnswer{PL_ITEM_AMMO, 1, n.ann, n.item}),
+    SAMPLE(SRV_TESMORLIST, s_MSG_Objects{{{.id = n.crate, .nod = n.nod, .stage_differs = 1, .stage = 3}}}),
+    SAMPLE(SRV_TESMOR_INGAMECREATED, s_MSG_ObjectCreated{1, 2, {.id = 500, .is_item = 1, .item = {.type = 2}}}),
+    SAMPLE(
+        SRV_TESMOR_INGAMECREATED,
+        s_MSG_ObjectCreated{.entry = {500, 1, {{ITEM_NET_MASS, 0, 9}, {}, s_MSG_ItemState::OF_FILE, 0, {}, 0, "a"}}}),
+    SAMPLE(SRV_TESMOR_INGAMECREATED,
+           s_MSG_ObjectCreated{.entry = {500, 1, {{}, {}, s_MSG_ItemState::OF_SCENE, 2, n.nod, 1}}}),
+    SAMPLE(SRV_EXPLOSION, s_GM_explosion{.flags = EXPL_MARKED, .center = {1, 2, 3}, .radius = 4, .elevation_half = 1}),
+    SAMPLE(SRV_GLASSBRK_STARTSTATE, n.panes),
+    SAMPLE(SRV_LADDERS_INIT, s_MSG_Ladders{{{n.nod, 1}}}),
+    SAMPLE(SRV_DOORS_INIT, s_MSG_Doors{{{n.nod, DOOR_LOCKED}}}),
+    SAMPLE(CLN_DOOR_ACTION, s_MSG_DoorAction{n.door, DOOR_RATTLE}),
+    SAMPLE(SRV_MWP_CREATE, s_MSG_MwpPlaced{"tripod.bes", {1, 2, 3}, 1, n.gun, MACHINE_GUN}),
+    SAMPLE(SRV_MWP_REMOVE, s_MSG_Number{n.gun}),
+    SAMPLE(SRV_VEHICLE_SWAP_SEAT, s_MSG_Seat{n.ann, 1}),
+    SAMPLE(SRV_VEHICLES_STARTSTATUS, s_MSG_Seats{{{n.jeep, 1, n.ann}}, {{n.jeep, 2, 0.5f, 0.1f}}}),
+    SAMPLE(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{n.jeep, n.ann, n.seat, VEH_USE_LEFT}),
+    SAMPLE(SRV_AIRSTRIKE, s_MSG_AirstrikeStart{{n.ann, 1, 2, {1, 2, 3}}, 5}),
+    SAMPLE(SRV_AIRSTRIKEBOMB, s_MSG_AirstrikeBomb{n.ann, {1, 2, 3}, 5}),
+    SAMPLE(SRV_AIRSTRIKE_END, s_MSG_AirstrikeEnd{n.ann}),
+    SAMPLE(SRV_AIRSTRIKETIMERUPDATE, s_MSG_AirstrikeTimer{n.ann, 5}),
+
+    SAMPLE(SRV_LOADMAP, s_MSG_LoadMap{.path = "ford.ini", .mode = 2}),
+    SAMPLE(SRV_LOADFINISHED, s_MSG_Empty{}),
+    SAMPLE(SRV_GOINGTOLOADNEWMAP, s_MSG_Empty{}),
+    SAMPLE(SRV_RELEASEFORNEXTMAP, s_MSG_Empty{}),
+    SAMPLE(SRV_RESTART_PRE, s_MSG_Empty{}),
+    SAMPLE(SRV_RESTART, s_MSG_Byte{1}),
+    SAMPLE(SRV_BECAME_ADMIN, s_MSG_Empty{}),
+    SAMPLE(SRV_RESPGROUPS_STATE, s_MSG_RespGroups{{{.id = n.group, .has_centre = true, .centre = {1, 2, 0}}}}),
+    SAMPLE(SRV_RESPGROUPS_CHANGE, s_MSG_RespGroupChange{s_MSG_RespGroupChange::REMOVED, n.group}),
+    SAMPLE(SRV_RESPGROUPS_CHANGE, s_MSG_RespGroupChange{s_MSG_RespGroupChange::DEFAULT, n.group, 1}),
+    SAMPLE(SRV_MAPOBJECTIVES_STATUS, s_MSG_Objectives{{{3, 1}}}),
+    SAMPLE(SRV_MPSETTINGSFULL, s_MSG_Classes{{5, 6}, {{-1, 1}}}),
+    SAMPLE(SRV_SETTINGSLISTCHANGE, Setting({.kind = OPT_INT, .value = {.u = 5}})),
+    SAMPLE(SRV_SETTINGSLISTCHANGE, Setting({.kind = OPT_COMBO, .value = {.u = 5}})),
+    SAMPLE(SRV_SETTINGSLISTCHANGE, Setting({.kind = OPT_TEXT, .text = "text"})),
+    SAMPLE(CLN_SCRIPTSYNCHROINIT, s_MSG_SynchroRequest{n.block}),
+    SAMPLE(CLN_SCRIPTSYNCHROINIT, s_MSG_SynchroRequest{s_MSG_SynchroRequest::NUMBERS, 5}),
+    SAMPLE(SRV_VOTING, s_MSG_Vote{.kind = VOTE_CHANGE_MAP, .data = {1}}),
+    SAMPLE(CLN_VOTING, s_MSG_Byte{VOTE_YES}),
+    SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.kind = s_MSG_Command::JOIN, .name = "Cem"}),
+    SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.kind = s_MSG_Command::LEAVE, .name = "Cem"}),
+    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::NO_STATISTICS}),
+    SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::IDLE, .minutes = 5}),
+    SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::FORGIVE, .killer = n.ann, .victim = n.ben}),
+    SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::PUNISH, .killer = n.ann, .victim = n.ben}),
+    SAMPLE(SRV_UPLOAD, t_Transfer{t_Transfer::LIST, 1, 2, {3}, {{4, "a", "b"}}}),
+    SAMPLE(SRV_UPLOAD, t_Transfer{.kind = t_Transfer::DATA, .data = {1, 2}}),
+    SAMPLE(SRV_UPLOAD, t_Transfer{.kind = t_Transfer::CANCELLED}),
+    SAMPLE(SRV_UPLOAD, t_Transfer{.kind = t_Transfer::OFFSETS, .offsets = {1}}),
+    SAMPLE(CLN_UPLOAD, t_Answer{t_Answer::PARTS, 1, {{5, {1, 2, 3}}}}),
+    SAMPLE(CLN_UPLOAD, t_Answer{.kind = t_Answer::ACKNOWLEDGED}),
+    SAMPLE(CLN_UPLOAD, t_Answer{.kind = t_Answer::CANCELLED}),
+    SAMPLE(CLN_PINGANSWER, s_MSG_Empty{}),
+    SAMPLE(SRV_PINGANSWER, s_MSG_Empty{}),
 };

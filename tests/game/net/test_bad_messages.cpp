@@ -180,7 +180,7 @@ void InspectArrivals() {
   }
 }
 
-void InspectSample(u32 sender, t_Sample sample) {
+void InspectSample(u32 sender, const s_Sample& sample) {
   const t_Bytes genuine = Make(sample, known);
   if (genuine[0] == CLN_PLAYER_RESPAWNREQUEST || genuine[0] == CLN_PLAYER_DERESPAWNREQUEST)
     sender = GNT_main.server->GetLocalClientId();  // players wait for theirs
@@ -208,7 +208,7 @@ constexpr u32 NOTHING = 9999;
 constexpr s_NodRef NOWHERE{NOTHING, 1};
 
 struct s_Stranger {
-  t_Sample sample;
+  s_Sample sample;
   bool (*holds)() = nullptr;  // what is done all the same; without it nothing may change
 };
 
@@ -387,7 +387,7 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   Put(ben, {-28, 0, 0}, 0);
   EXPECT_EQ(ben.Do([] { return GM_level.destructibles->GetState().panes.size(); }), 1u);
   const u32 a = ann.id, b = ben.id;
-  for (const t_Sample sample : notices)
+  for (const s_Sample& sample : notices)
     ben.Do([=] {
       FindNames(a, b);
       InspectSample(SERVER, sample);
@@ -397,7 +397,7 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
     InspectStrangers(GNT_main.server->FindClientOfPlayer(a)->id, strange_requests);
   });
   server.Do([a] { LayGrenade(a); });
-  for (const t_Sample sample : requests) {
+  for (const s_Sample& sample : requests) {
     server.Do([=] {
       constexpr u32 DRESSINGS = 22, AMMO_FOR_OTHERS = 23;
       for (const u32 weapon : {MEDKIT, SUPPLIES, RADIO}) Character(a)->inventory.GiveWeapon(weapon, false);

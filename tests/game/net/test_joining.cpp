@@ -211,6 +211,15 @@ TEST_F(NetworkGame, AServerGoesPastModesThatHangAndEndsWhenNoMapIsLeft) {
   server.Do([] { GM_manager.MpSrv_RequestMapChange("lakeside", "dm"); });
   Play(1);
   play_until_it_hangs();
+  Play(5);
+  EXPECT_TRUE(server.Do([] { return GM_MP_running.GetMode()->name == "rounds"; })) << "whose place the wish had taken";
+  server.Do([] {
+    program.Put("ini/mp/modes/rounds.c",
+                "#include \"events.h\"\nint OnEvent(s_GM_MP_ModeEvent *e) { while (e->code == MODE_SERVER_TICK) {} }");
+    GM_manager.MpSrv_RequestMapChange("ford", "rounds");
+  });
+  Play(1);
+  play_until_it_hangs();
   EXPECT_FALSE(server.Do([] { return program.session->Frame() && program.session->Frame(); }));
   EXPECT_EQ(server.Do([] { return CountPrinted("The map lakeside is left out"); }), 1u);
 }

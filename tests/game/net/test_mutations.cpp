@@ -82,9 +82,9 @@ void Listen() {
   listener->Receive([](const u8* message, u32 length) { mutator.Keep(message, length); });
 }
 
-void KeepSamples(std::span<const t_Sample> samples, u32 attacker, u32 other) {
+void KeepSamples(std::span<const s_Sample> samples, u32 attacker, u32 other) {
   FindNames(attacker, other);
-  for (const t_Sample sample : samples) {
+  for (const s_Sample& sample : samples) {
     const t_Bytes m = Make(sample, known);
     mutator.Keep(m.data(), static_cast<u32>(m.size()));
   }

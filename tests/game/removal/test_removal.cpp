@@ -572,13 +572,16 @@ TEST_F(Removal, OfClassesAndTheirModelsLeavesWhoeverShowsThemWhole) {
 }
 
 TEST_F(Removal, OfARoundAndAnswersToMessagesWaitUntilNoScriptRuns) {
-  u32 to_server = 0, to_clients = 0, rounds = 0, ticks = 0;
+  u32 to_server = 0, to_clients = 0, rounds = 0, maps = 0, ticks = 0;
   Write("visitor", "int OnEvent(s_GAM_PlScriptEvent *e) { e->interval = 0; return 1; }\n");
+  Write("witness", "int OnEvent(s_GAM_ObjScriptEvent *e) { return 1; }\n");
   Begin([&](s_Event event) {
     if (event == s_Event{MODE, 5} && ++to_server % 2) SC_MP_MsgToSrv(GNT_EVERYBODY, nullptr, 0);
     if (event == s_Event{MODE, 6} && ++to_clients % 2) SC_MP_MsgToCln(GNT_EVERYBODY, nullptr, 0);
     if (event == s_Event{MODE, 18}) rounds++;
-    if (event == s_Event{PERSON, 10} && ++ticks == 3) SC_MP_RestartRound();
+    if (event == s_Event{MODE, 17}) maps++, SC_MP_SwitchToNextMap();
+    const bool begins_anew = event == s_Event{MODE, 18} || event == s_Event{OBJECT, 2};
+    if (begins_anew || (event == s_Event{PERSON, 10} && ++ticks == 3)) SC_MP_RestartRound();
   });
   Serve("ford", "rounds");
   SC_MP_MsgToSrv(GNT_EVERYBODY, nullptr, 0);
@@ -587,10 +590,14 @@ TEST_F(Removal, OfARoundAndAnswersToMessagesWaitUntilNoScriptRuns) {
   EXPECT_TRUE(to_server > 5 && to_server < 100) << to_server;
   EXPECT_TRUE(to_clients > 5 && to_clients < 100) << to_clients;
 
+  SC_SetObjectScript(SC_NOD_GetNoMessage_Entity("crate01"), "witness");
   GM_PL_scripts.Add("visitor", nullptr);
   GM_PL_scripts.ActivateAll();
   Seconds(1);
-  EXPECT_EQ(rounds, 2) << "told once, before and after the script's own answer";
+  EXPECT_EQ(rounds, 2) << "told once, before and after the script's own answer, whoever wishes for it meanwhile";
+  SC_MP_SwitchToNextMap();  // it is the only one
+  Seconds(1);
+  EXPECT_EQ(maps, 2);
 }
 
 TEST_F(Removal, OfADeadPlayerByHisNextLifeLeavesThatWhole) {

@@ -70,6 +70,27 @@ TEST_F(Commands, AnswerWhoeverMayUseThem) {
   EXPECT_TRUE(server.Do([] { return program.session->Frame() && GNT_main.server; }));
 }
 
+// Players' lines and what they are told travel without accents.
+TEST_F(Commands, NameMapsAndModesInTheirOwnLettersAndAdministratorsChooseThem) {
+  server.Do([] {
+    program.Put("ini/mp/maps/höhe.ini",
+                "[MpMap]\nsco = levels\\ford\\ford.sco\nname = höhe\n"
+                "[fähnchen]\nscript = ini\\mp\\modes\\flag\nlimitpl = 8, 8\ndesc = Fähnchen\n"
+                "[гонка]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\ndesc = Гонка\n");
+  });
+  Serve("flag", "srv.adminpassword = key");
+  Join(ann);
+  EXPECT_EQ(Ask(ann, "admin.start key"), "Accepted\n");
+  EXPECT_EQ(Ask(server, "mrot.changemap H\xF6he race"),
+            "No mode race on h\xF6he: it has f\xE4hnchen (F\xE4hnchen), гонка (Гонка)\n");
+  EXPECT_EQ(Ask(ann, "mrot.changemap H\xF6he.ini race"),
+            "No mode race on hohe: it has fahnchen (Fahnchen), ????? (????"
+            "?)\n");
+  Type(ann, "mrot.changemap H\xF6he F\xE4hnchen");
+  Await(server, "the other map",
+        [] { return GM_MP_running.GetMap()->name == "h\xF6he" && GM_MP_running.GetMode()->name == "fähnchen"; });
+}
+
 TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
   Serve("flag");
   Join(ann);

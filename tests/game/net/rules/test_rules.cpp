@@ -177,14 +177,21 @@ TEST_F(NetworkGame, SoldiersOfScriptsTakeNobodysPlaceAndWhoFindsNoneReadsSo) {
                 "[MpMap]\nsco = levels\\ford\\ford.sco\nname = ford\n"
                 "[flag]\nscript = ini\\mp\\modes\\flag\nlimitpl = 1, 1\n");
   });
-  Serve("flag", "srv.autobalance = 0");
+  Serve("flag");
   server.Do([] {
+    const s_SC_P_RespawnPos start{{-30, 8, 0}};
     s_SC_P_Create who{};
     who.kind = 2;
     who.definition = "default_AIUS";
+    who.start = &start;
     for (who.member = 0; who.member < 3; who.member++) SC_P_Create(&who);
     GM_MP_classes.classes[RIFLEMAN].limit = 1;
   });
+  const auto find = [] { return GNT_players->FindPlayerBySideGroup(0, 0, 0); };
+  Await(server, "a soldier", [=] { return find() && find()->IsInPlay(); });
+  server.Do([=] { find()->character->Kill(nullptr, 0, 1000); });
+  Play(2 * RATE);
+  EXPECT_TRUE(server.Do([=] { return find() && find()->IsInPlay(); })) << "he lies there: even sides are for people";
   Join(ann);
   Enter(ann, 0);
   EXPECT_EQ(ann.Do([] { return Own()->info.class_index; }), u32{RIFLEMAN});
