@@ -38,7 +38,8 @@ bool IsPaused() { return GAM_options.pause || !GAM_time.advances || (GM_menus.Is
 void GAM_FrameTime_Update() {
   GAM_time.real_dt = MeasureFrame();
   float dt = GAM_time.real_dt * GAM_properties.time_scale;
-  if (GNT_main.restart_pending || (GM_movie.IsPlaying() && !GNT_game.IsMultiplayer())) dt = 0;
+  const bool waits = GNT_main.restart_pending && !GNT_IsReplaying();  // a film goes on to what it waits for
+  if (waits || (GM_movie.IsPlaying() && !GNT_game.IsMultiplayer())) dt = 0;
   if (GNT_main.client) {
     const c_GNET_replay& replay = *GNT_main.client->replay;
     dt = dt * replay.GetSpeed() + replay.GetScreenshotStep();

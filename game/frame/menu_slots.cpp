@@ -25,6 +25,7 @@
 #include "game/menus/icon_chars.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
+#include "game/net/events/replay.h"
 
 c_GM_MenuSlots GM_menus;
 
@@ -140,6 +141,7 @@ void c_GM_MenuSlots::DoTick(float menu_dt) {
     if (menus[slot] == menu && menu->GetResult() != GMENU_RUNNING)
       GM_HandleMenuResult(static_cast<e_GM_MenuSlot>(slot), menu);
   }
+  if (GNT_main.client && GNT_main.client->replay->StandsStill()) return Pause();
   if (any || !paused) return;
   paused = false;
   SNDS_Music_UnPauseAll();

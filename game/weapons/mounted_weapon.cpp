@@ -297,7 +297,7 @@ void LayoutSaved(const auto& io, c_GM_mwp& g, auto with_weapon) {
   io(NAMED(g.weapon_type, g.pitch_speed, g.yaw_speed, g.flash_rotation, g.pitch, g.yaw, g.death_time, g.anim_folder));
   io.Record("weapon", with_weapon);
   io(NAMED(g.first_pitch_rot, g.first_yaw_rot, g.sound_pitch, g.sound_yaw, g.turn_sound));
-  io(NAMED(g.heat, g.heat_per_shot, g.cooling, g.overheated, g.barrel_length));
+  io(NAMED(g.heat, g.heat_per_shot, g.cooling, g.overheated, g.barrel_length, g.placed_rounds));
 }
 
 // A gun without a weapon has a weapon's part in the block all the same.

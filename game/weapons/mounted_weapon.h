@@ -64,11 +64,12 @@ class c_GM_mwp {
   void NextBarrel();
 
   u32 on_vehicle = 0;
-  u32 placed = 0;         // set down by a player
-  u32 placed_weapon = 0;  // the type that he gave for it
-  u32 placed_by = 0;      // server: his id
-  bool taken_up = false;  // its user wants that back: it goes with the next tick
-  u32 flags = 0;          // e_GM_mwpflag
+  u32 placed = 0;                  // set down by a player
+  u32 placed_weapon = 0;           // the type that he gave for it
+  std::vector<u32> placed_rounds;  // in its magazines; none: only another machine knows them
+  u32 placed_by = 0;               // server: his id
+  bool taken_up = false;           // its user wants that back: it goes with the next tick
+  u32 flags = 0;                   // e_GM_mwpflag
   u32 barrel = 0;
   bool switches_barrel = false;
   u32 script_values[2] = {};
@@ -147,9 +148,15 @@ class c_GM_mwp_list {
  private:
   c_GM_mwp* Add();
   void TickLimit(float dt);
+  std::vector<u32> TakeRounds(u32 weapon, const c_Vector3& pos);
   c_GM_mwp* FindIdle(float seconds, u32 player) const;  // the longest, of those that this one or (0) anybody set down
 
   std::vector<c_GM_mwp*> guns;  // owned
+  struct {
+    u32 weapon = 0;
+    c_Vector3 pos;
+    std::vector<u32> rounds;
+  } given;  // for a gun that the server has been asked to set down
   float limit_timer = 0;
 };
 extern c_GM_mwp_list GM_mwps;

@@ -1,6 +1,7 @@
 // All mounted guns of a level, and those that players set down and take up again.
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "base/numbers.h"
 #include "engine/console/console.h"
@@ -25,6 +26,7 @@
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
+#include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
 c_GM_mwp_list GM_mwps;
@@ -64,13 +66,22 @@ bool AskServerToPlace(const char* model, const c_Vector3& pos, float yaw, u32 pl
   return true;
 }
 
+std::vector<u32> GetRounds(u32 player, u32 weapon) {
+  const c_GM_player* const giver = player ? GM_CharacterById(player) : nullptr;
+  const c_weap* const given = giver && GM_IsLocal(giver->control) ? giver->inventory.GetWeapon(weapon) : nullptr;
+  return given ? std::vector<u32>(std::begin(given->rounds), std::end(given->rounds)) : std::vector<u32>();
+}
+
 void TakeUserOff(const c_GM_mwp& gun) {
   c_GM_player* const user = gun.GetUser();
   if (!user) return;
   user->link.UnlinkMwp(false);
   user->anims.ResetState();
   if (!gun.placed_weapon) return;
-  user->inventory.AddWeapon(gun.placed_weapon);
+  s_GM_item_state load;
+  const size_t known = std::min(gun.placed_rounds.size(), std::size(load.rounds));
+  for (size_t i = 0; i < known; i++) load.rounds[i] = static_cast<u16>(gun.placed_rounds[i]);
+  user->inventory.AddWeapon(gun.placed_weapon, known ? &load : nullptr);
   user->inventory.TakeInHand(gun.placed_weapon, false);
 }
 
@@ -97,7 +108,10 @@ c_GM_mwp* c_GM_mwp_list::CreateFromScript(s_SC_MWP_Create* record) {
 
 bool c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, bool announce, u32 player, u32 entity,
                            u32 weapon) {
-  if (announce && GNT_game.IsMpClient()) return AskServerToPlace(model, pos, yaw, player, weapon);
+  if (announce && GNT_game.IsMpClient()) {
+    given = {weapon, pos, GetRounds(player, weapon)};
+    return AskServerToPlace(model, pos, yaw, player, weapon);
+  }
   std::string path = FMT_Text("%s\\%s", FOLDER, model);
   if (!FS_CheckForeign(path.c_str(), FOLDER) || !IsFinite(pos) || !IsFinite(yaw)) return false;
   s_NOD* const nod = GAM_inserted_objects.Insert(ED_ent_list.root_nod, path.c_str(), false, nullptr, entity);
@@ -120,11 +134,19 @@ bool c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, b
   }
   if (ED_ent_list.GetNod(place.entity) != nod) return false;  // the gun's script has removed it
   BES_UpdateSecList(nod);
+  c_GM_mwp* const gun = FindById(place.entity);
+  if (gun) gun->placed_rounds = announce ? GetRounds(player, weapon) : TakeRounds(weapon, pos);
   if (!announce || !GNT_game.IsServer()) return true;
-  if (c_GM_mwp* const gun = FindById(place.entity)) gun->placed_by = player;
+  if (gun) gun->placed_by = player;
   GNT_SendToClients(GNT_Others(), SRV_MWP_CREATE, place);
   if (player) GNT_main.server->Msg_MwpUsingChange(0, {place.entity, static_cast<u16>(player), 1});
   return true;
+}
+
+std::vector<u32> c_GM_mwp_list::TakeRounds(u32 weapon, const c_Vector3& pos) {
+  constexpr float SAME = 0.1f;  // places travel rounded
+  const bool is_asked_for = given.weapon == weapon && given.pos.Dist2(pos) < SAME * SAME;
+  return is_asked_for ? std::exchange(given, {}).rounds : std::vector<u32>();
 }
 
 c_GM_mwp* c_GM_mwp_list::FindIdle(float seconds, u32 player) const {

@@ -113,7 +113,18 @@ void c_GM_CedMovie::BeginMovie() {
 
 void c_GM_CedMovie::EndMovie() {
   c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
-  if (weapon_flag && player) player->SelectWeapon(saved_weapon, true);
+  if (!weapon_flag || !player || player->SelectWeapon(saved_weapon, true)) return;
+  c_GM_player* const character = GM_CharacterInPlay(player);
+  if (!character || character->GetPhase() != e_GM_pl_phase::alive) return;
+  character->inventory.SelectBestWeapon(true, false);  // that one has been taken away
+  if (const c_weap* const chosen = character->inventory.GetChosen()) character->inventory.TellWeapon(chosen->type->id);
+}
+
+bool c_GM_CedMovie::KeepForLater(const c_GM_player* character, u32 weapon) {
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
+  if (stopped || !weapon_flag || !player || player->character != character) return false;
+  saved_weapon = weapon;
+  return true;
 }
 
 void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {
@@ -283,6 +294,10 @@ void GAM_CED_Stop(bool raise_event) {
 
 void GAM_CED_DoTick(float dt) {
   if (current) current->DoTick(dt);
+}
+
+bool GAM_CED_KeepForLater(const c_GM_player* character, u32 weapon) {
+  return current && current->KeepForLater(character, weapon);
 }
 
 bool GAM_CED_IsRunning() { return current && current->IsRunning(); }

@@ -7,6 +7,7 @@
 
 #include "game/characters/anim/manm.h"
 
+class c_GM_player;
 struct c_ske_stream;
 struct s_NOD;
 
@@ -42,6 +43,7 @@ class c_GM_CedMovie {
   bool DoTick(float dt);  // true = it has ended
   bool Stop(i32 frame, bool recompute, bool raise_event);
   void ForgetNode(const void* nod);
+  bool KeepForLater(const c_GM_player* character, u32 weapon);
   bool IsRunning() const { return !stopped; }
 
  private:
@@ -74,3 +76,5 @@ void GAM_CED_Play(const char* ced, const char* manm);  // ends a running one fir
 void GAM_CED_Stop(bool raise_event);
 void GAM_CED_DoTick(float dt);
 bool GAM_CED_IsRunning();
+// False: his hands are free for it now.
+bool GAM_CED_KeepForLater(const c_GM_player* character, u32 weapon);

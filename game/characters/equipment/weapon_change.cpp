@@ -3,6 +3,7 @@
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
 #include "engine/skeleton/attachments.h"
+#include "game/characters/anim/cutscene.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
@@ -50,6 +51,7 @@ void s_GM_pl_inventory::TakeInHand(u32 type, bool at_once) {
     after_pointing = type;
     return;
   }
+  if (GAM_CED_KeepForLater(owner, type)) return;
   if (at_once)
     StartWeaponTake(place);
   else

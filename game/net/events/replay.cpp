@@ -20,8 +20,10 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
 #include "game/characters/hud/lines.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
+#include "game/core/game_flow.h"
 #include "game/core/messages/messages.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/known_settings.h"
@@ -40,8 +42,10 @@
 namespace {
 
 constexpr u32 VERSION = 2, END_OF_PLAYERS = 0xFFFFFFFF, STATE_BYTES = 464;
-constexpr float CAMERA_STEP = 0.05f;    // seconds
-constexpr float ALL_IS_DUE = 31536000;  // of the messages that build the game up
+constexpr float CAMERA_STEP = 0.05f;       // seconds
+constexpr float WRITE_STEP = 1;            // seconds that a program that dies takes along
+constexpr float ALL_IS_DUE = 31536000;     // of the messages that build the game up
+constexpr u32 UP_TO_THE_END = 0xFFFFFFFF;  // length of the messages while they are recorded
 constexpr float SPEEDS[] = {0.5f, 1, 2, 3};
 enum e_PlayerState : u32 { PLAYER_DEAD = 0, PLAYER_HAS_STATE = 1, PLAYER_ONLY = 2 };
 
@@ -60,7 +64,21 @@ e_Kept GetKept(u8 type) {
   return NEVER;
 }
 
-std::string GetPath(const char* name) { return FMT_Text("replay\\%s.jt2r", name); }
+std::string GetPath(const std::string& name) { return FMT_Text("replay\\%s.jt2r", name); }
+
+// No recording is written over.
+std::string GetFreeName(const std::string& wanted) {
+  std::string name = wanted;
+  for (u32 i = 2; FS_FileExists(GetPath(name).c_str()); i++) name = FMT_Text("%s-%d", wanted, i);
+  return name;
+}
+
+template <class... A>
+std::u16string Format(const char16_t* format, const A&... args) {
+  char16_t text[256];
+  FMT_16(text, 256, format, args...);
+  return text;
+}
 
 void WriteBlock(FILE* file, const void* data, size_t size) {
   const u32 length = static_cast<u32>(size);
@@ -218,6 +236,7 @@ void c_GNET_replay::OnMessage(const u8* message, u32 length) {
 
 void c_GNET_replay::Keep(const u8* message, u32 length) {
   if (!length) return;
+  if (message[0] == SRV_RELEASEFORNEXTMAP) StopRecording("with its map. rep.start records this one");
   const e_Kept kept = GetKept(message[0]);
   if (map_start.is_kept && kept == ALWAYS) map_start.messages.Add(time, message, length);
   if (state == REPLAY_RECORDING && kept != NEVER) recording.messages.Add(time, message, length);
@@ -240,23 +259,65 @@ static void RecordItems(c_GNET_Messages* recorded) {
     if (s_GNT_TesmorRide ride; object->RepeatRide(&ride)) add(GNT_Pack(SRV_TESMOROBJRIDES, ride));
 }
 
+// Whoever lies there tells nothing more: he is put there as for somebody who joins.
+static void RecordFallen(c_GNET_Messages* recorded) {
+  const auto add = [recorded](const auto& message) { recorded->Add(0, message.buffer, message.GetByteLength()); };
+  for (const c_GNT_player* const player : GNT_players->players) {
+    const c_GM_player* const fallen = player->IsInPlay() ? player->character : nullptr;
+    if (!fallen || fallen->GetPhase() == e_GM_pl_phase::alive || fallen->link.type != PL_LINK_NONE) continue;
+    add(GNT_Pack(SRV_PLAYER_RESPAWN,
+                 s_MSG_Respawn{1, static_cast<u16>(player->id), {fallen->GetPos(), fallen->view.yaw, 0}}));
+    s_MSG_StartStatus status{.player = player->id};
+    fallen->WriteWeaponState(&status);
+    add(GNT_Pack(SRV_GMPLAYER_STARTSTATUS, status));
+  }
+}
+
 bool c_GNET_replay::StartRecording(const char* name) {
   StopRecording();
   if (IsPlaying() || !FS_IsSafeName(name)) return false;
-  const std::string path = GetPath(name);
-  FS_SetWritable(path.c_str());
+  recording.name = GetFreeName(name);
+  const std::string path = GetPath(recording.name);
   COM_CreateDirForFile(path.c_str());
   recording.file = FS_fopen(path.c_str(), "wb");
   if (!recording.file) return false;
+  setvbuf(recording.file, nullptr, _IONBF, 0);  // on a full disk it ends where the last write did
   fwrite(&VERSION, 4, 1, recording.file);
   WriteBlock(recording.file, map_start.messages.bytes.data(), map_start.messages.bytes.size());
   WriteStates();
   WritePlayers();
-  RecordItems(&recording.messages);
-  recording.origin = s_GNET_Origin::OfRunningGame();
+  recording.length_at = ftell(recording.file);
+  fwrite(&UP_TO_THE_END, 4, 1, recording.file);
   time = 0;
+  recording.origin = s_GNET_Origin::OfRunningGame();
+  Note(&recording.origin, sizeof recording.origin);
+  RecordItems(&recording.messages);
+  RecordFallen(&recording.messages);
+  if (!Write()) {
+    fclose(std::exchange(recording, {}).file);
+    FS_Delete(path.c_str());
+    return false;
+  }
+  if (recording.name != name) CNS_AddTxt("There is a replay %s already: this one is %s", name, recording.name);
   state = REPLAY_RECORDING;
   return true;
+}
+
+// What a whole recording has behind its messages, one that is cut off has among them: as pings, which no recording
+// keeps and every game ignores that hold something.
+void c_GNET_replay::Note(const void* data, u32 length) {
+  std::vector<u8> note(1 + length, SRV_PING);
+  memcpy(&note[1], data, length);
+  recording.messages.Add(time, note.data(), 1 + length);
+}
+
+bool c_GNET_replay::Write() {
+  std::vector<u8>& bytes = recording.messages.bytes;
+  fwrite(bytes.data(), 1, bytes.size(), recording.file);
+  recording.length += static_cast<u32>(bytes.size());
+  bytes.clear();
+  recording.write_timer = WRITE_STEP;
+  return !ferror(recording.file);
 }
 
 void c_GNET_replay::WriteStates() const {
@@ -303,25 +364,34 @@ void c_GNET_replay::WritePlayers() const {
   WriteBlock(recording.file, table.bytes.data(), table.bytes.size());
 }
 
-bool c_GNET_replay::StopRecording() {
+bool c_GNET_replay::StopRecording(const char* why) {
   if (state != REPLAY_RECORDING) return false;
   state = REPLAY_IDLE;
+  const bool written = Write();
   const s_GNET_Recording done = std::exchange(recording, {});
-  WriteBlock(done.file, done.messages.bytes.data(), done.messages.bytes.size());
-  WriteBlock(done.file, done.cameras.bytes.data(), done.cameras.bytes.size());
-  s_ByteWriter origin;
-  origin.U32(done.origin.shared_number);
-  origin.U32(done.origin.scene);
-  WriteBlock(done.file, origin.bytes.data(), origin.bytes.size());
+  if (written) {
+    fseek(done.file, done.length_at, SEEK_SET);
+    fwrite(&done.length, 4, 1, done.file);
+    fseek(done.file, 0, SEEK_END);
+    WriteBlock(done.file, done.cameras.bytes.data(), done.cameras.bytes.size());
+    WriteBlock(done.file, &done.origin, sizeof done.origin);
+  }
   const bool whole = !ferror(done.file);
-  CNS_AddTxt(!fclose(done.file) && whole ? "Replay saved"
-                                         : "error - the replay is damaged: the disk is full or can't be written");
+  if (fclose(done.file) || !whole) {
+    why = "since the disk is full or can't be written";
+    CNS_AddTxt("error - the replay ends here, %s", why);
+  } else {
+    CNS_AddTxt("Replay saved");
+  }
+  if (why) news = Format(u"The replay %S ends %S", done.name, why);
   return true;
 }
 
 void c_GNET_replay::TickRecording(float dt) {
   const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
-  if (own && own->info.side != GNT_SIDE_NONE) return void(StopRecording());
+  if (own && own->info.side != GNT_SIDE_NONE) return void(StopRecording("since you have joined a side"));
+  recording.write_timer -= dt;
+  if (recording.write_timer <= 0 && !Write()) return void(StopRecording());
   recording.camera_timer -= dt;
   if (recording.camera_timer > 0) return;
   recording.camera_timer = CAMERA_STEP;
@@ -329,6 +399,16 @@ void c_GNET_replay::TickRecording(float dt) {
   if (now.IsNear(recording.last_camera)) return;
   recording.last_camera = now;
   recording.cameras.Add(time, Pack(now).data(), CAMERA_BYTES);
+  Note(Pack(now).data(), CAMERA_BYTES);
+}
+
+// The next map empties the HUD while it loads, and its menu hides it after that.
+void c_GNET_replay::TellNews() {
+  constexpr float SECONDS = 15;
+  constexpr u32 WHITE = 0xFFFFFFFF;
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
+  if (news.empty() || !own || !own->id || GM_flow->IsMenuOpen()) return;
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, std::exchange(news, {}).c_str(), SECONDS, WHITE);
 }
 
 // ---- playing ----
@@ -349,6 +429,19 @@ static bool CanBePlayed(c_GNET_Messages all) {
   return true;
 }
 
+// What a recording lacks that was cut off.
+static void ReadNotes(c_GNET_Messages all, s_GNET_Film* film) {
+  c_GNET_Messages cameras;
+  float time = 0;
+  const u8* message = nullptr;
+  for (u32 length = 0; all.Peek(&time, &message, &length); all.Skip()) {
+    if (message[0] != SRV_PING) continue;
+    if (length == 1 + CAMERA_BYTES) cameras.Add(time, message + 1, CAMERA_BYTES);
+    if (length == 1 + sizeof film->origin) memcpy(&film->origin, message + 1, sizeof film->origin);
+  }
+  if (!cameras.bytes.empty()) film->cameras = std::move(cameras);
+}
+
 bool c_GNET_replay::Read(const char* name, s_GNET_Film* out) {
   std::vector<u8> bytes;
   if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return false;
@@ -358,17 +451,20 @@ bool c_GNET_replay::Read(const char* name, s_GNET_Film* out) {
     return false;
   }
   s_GNET_Film loaded;
-  for (std::vector<u8>* const block : {&loaded.start.bytes, &loaded.object_states, &loaded.player_table,
-                                       &loaded.messages.bytes, &loaded.cameras.bytes})
+  for (std::vector<u8>* const block : {&loaded.start.bytes, &loaded.object_states, &loaded.player_table})
     *block = ReadBlock(&in);
-  if (in.failed || !CanBePlayed(loaded.start) || !CanBePlayed(loaded.messages) || !CanBePlayed(loaded.cameras)) {
+  const u32 length = in.U32();
+  loaded.messages.bytes.resize(std::min<size_t>(length, in.Left()));
+  in.Block(loaded.messages.bytes.data(), loaded.messages.bytes.size());
+  const bool has_messages = !in.failed;
+  loaded.cameras.bytes = ReadBlock(&in);
+  const std::vector<u8> told = ReadBlock(&in);
+  if (told.size() == sizeof loaded.origin) memcpy(&loaded.origin, told.data(), told.size());
+  if (in.failed) ReadNotes(loaded.messages, &loaded);
+  if (!has_messages || !CanBePlayed(loaded.start) || !CanBePlayed(loaded.messages) || !CanBePlayed(loaded.cameras)) {
     LOG_BadFile(GetPath(name).c_str(), "cut off or damaged");
     return false;
   }
-  const std::vector<u8> told = ReadBlock(&in);
-  s_ByteReader origin(told);
-  loaded.origin.shared_number = origin.U32();
-  loaded.origin.scene = origin.U32();
   // A spectator who doesn't move leaves no cameras.
   loaded.total = std::max(GetEnd(loaded.cameras), GetEnd(loaded.messages));
   *out = std::move(loaded);
@@ -392,6 +488,10 @@ bool c_GNET_replay::GetMsg(void* buffer, u32* size) {
     return false;
   }
   if (due > time) return false;
+  if (!film.building && message[0] == SRV_RELEASEFORNEXTMAP) {  // older recordings end with it: the last picture stays
+    from.Skip();
+    return false;
+  }
   if (length > *size) {
     COM_message("c_GNET_replay::GetMsg() - buf small");
     return false;
@@ -513,6 +613,7 @@ void c_GNET_replay::TickScreenshots() {
 }
 
 void c_GNET_replay::Tick(float dt) {
+  TellNews();
   if (state == REPLAY_RECORDING) TickRecording(dt);
   time += dt;
   if (!IsPlaying() || film.building) return;
@@ -530,13 +631,6 @@ float c_GNET_replay::GetSpeed() const {
 }
 
 // ---- overlay ----
-
-template <class... A>
-static std::u16string Format(const char16_t* format, const A&... args) {
-  char16_t text[256];
-  FMT_16(text, 256, format, args...);
-  return text;
-}
 
 std::u16string c_GNET_replay::GetState() const {
   if (HasEnded()) return u"Replay end";

@@ -50,9 +50,13 @@ struct s_GNET_Origin {
 
 struct s_GNET_Recording {
   FILE* file = nullptr;
+  std::string name;
+  long length_at = 0;  // where the file says how long the messages are
+  u32 length = 0;
   s_GNET_Origin origin;
-  c_GNET_Messages messages, cameras;
-  float camera_timer = 0;
+  c_GNET_Messages messages;  // that the file lacks yet
+  c_GNET_Messages cameras;   // 0.7 KB a second at most
+  float write_timer = 0, camera_timer = 0;
   s_GNET_Camera last_camera;
 };
 
@@ -76,8 +80,9 @@ struct s_GNET_Film {
 class c_GNET_replay {
  public:
   ~c_GNET_replay() { Release(); }
-  bool StartRecording(const char* name);
-  bool StopRecording();                                  // says on the console how it went; false: there was none
+  bool StartRecording(const char* name);  // says on the console when it gets another name
+  // Says there how it went; `why`: the recorder hasn't ended it himself and reads so. False: there was none.
+  bool StopRecording(const char* why = nullptr);
   static bool Read(const char* name, s_GNET_Film* out);  // false: there is none, or it is damaged
   void Play(s_GNET_Film loaded);
   void Reset();  // a map comes
@@ -87,6 +92,7 @@ class c_GNET_replay {
   void Tick(float dt);
   void Draw();
   float GetSpeed() const;  // factor of the frame's time
+  bool StandsStill() const { return GetSpeed() == 0 && !film.screenshot; }
   float GetScreenshotStep() const { return state == REPLAY_PLAYING && film.screenshot ? film.screenshot_step : 0; }
   void StartScreenshots(u32 frames_per_second, const char* name);
   bool IsPlaying() const { return state == REPLAY_PLAYING; }
@@ -98,6 +104,9 @@ class c_GNET_replay {
 
  private:
   void Keep(const u8* message, u32 length);
+  void Note(const void* data, u32 length);
+  bool Write();  // what has come since; false: the disk takes no more
+  void TellNews();
   void WriteStates() const;
   void WritePlayers() const;
   void ApplyStart();
@@ -115,6 +124,7 @@ class c_GNET_replay {
   float time = 0;  // seconds: since the map came, of the recording, of the film
   s_GNET_MapStart map_start;
   s_GNET_Recording recording;
+  std::u16string news;  // of its end, until the recorder can read it
   s_GNET_Film film;
   u32 scene = 0;  // of the level in which it plays, once that is there
 };

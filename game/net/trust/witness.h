@@ -40,7 +40,7 @@ class c_GNT_Witness {
   void OnPushed(const c_Vector3& push, u32 by);  // the player flies for a while
   void OnPut(const c_Vector3& place);            // by the server
   void OnSentThere();                            // and his own machine has to do it too
-  void OnSetDown(u32 weapon);                    // the weapon comes back with a full magazine
+  void OnSetDown(u32 weapon);                    // the weapon may come back with a full magazine
   void OnHeard();                                // a state of his has arrived
   // True when his line was dead a moment ago: what does not fit to the last that was heard is no offence.
   bool WasCutOff() const { return settling > 0; }

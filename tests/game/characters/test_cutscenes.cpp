@@ -7,6 +7,7 @@
 #include "game/gui/texts.h"
 #include "game/level/level.h"
 #include "game/level/script_camera.h"
+#include "game/weapons/weapon.h"
 #include "tests/game/characters/anim/key_frame_files.h"
 #include "tests/game/characters/course.h"
 
@@ -75,6 +76,24 @@ TEST_F(Cutscene, BringsBackTheWeaponThatWasPutAwayForPointingOrIsOnItsWay) {
   Me().inventory.TakeInHand(MACHINE_GUN, false);
   Seconds(3);
   EXPECT_EQ(held(), MACHINE_GUN) << "taken up while he pointed";
+
+  Do("key Left Alt 1.5");
+  ASSERT_TRUE(Until([=] { return held() == PL_EMPTY_HANDS; }, 1));
+  while (Me().inventory.RemoveWeapon(MACHINE_GUN)) continue;
+  Seconds(3);
+  EXPECT_EQ(held(), weapon) << "the other one was taken away while he pointed";
+
+  Play(movie);
+  Me().inventory.TakeInHand(PISTOL, false);
+  Frames(5);
+  EXPECT_EQ(held(), PL_EMPTY_HANDS);
+  Seconds(2);
+  EXPECT_EQ(held(), PISTOL) << "taken up as the film began";
+
+  Me().GetCurWeapon()->SetReleaseTimer(0.001f);
+  Play(movie);
+  Seconds(2);
+  EXPECT_EQ(held(), weapon) << "the other one was taken away as the film began";
 }
 
 TEST_F(Cutscene, LetsASavedGameWaitForItsEndAndLeavesTheSwitchesOfOthers) {

@@ -194,6 +194,12 @@ TEST_F(Server, ADamagedReplayIsRefused) {
     s_GNET_Film film;
     EXPECT_EQ(c_GNET_replay::Read("film", &film), c.good) << c.time << " s, " << c.length << " bytes";
     EXPECT_EQ(film.origin.shared_number, 0u);
+
+    constexpr size_t MESSAGES = 4 * 5;  // behind the version, three blocks and their own length
+    for (size_t length = 0; c.good && length < file.bytes.size(); length++) {
+      Put(Data("replay/film.jt2r"), std::string(file.bytes.begin(), file.bytes.begin() + length));
+      EXPECT_EQ(c_GNET_replay::Read("film", &film), length >= MESSAGES) << "cut off after " << length << " bytes";
+    }
   }
 }
 

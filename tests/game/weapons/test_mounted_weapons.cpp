@@ -85,7 +85,9 @@ TEST_F(MountedGun, IsSetDownAndTakenUpAgain) {
   EXPECT_FALSE(GM_mwps.Create("..\\..\\mwp\\mgun_tripod.bes", {}, 0, 1, 0, 0, 0));
   EXPECT_FALSE(GM_mwps.Create("none.bes", {}, 0, 1, 0, 0, 0));
   Me().inventory.RemoveWeapon(RIFLE);
+  Me().inventory.AddWeapon(MACHINE_GUN)->rounds[0] = 37;
   ASSERT_TRUE(GM_mwps.Create("tripod.bes", {0, 2, 0}, 0, 1, Me().GetNetID(), 0, MACHINE_GUN));
+  Me().inventory.RemoveWeapon(MACHINE_GUN);
   SaveAndLoad();
   ASSERT_EQ(Me().link.type, PL_LINK_GUN);
   const u32 entity = Me().link.gun->id;
@@ -95,6 +97,7 @@ TEST_F(MountedGun, IsSetDownAndTakenUpAgain) {
   EXPECT_EQ(ED_ent_list.Get(entity), nullptr);
   EXPECT_EQ(Me().link.type, PL_LINK_NONE);
   EXPECT_EQ(Me().GetCurWeapon()->type->id, MACHINE_GUN);
+  EXPECT_EQ(Me().GetCurWeapon()->rounds[0], 37u);
 }
 
 }  // namespace

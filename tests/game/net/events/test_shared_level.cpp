@@ -1,11 +1,17 @@
 // What moves in a level is the same on all machines, also for who comes late or watches a recording.
+#include <sys/resource.h>
+
+#include <csignal>
+
 #include "engine/console/console.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
+#include "engine/sound/heard.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/damage/hit.h"
+#include "game/characters/hud/hud.h"
 #include "game/core/settings/known_settings.h"
 #include "game/level/level.h"
 #include "game/level/physics/doors.h"
@@ -316,4 +322,81 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   ben.Do([] { program.session->AddStep("key Escape"); });
   Await(
       ben, "the main menu", [] { return GM_menus.IsMainOpen() && !GAM_IsGameMode(); }, 5);
+}
+
+// A program that dies, a full disk and the next map each leave what was recorded until then.
+TEST_F(NetworkGame, ARecordingIsKeptAndPlaysToItsEnd) {
+  const auto shows = [](const char16_t* words) {
+    return std::ranges::any_of(GM_hud.lists[HUD_LIST_MESSAGES].lines,
+                               [=](const auto& line) { return line.text.find(words) != std::u16string::npos; });
+  };
+  const c_Vector3 grave(-30, 0, 0);
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  Put(ann, grave, 0);
+  server.Do([a = ann.id] { Character(a)->Kill(nullptr, 0, 1000); });
+  Play(3 * RATE);
+  Join(ben);
+  Type(ben, "rep.start film");
+  Play(4 * RATE);
+  ben.Do([] {
+    GNT_main.client->_ProcessMsg(GNT_Pack(SRV_RESTART_PRE, s_MSG_Empty{}).buffer, 1);
+    GNT_main.restart_pending = false;  // what comes during a frame holds up the next one
+  });
+  Play(1);  // the two come apart where the delay varies
+  ben.Do([] { GNT_main.client->_ProcessMsg(GNT_Pack(SRV_RESTART, s_MSG_Byte{0}).buffer, 2); });
+  Play(RATE);
+  ben.Do([] {  // as a program that dies would leave it
+    std::vector<u8> bytes;
+    FS_ReadAll("replay\\film.jt2r", &bytes);
+    fwriteall_safe("replay\\cut off.jt2r", bytes.data(), bytes.size());
+  });
+
+  Type(ben, "rep.start film");
+  Play(2);
+  ben.Do([] {
+    std::vector<u8> bytes;
+    FS_ReadAll("replay\\film-2.jt2r", &bytes);
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit full = {bytes.size() + 100, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &full);
+  });
+  Await(
+      ben, "word of the full disk", [=] { return shows(u"film-2 ends since the disk is full"); }, 2 * RATE);
+  ben.Do([] {
+    const rlimit free = {RLIM_INFINITY, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &free);
+  });
+
+  Type(ben, "rep.start film");
+  Play(RATE);
+  Type(server, "mrot.next");
+  Await(ben, "the next map", [] { return GAM_IsLevelLoading(); });
+  AwaitOwnPlayer(ben);
+  Await(
+      ben, "word of the film's end", [=] { return shows(u"film-3 ends with its map"); }, 2);
+  for (const char* const name : {"film", "film-2", "film-3"})
+    EXPECT_TRUE(ben.Do([=] {
+      s_GNET_Film film;
+      return c_GNET_replay::Read(name, &film) && !film.cameras.bytes.empty() && film.origin.scene;
+    })) << name;
+
+  for (int twice = 0; twice < 2; twice++, Play(2)) Type(ben, "rep.play cut off");
+  Await(ben, "the film", [] { return GNT_IsReplaying() && !GAM_IsLevelLoading(); });
+  EXPECT_TRUE(ben.Do([=, a = ann.id] {
+    const c_GM_player* const fallen = Character(a);
+    return fallen->gnt_player->IsInPlay() && fallen->GetPhase() == e_GM_pl_phase::dead &&
+           fallen->GetPos().DistXY(grave) < 1;
+  })) << "who lies there when it begins";
+  EXPECT_GT(ben.Do([] { return GNT_main.client->replay->GetLength(); }), 3);
+  ben.Do([] { program.session->AddStep("key Page Down"); });  // at half the speed no frame is as it was
+  Await(
+      ben, "its end", [] { return GNT_main.client->replay->IsOver(); }, 12 * RATE);
+  Play(2);
+  EXPECT_FALSE(ben.Do([] {
+    std::vector<s_SND_Heard> sounds;
+    PLT_SND_Hear(&sounds);
+    return std::ranges::any_of(sounds, &s_SND_Heard::is_running);
+  })) << "its last picture stands still";
 }

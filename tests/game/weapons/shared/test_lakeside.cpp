@@ -253,6 +253,7 @@ TEST_F(SharedLakeside, TheMapsGunIsTakenSetDownTakenUpAndBackAfterARestart) {
   ann.Do([] { Own()->character->inventory.RequestItem(ItemOfType(gun_item), PL_ITEM_WEAPON, 0); });
   Await(ann, "the gun",
         [] { return Own()->character->inventory.HasWeapon(gun) && !Own()->character->inventory.change; });
+  ann.Do([] { Own()->character->GetCurWeapon()->rounds[0] = 37; });
   Join(ben);
   AwaitEverywhere("its empty place", [] { return !ItemOfType(gun_item); });
   for (const bool carried : {false, true}) {
@@ -261,6 +262,7 @@ TEST_F(SharedLakeside, TheMapsGunIsTakenSetDownTakenUpAndBackAfterARestart) {
       return !!Character(a)->inventory.HasWeapon(gun) == carried && !Character(a)->link.gun == carried;
     });
   }
+  EXPECT_EQ(ann.Do([] { return Own()->character->inventory.GetWeapon(gun)->rounds[0]; }), 37u);
   Type(server, "mrot.restartmap");
   AwaitEverywhere("its return", [] {
     const s_GM_item* const item = ItemOfType(gun_item);
