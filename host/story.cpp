@@ -7,6 +7,7 @@
 #include "base/format.h"
 #include "engine/core/log.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/scene/node.h"
 #include "game/characters/hud/lines.h"
@@ -87,9 +88,9 @@ void c_Story::FollowCharacter(c_GM_player* character, s_Seen* before) {
   if (is.hurt && !was.hurt) Tell(name, "is wounded" + ByWhom(*character));
   if (is.link != was.link) Tell(name, LinkChange(was.link, character->link));
   if (is.climbs && !was.climbs) Tell(name, "is on the ladder");
-  if (was.weapon && is.weapon != was.weapon) Tell(name, FMT_Text("changes weapons: %S", weapon->type->GetUserName()));
+  if (was.weapon && is.weapon != was.weapon) Tell(name, "changes weapons: " + TXT_ToUtf8(weapon->type->GetUserName()));
   if (line && is.speech != was.speech && line->text)
-    Tell(name, FMT_Text("\"%S\"", GAM_HUD_NameKeys(WTXT_Get(line->text))));
+    Tell(name, "\"" + TXT_ToUtf8(GAM_HUD_NameKeys(WTXT_Get(line->text))) + "\"");
 }
 
 void c_Story::FollowLog() {

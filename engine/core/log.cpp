@@ -82,7 +82,7 @@ bool HasSaidEnough() {
 
 void LOG_WriteV(u32 level, const char* fmt, const s_FMT_Arg* args, u32 count) {
   SCR_Spend(LINE_COST);
-  std::string text = FMT_TextV(fmt, args, count);
+  std::string text = TXT_AsUtf8(FMT_TextV(fmt, args, count));
   MakeOneLine(&text);
   const std::string line = FMT_Text("%u: %s : %s\n", clk::Real() / clk::MILLISECOND, ClassOf(level), text);
   const std::lock_guard guard(g_log.lock);

@@ -86,10 +86,9 @@ bool ReadRecipient(std::string_view* text, s_Text* out) {
   return true;
 }
 
-const char* ReadLine(std::string_view line) {
-  u32 number = 0;
-  const bool is_number = ReadNumber(&line, &number) && (line.empty() || strchr(" \t@", line[0]));
-  if (!is_number || number == 0 || number > LAST_NUMBER) return "no text number in front";
+const char* ReadLine(std::string_view line, u32* number) {
+  const bool is_number = ReadNumber(&line, number) && (line.empty() || strchr(" \t@", line[0]));
+  if (!is_number || *number == 0 || *number > LAST_NUMBER) return "no text number in front";
   CutBlanks(&line);
   s_Text entry;
   entry.exists = true;
@@ -99,22 +98,27 @@ const char* ReadLine(std::string_view line) {
   ReplaceEscapes(&text);
   const std::u16string wide = TXT_FromUtf8(text);
   for (const s_TXT_Row& row : TXT_BuiltIn())
-    if (row.number == number && *row.args && ArgsOf(wide) != row.args)
+    if (row.number == *number && *row.args && ArgsOf(wide) != row.args)
       return "its placeholders are not those of the game";
   entry.text = Keep(wide);
-  g_read.texts[number] = entry;
+  g_read.texts[*number] = entry;
   return nullptr;
 }
 
 void ReadFile(const s_FS_Copy& file) {
   std::string_view text(reinterpret_cast<const char*>(file.bytes.data()), file.bytes.size());
   if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
-  for (int number = 1; !text.empty(); number++) {
+  std::map<u32, int> lines;  // of each text
+  for (int at = 1; !text.empty(); at++) {
     std::string_view line = text.substr(0, text.find('\n'));
     text.remove_prefix(std::min(line.size() + 1, text.size()));
     if (line.ends_with('\r')) line.remove_suffix(1);
     if (line.empty() || line[0] == ';' || line.starts_with("//")) continue;
-    if (const char* const error = ReadLine(line)) LG(LOG_ERROR, "%s, line %d: %s", file.name, number, error);
+    u32 number = 0;
+    if (const char* const error = ReadLine(line, &number))
+      LG(LOG_ERROR, "%s, line %d: %s", file.name, at, error);
+    else if (const auto [first, is_new] = lines.try_emplace(number, at); !is_new)
+      LG(LOG_WARNING, "%s, line %d: text %u stands in line %d already", file.name, at, number, first->second);
   }
 }
 

@@ -83,27 +83,35 @@ void ForEachLine(std::string_view text, F take) {
 
 template <class T>
 void AddNamed(std::vector<T>* list, t_COM_IFB_Places* places, T named) {
-  places->try_emplace(TXT_Lower(named.name.c_str()), list->size());
+  const auto [place, is_new] = places->try_emplace(TXT_Lower(named.name.c_str()), list->size());
+  if (!is_new && !place->second.again) place->second.again = named.line;
   list->push_back(std::move(named));
-}
-
-template <class T>
-const T* FindNamed(const std::vector<T>& list, const t_COM_IFB_Places& places, const char* name) {
-  const auto found = name ? places.find(TXT_Lower(name)) : places.end();
-  return found == places.end() ? nullptr : &list[found->second];
-}
-
-const s_COM_IFB_Group* FindGroup(const s_COM_IFB* ifb, const char* group) {
-  return FindNamed(ifb->groups, ifb->places, group);
-}
-
-const s_COM_IFB_Key* FindKey(const s_COM_IFB* ifb, const char* group, const char* key) {
-  const s_COM_IFB_Group* const found = FindGroup(ifb, group);
-  return found ? FindNamed(found->keys, found->places, key) : nullptr;
 }
 
 void Complain(const std::string& path, int line, const std::string& why) {
   LOG_BadFile(FMT_Text("%s, line %d", path, line).c_str(), why);
+}
+
+std::string Shown(const s_COM_IFB_Group& group) { return "[" + group.name + "]"; }
+std::string Shown(const s_COM_IFB_Key& key) { return key.name; }
+
+template <class T>
+const T* FindNamed(const s_COM_IFB* ifb, const std::vector<T>& list, const t_COM_IFB_Places& places, const char* name) {
+  const auto found = name ? places.find(TXT_Lower(name)) : places.end();
+  if (found == places.end()) return nullptr;
+  const auto [place, again] = found->second;
+  if (again && !ifb->path.empty())
+    Complain(ifb->path, again, FMT_Text("%s stands in line %d already", Shown(list[place]), list[place].line));
+  return &list[place];
+}
+
+const s_COM_IFB_Group* FindGroup(const s_COM_IFB* ifb, const char* group) {
+  return FindNamed(ifb, ifb->groups, ifb->places, group);
+}
+
+const s_COM_IFB_Key* FindKey(const s_COM_IFB* ifb, const char* group, const char* key) {
+  const s_COM_IFB_Group* const found = FindGroup(ifb, group);
+  return found ? FindNamed(ifb, found->keys, found->places, key) : nullptr;
 }
 
 template <class T>
@@ -235,6 +243,16 @@ void COM_IFB_Complain(const s_COM_IFB* ifb, const char* group, const char* key, 
   if (!found) return LOG_BadFile(ifb->path.c_str(), why);
   const s_COM_IFB_Key* const at = FindKey(ifb, group, key);
   Complain(ifb->path, at ? at->line : found->line, why);
+}
+
+bool COM_IFB_WantFile(const s_COM_IFB* ifb, const char* group, const char* key, const std::string& file) {
+  if (FS_FileExists(file.c_str())) return true;
+  COM_IFB_Complain(ifb, group, key, FMT_Text("wants %s, which is missing", file));
+  return false;
+}
+
+void COM_IFB_TellRepeated(const s_COM_IFB* ifb) {
+  for (const s_COM_IFB_Group& group : ifb->groups) FindGroup(ifb, group.name.c_str());
 }
 
 template <class T>

@@ -1,6 +1,7 @@
 // The ini reader: "[group]", "key = value, value", "\," for a comma inside a value, "\ text \" for one with blanks at
 // its ends, comment lines begin with ; or //.
-// Groups and keys are found without regard to case; the first of equal names holds.
+// Groups and keys are found without regard to case; the first of equal names holds, and whoever asks for it by that
+// name has the log tell of the second.
 #pragma once
 #include <string>
 #include <unordered_map>
@@ -8,8 +9,12 @@
 
 #include "base/types.h"
 
+struct s_COM_IFB_Place {
+  size_t first = 0;  // in the list
+  int again = 0;     // line of the second of that name, 0 = none
+};
 // Places in a list by lower-case name. Readers walk a file and look each name up again; a user map's file can be long.
-using t_COM_IFB_Places = std::unordered_map<std::string, size_t>;
+using t_COM_IFB_Places = std::unordered_map<std::string, s_COM_IFB_Place>;
 
 struct s_COM_IFB_Key {
   std::string name;
@@ -50,6 +55,10 @@ std::string COM_IFB_Escape(const std::string& text);  // as a value that is read
 
 // Logs once what is wrong, with the file and the key's line; the group's line when the key is null or not there.
 void COM_IFB_Complain(const s_COM_IFB* ifb, const char* group, const char* key, const std::string& why);
+// True = the file that a key names is there, else that is complained of.
+bool COM_IFB_WantFile(const s_COM_IFB* ifb, const char* group, const char* key, const std::string& file);
+// For readers that walk the groups and look none of them up.
+void COM_IFB_TellRepeated(const s_COM_IFB* ifb);
 // Reads an i32, u32 or float. True = it is a number, which a comment may follow. A missing value leaves `out` alone;
 // any other is complained of and gives the number with which it begins, else 0.
 template <class T>

@@ -153,6 +153,7 @@ bool COM_ColMat_InitFromIni() {
   s_COM_IFB ini;
   const bool was_read = COM_IFB_Init(&ini, "ini\\colmat.ini");
   if (!was_read && !ini.error.empty()) COM_IFB_ShowError(&ini, "ini\\colmat.ini");
+  COM_IFB_TellRepeated(&ini);
   for (const auto& group : ini.groups) {
     c_COM_ColMat* mat = group.name.size() <= 2 ? Define(Code(group.name.c_str())) : nullptr;
     if (!mat) {

@@ -1,5 +1,4 @@
 // Single nodes for the editor and the scene reader.
-#include <algorithm>
 #include <cstring>
 #include <string>
 
@@ -13,10 +12,8 @@
 constexpr float DUMMY_SIZE = 1, WAYPOINT_SIZE = 0.25f, HELPER_SIZE = 0.1f, ITEM_SIZE = 0.3f, DUMMY_RADIUS = 0.5f;
 
 void NOD_SetName(s_NOD* nod, const char* name) {
-  constexpr auto GOES_ON = [](char c) { return (c & 0xC0) == 0x80; };  // a letter that has begun before
   const std::string whole = TXT_AsUtf8(name);
-  size_t length = std::min(whole.size(), sizeof nod->dev_name - 1);
-  while (GOES_ON(whole[length])) length--;
+  const size_t length = TXT_FitUtf8(whole, sizeof nod->dev_name - 1);
   memcpy(nod->dev_name, whole.data(), length);
   memset(nod->dev_name + length, 0, sizeof nod->dev_name - length);
 }

@@ -70,12 +70,16 @@ void ReadTable(const char* path, t_Table* out) {
   std::vector<u8> bytes;
   if (!FS_ReadAll(path, &bytes)) return;
   c_TextLines line(std::move(bytes));
+  std::map<u32, u32> lines;  // of each sound
   while (line.Next()) {
     s_SND_Entry entry;
-    if (ReadEntry(line, &entry))
-      out->insert_or_assign(entry.id, entry);
-    else
+    if (!ReadEntry(line, &entry)) {
       LG(LOG_WARNING, "%s: line %d is no sound", path, line.Line());
+      continue;
+    }
+    out->insert_or_assign(entry.id, entry);
+    if (const auto [first, is_new] = lines.try_emplace(entry.id, line.Line()); !is_new)
+      LG(LOG_WARNING, "%s, line %d: sound %d stands in line %d already", path, line.Line(), entry.id, first->second);
   }
 }
 

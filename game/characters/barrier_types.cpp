@@ -4,6 +4,7 @@
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
+#include "engine/files/text_lines.h"
 #include "engine/skeleton/animation_file.h"
 
 c_GM_BarAnimTypes GM_BarAnimTypes;
@@ -24,8 +25,12 @@ void c_GM_BarAnimTypes::Init() {
       continue;
     }
     const std::string file = FMT_Text("g\\anims\\baranims\\%s.stg", r->name);
-    c_ske_stream* const stream = BF_FileExist(file.c_str()) ? SKE_LoadAnimData(file.c_str()) : nullptr;
-    if (stream) types[r->type].variants.push_back({stream, r->restriction, r->start, r->end});
+    if (!BF_FileExist(file.c_str())) {
+      LOG_BadFile("ini\\baranim.txt", FMT_Text("wants %s, which is missing", file));
+      continue;
+    }
+    if (c_ske_stream* const stream = SKE_LoadAnimData(file.c_str()))
+      types[r->type].variants.push_back({{stream, ISKE_ReleaseAnimData}, r->restriction, r->start, r->end});
   }
   INI_release(records);
 }
@@ -35,11 +40,6 @@ const s_GM_BarAnimType& c_GM_BarAnimTypes::Get(u32 type) const {
   return type < TYPES ? types[type] : none;
 }
 
-void c_GM_BarAnimTypes::ReleaseType(u32 type) {
-  for (const s_GM_BarAnimVariant& variant : types[type].variants) ISKE_ReleaseAnimData(variant.stream);
-  types[type].variants.clear();
-}
-
 void c_GM_BarAnimTypes::Release() {
-  for (u32 type = 0; type < TYPES; type++) ReleaseType(type);
+  for (s_GM_BarAnimType& type : types) type.variants.clear();
 }

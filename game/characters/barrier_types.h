@@ -1,15 +1,15 @@
 // Ways over and through barriers: animations by type, from "ini\baranim.txt".
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "base/types.h"
-
-struct c_ske_stream;
+#include "engine/skeleton/animation_file.h"
 
 struct s_GM_BarAnimVariant {
-  c_ske_stream* stream = nullptr;  // owned
-  u32 restriction = 0;             // not 0 in the first variant: nobody crosses who knows of an enemy
+  std::unique_ptr<c_ske_stream, void (*)(c_ske_stream*)> stream{nullptr, ISKE_ReleaseAnimData};
+  u32 restriction = 0;  // not 0 in the first variant: nobody crosses who knows of an enemy
   u32 ref_stance = 0, end_stance = 0;
 };
 struct s_GM_BarAnimType {
@@ -22,7 +22,6 @@ class c_GM_BarAnimTypes {
 
   void Init();
   const s_GM_BarAnimType& Get(u32 type) const;  // one without variants for unknown numbers
-  void ReleaseType(u32 type);
   void Release();
 
  private:

@@ -100,8 +100,10 @@ void GAM_FPV_Init() {
   char model[256], texture[256];
   for (const s_COM_IFB_Group& group : ini.groups)
     if (COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "model", 0, model, sizeof model) &&
-        COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "3pvtex", 0, texture, sizeof texture))
+        COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "3pvtex", 0, texture, sizeof texture)) {
+      COM_IFB_WantFile(&ini, group.name.c_str(), "model", model);
       GM_fpv.hands.push_back({model, texture, nullptr, nullptr});
+    }
   COM_IFB_Release(&ini);
 }
 

@@ -26,8 +26,8 @@ bool TakeName(const std::string& from, const char* path, std::string* out) {
   return true;
 }
 
-bool HasHeadModel(const std::string& name) {
-  return BF_FileExist(FMT_Text("g\\characters\\_heads\\%s\\%s.bes", name, name).c_str());
+bool HasHeadModel(const s_COM_IFB& ini, const std::string& group, const char* key, const std::string& name) {
+  return COM_IFB_WantFile(&ini, group.c_str(), key, FMT_Text("g\\characters\\_heads\\%s\\%s.bes", name, name));
 }
 
 const s_COM_IFB_Key* FindKey(const s_COM_IFB_Group& group, const char* name) {
@@ -37,7 +37,10 @@ const s_COM_IFB_Key* FindKey(const s_COM_IFB_Group& group, const char* name) {
 }
 
 bool ReadIni(s_COM_IFB* ini, const char* path) {
-  if (COM_IFB_Init(ini, path)) return true;
+  if (COM_IFB_Init(ini, path)) {
+    COM_IFB_TellRepeated(ini);
+    return true;
+  }
   COM_IFB_ShowError(ini, path);
   return false;
 }
@@ -55,14 +58,15 @@ void c_GAM_PL_Common::ReadHeads(const char* path) {
         if (!TakeName(key.name, path, &group.name)) continue;
         for (const std::string& value : key.values) {
           std::string head;
-          if (TakeName(value, path, &head) && HasHeadModel(head)) group.heads.push_back(head);
+          if (TakeName(value, path, &head) && HasHeadModel(ini, section.name, key.name.c_str(), head))
+            group.heads.push_back(head);
         }
         if (!group.heads.empty()) head_groups.push_back(std::move(group));
       }
       continue;
     }
     s_Head head;
-    if (!TakeName(section.name, path, &head.name) || !HasHeadModel(head.name)) continue;
+    if (!TakeName(section.name, path, &head.name) || !HasHeadModel(ini, section.name, nullptr, head.name)) continue;
     if (const s_COM_IFB_Key* key = FindKey(section, "handtex")) TakeText(key->values[0], path, &head.hand_texture);
     heads.push_back(std::move(head));
   }
@@ -75,7 +79,8 @@ void c_GAM_PL_Common::ReadBodies(const char* path) {
   for (const s_COM_IFB_Group& section : ini.groups) {
     s_Body body;
     if (!TakeName(section.name, path, &body.name)) continue;
-    if (!BF_FileExist(FMT_Text("g\\characters\\%s\\%s.bes", body.name, body.name).c_str())) continue;
+    const std::string model = FMT_Text("g\\characters\\%s\\%s.bes", body.name, body.name);
+    if (!COM_IFB_WantFile(&ini, section.name.c_str(), nullptr, model)) continue;
     if (const s_COM_IFB_Key* key = FindKey(section, "headgrp")) body.head_group = FindHeadGroup(key->values[0].c_str());
     bodies.push_back(std::move(body));
   }

@@ -119,7 +119,10 @@ bool GAM_PL_ReadModelGroup(const s_COM_IFB* ini, std::string* folder, std::strin
   char text[65];
   if (!COM_IFB_GetGroupKeyNthParam(ini, "Model", "Folder", 0, text, sizeof(text))) return false;
   *folder = text;
-  if (voice && COM_IFB_GetGroupKeyNthParam(ini, "Model", "GenSpeech", 0, text, sizeof(text))) *voice = text;
+  COM_IFB_WantFile(ini, "Model", "Folder", FMT_Text("g\\characters\\%s\\%s.bes", *folder, *folder));
+  if (!voice || !COM_IFB_GetGroupKeyNthParam(ini, "Model", "GenSpeech", 0, text, sizeof(text)) || !*text) return true;
+  *voice = text;
+  COM_IFB_WantFile(ini, "Model", "GenSpeech", FMT_Text("snd2\\genspeech\\%s\\speech.ini", *voice));
   return true;
 }
 

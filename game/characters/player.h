@@ -149,7 +149,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   i32 engine_refs = 0;                 // held by sounds
   c_GNT_player* gnt_player = nullptr;  // null = not in play
   e_GM_pl_control control = e_GM_pl_control::none;
-  c_GM_pl_ai* ai = nullptr;               // owned; only for local_ai
+  std::unique_ptr<c_GM_pl_ai> ai;         // only for local_ai
   s_GNT_SrvClient* srv_client = nullptr;  // on a multiplayer server: who owns the player
 
   u32 pl_flags = 0;
@@ -183,11 +183,12 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   s_GM_pl_interaction interaction;
 
   // --- what the AI knows of it ---
-  s_GM_pl_blocker* blocker = nullptr;  // owned
+  std::unique_ptr<s_GM_pl_blocker> blocker;
   s_GM_pl_fireline fire_line;
   s_GM_AiFakeDanger* fake_danger = nullptr;
 
-  c_GM_player() = default;
+  c_GM_player();
+  ~c_GM_player();
   c_GM_player(const c_GM_player&) = delete;
   c_GM_player& operator=(const c_GM_player&) = delete;
 
@@ -266,9 +267,9 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
   bool StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,
                         const c_Vector3& offset);
-  void AddShotKick();  // its weapon has fired
-  void KillRemark(c_GM_player* victim, u32 weapon);
-  void RequestMedic();
+  void AddShotKick();                                // its weapon has fired
+  void KillRemark(c_GM_player* victim, u32 weapon);  // speech/remarks.cpp
+  void RequestMedic();                               // equipment/supplies.cpp
 
   // --- the local player's view and use key ---
   // Alone what turns the view. False: it can't turn, or not without the body.
@@ -283,7 +284,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void ReadNetInventory(const s_MSG_StartStatus& m);
   void ApplyWeaponEvent(u32 missile, const c_Vector3& start, bool has_sound, bool first);
   void TakeRemoteHit(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker, u32 weapon);
-  void ReportKill(u32 killer, u32 weapon, bool no_teamkill, bool headshot, i32 score);
+  void ReportKill(u32 killer, u32 weapon, bool no_teamkill, bool headshot, i32 score);  // hud/kill_report.cpp
   void WakeFromComa();
   void LieDown(bool sinks);  // without a ragdoll; to the ground below, when it was struck in the air
   void FollowOwnerInComa(const s_GNT_RemoteState& state, float dt);
@@ -331,24 +332,24 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void DoTick_FlyAway(float dt);
   bool CheckFatalFall();
 
-  // --- controls of the local player ---
+  // --- controls of the local player: record/input.cpp, and commands/command_keys.cpp for menu, orders and calls ---
   void FillInputFromControls(s_GM_pl_input* input);
   void ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches);
   void FilterInput(s_GM_pl_input* input);
-  void ResetIdleKick(const s_GM_pl_input* input);
+  void ResetIdleKick(const s_GM_pl_input* input);  // game/net/core/steered_elsewhere.cpp
   void UpdateBinoculars(float dt, s_GM_pl_input* input);
   void DoTick_CommandMenu(s_GM_pl_input* input);
   void ChooseCommand(u32 choice);
   void DoTick_MedicRequest(const s_GM_pl_input& input);
-  void DoTick_IdleRemark(float dt, const s_GM_pl_input& input);
-  void DoTick_RadioCall(float dt, s_GM_pl_input* input);
-  void UpdateWatchedTarget();
+  void DoTick_IdleRemark(float dt, const s_GM_pl_input& input);  // speech/remarks.cpp
+  void DoTick_RadioCall(float dt, s_GM_pl_input* input);         // game/net/rules/radio_call.cpp
+  void UpdateWatchedTarget();                                    // view/sight.cpp
 
-  // --- use actions: commands/use_actions.cpp ---
+  // --- use actions: commands/use_prompt.cpp ---
   void DoTick_UsePrompt(bool pressed, bool held);
   void DoUse(const s_GM_pl_prompt& prompt, i32 choice);
 
-  // --- looking, aiming, leaning ---
+  // --- looking, aiming, leaning: view/looking.cpp and moving/heading.cpp; what others are shown: body/net_pose.cpp ---
   void TurnOnTheSpot(float dt, float angle);
   void TickLook(float dt, const s_GM_pl_input& input);
   void TickAimAndLean(float dt, const s_GM_pl_input& input);
@@ -398,24 +399,24 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity);
   bool DoTick_BarMove(float dt, const s_GM_pl_input* input);
 
-  // --- collision bodies ---
+  // --- collision bodies: moving.cpp and contacts.cpp in moving/ ---
   void CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch);
   void ReleaseCrawlBody(bool keep_pitch);
   void SettlePhysicsSkeleton();
 
-  // --- guns and vehicles ---
+  // --- guns and vehicles: view/looking.cpp ---
   void DriveMountedWeapon(c_GM_mwp* gun, float dt, const s_GM_pl_input& input);
   void DriveVehicleGun(float dt, const s_GM_pl_input& input);
 
-  // --- weapons ---
+  // --- weapons: equipment/weapon_change.cpp ---
   void ApplyWeaponKeys(const s_GM_pl_input& input);
 
-  // --- ammunition and items ---
+  // --- ammunition and items: equipment/supplies.cpp ---
   void AskNearestForAmmo();
   void CallMedic();
   void CallForAmmo();
 
-  // --- hideouts ---
+  // --- hideouts: moving/taken_hideout.cpp ---
   void UpdateHideoutOccupation(float dt);
 };
 

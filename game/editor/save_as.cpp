@@ -64,7 +64,7 @@ class c_Belongings {
       if (answer != IDYES) return answer == IDNO;
       COM_RemoveDirectory(replaced_files.c_str());
       replaced = COM_CopyFolder(to.c_str(), replaced_files.c_str(), true);
-      if (!replaced) COM_RemoveDirectory(replaced_files.c_str());
+      COM_RemoveDirectory(replaced ? to.c_str() : replaced_files.c_str());
     }
     if ((made || replaced) && COM_CopyFolder(from.c_str(), to.c_str(), true)) return true;
     Ask(FMT_Text("Cannot save scene: what belongs to it can't be copied from %s to %s.", from, to),

@@ -341,9 +341,9 @@ static const s_DialogRows rows{
      +number         1124 0..255 b)"},
 
     {"IDD_ED_TAB_SCN_PROPS", R"(
-      edit   1056 name in the game's menus; there from the next saving on, under "Single mission", "Own levels"
-      edit   1054 description
-      edit   1053 sub-level; names the data folder
+      edit-utf8 1056 name in the game's menus; there from the next saving on, under "Single mission", "Own levels"
+      edit-utf8 1054 description
+      edit      1053 sub-level; names the data folder
       number 1052 the game's camera sees; metres
       number 1055 scale of the level's map
       group     0 until the editor ends

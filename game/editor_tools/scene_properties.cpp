@@ -1,6 +1,7 @@
 // What holds for the whole scene: far clip, name of the sub-level, description, scale of the map, detail.
 #include <utility>
 
+#include "engine/core/utf8.h"
 #include "engine/desktop/controls.h"
 #include "engine/files/paths.h"
 #include "engine/render/scene_draw.h"
@@ -15,6 +16,7 @@
 #include "game/editor/save_as.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor_tools/property_page.h"
+#include "game/editor_tools/tool_windows.h"
 #include "game/scene/lighting.h"
 #include "game/scene/scenes.h"
 #include "game/scene/vegetation/vegetation.h"
@@ -95,8 +97,13 @@ void SetMapScale(float scale) {
   ED_scene_state.bitmap_scale = scale;
 }
 
+void SetDescription(const std::string& text) {
+  constexpr size_t LONGEST = 1023;  // bytes
+  ED_scene_state.description = text.substr(0, TXT_FitUtf8(text, LONGEST));
+}
+
 void OnCommand(int id) {
-  constexpr size_t LONGEST_TEXT = 1023, LONGEST_NAME = 40;
+  constexpr size_t LONGEST_NAME = 40;
   if (id == IDOK) return OnEnter();
   if (id == IDCANCEL) return ED_FocusView();
   if (id == CHECK_GROW_SHADOWS || (id >= EDIT_IML_RED && id <= EDIT_IML_VALUE && page.IsChanged(id)))
@@ -105,9 +112,9 @@ void OnCommand(int id) {
   if (id == COMBO_DETAIL && detail >= 0)
     ED_scene_state.detail_level = static_cast<u32>(detail);
   else if (id == EDIT_TEXT && page.IsChanged(id))
-    ED_scene_state.description = page.TakeChange(id)->substr(0, LONGEST_TEXT);
+    SetDescription(*page.TakeChange(id));
   else if (id == EDIT_MENU_NAME && page.IsChanged(id))
-    ED_menu_name = page.TakeChange(id)->substr(0, LONGEST_NAME);
+    ED_menu_name = TXT_ToUtf8(TXT_FromUtf8(*page.TakeChange(id)).substr(0, LONGEST_NAME));
   else if (id == EDIT_MAP_SCALE && page.IsChanged(id))
     SetMapScale(ED_TextToFloat(*page.TakeChange(id)));
   else

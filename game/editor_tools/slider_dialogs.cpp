@@ -12,6 +12,7 @@
 #include "game/core/host_settings.h"
 #include "game/core/movie.h"
 #include "game/editor/dialogs/small_dialogs.h"
+#include "game/editor_tools/tool_windows.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 
 #include <algorithm>
 
-#include "base/codepage.h"
 #include "engine/console/console.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/files/placing.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
@@ -68,7 +68,7 @@ void TellScriptFaults() {
   constexpr float SECONDS = 15;
   constexpr u32 WHITE = 0xFFFFFFFF;
   for (const std::string& fault : GAM_SCR_TakeFaults())
-    GM_notices.AddMessage(HUD_LIST_MESSAGES, TXT_WidenText(fault).c_str(), SECONDS, WHITE);
+    GM_notices.AddMessage(HUD_LIST_MESSAGES, TXT_FromUtf8(fault).c_str(), SECONDS, WHITE);
 }
 
 void UpdateCamera() {

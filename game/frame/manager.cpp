@@ -135,8 +135,8 @@ bool c_GM_Manager::ReportNetError() {
     shown = TXT_FromUtf8(failed.why);
     SelectFlaw(failed);
   }
-  net_failure =
-      *GNT_GetNetErrorText(error) ? GNT_GetNetErrorText(error) : FMT_Text("Network error %d %s", error, shown);
+  net_failure = *GNT_GetNetErrorText(error) ? GNT_GetNetErrorText(error)
+                                            : FMT_Text("Network error %d %s", error, TXT_ToUtf8(shown));
   EndGame();
   if (menu != GNT_MENU_NONE) {
     GM_menus.CloseMain();

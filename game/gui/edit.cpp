@@ -18,7 +18,7 @@ void c_GUI_EditBox::SetMaxLength(u32 characters) {
 void c_GUI_EditBox::SetText(const char16_t* new_text) {
   text = std::u16string(new_text ? new_text : u"").substr(0, max_length);
   caret = anchor = text.size();
-  suggested = refused = false;
+  suggested = gives_way = refused = false;
   DropBackBuffer();
 }
 
@@ -27,7 +27,7 @@ void c_GUI_EditBox::SetTextA(const char* new_text) { SetText(GUI_Wide(new_text ?
 void c_GUI_EditBox::Suggest(const char* new_text) {
   SetTextA(new_text);
   Mark();
-  suggested = true;
+  suggested = gives_way = true;
 }
 
 void c_GUI_EditBox::Mark() {
@@ -81,6 +81,7 @@ void c_GUI_EditBox::DropMarked() {
   const size_t begin = MarkedBegin();
   text.erase(begin, MarkedEnd() - begin);
   caret = anchor = begin;
+  gives_way = false;
 }
 
 void c_GUI_EditBox::Erase(size_t place) {
@@ -94,7 +95,17 @@ void c_GUI_EditBox::Erase(size_t place) {
   if (erases) Report(GUI_APP_EDIT);
 }
 
+// Nobody wants what was only suggested in place of what he has typed.
+void c_GUI_EditBox::Refuse() {
+  if (gives_way) {
+    SetText(u"");
+    Report(GUI_APP_EDIT);
+  }
+  refused = true;
+}
+
 void c_GUI_EditBox::MoveCaret(size_t place, bool marks) {
+  gives_way = false;
   caret = std::min(place, text.size());
   if (!marks) anchor = caret;
 }
@@ -117,7 +128,7 @@ bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
         return true;
       case 'V':  // whole or not at all
         if (!tells_letters_apart || std::ranges::all_of(CLP_GetLine(), TXT_IsKept)) return false;
-        refused = true;
+        Refuse();
         return true;
     }
   switch (key.key) {
@@ -148,7 +159,7 @@ bool c_GUI_EditBox::OnChar(char16_t character) {
   const bool is_kept = character == u'?' || TXT_Narrow(character) != '?';
   DropBackBuffer();
   if (!is_kept && tells_letters_apart) {
-    refused = true;
+    Refuse();
     return true;
   }
   suggested = false;

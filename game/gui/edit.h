@@ -46,6 +46,7 @@ class c_GUI_EditBox : public c_GUI_Control {
   void Copy() const;
   void DropMarked();
   void Erase(size_t place);
+  void Refuse();
   void MoveCaret(size_t place, bool marks);
 
   size_t caret = 0;   // before this letter
@@ -53,7 +54,8 @@ class c_GUI_EditBox : public c_GUI_Control {
   size_t max_length = 255;
   size_t first_shown = 0;  // as it was last painted
   char16_t password_char = 0;
-  bool suggested = false;
+  bool suggested = false;  // until the first key or click
+  bool gives_way = false;  // until he has changed it or moved in it
   bool tells_letters_apart = false;
   bool refused = false;  // a letter; the box says so until it is left or emptied
 };

@@ -1,8 +1,10 @@
 #include "game/level/ground_effects.h"
 
+#include <set>
 #include <string>
 
 #include "base/bytes.h"
+#include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
@@ -57,12 +59,14 @@ void GAM_GEFF_Init() {
   u32 count = 0;
   if (!INI_read_file("ini\\geff.txt", "GEFF", "issf", &records, &count)) return;
   s_ByteReader in(records, count * (4 + 2 * TEXT + 4));
+  std::set<u32> known;
   for (u32 i = 0; i < count; i++) {
     const u32 type = in.U32();
     std::string model, animation;
     in.Text(model, TEXT);
     in.Text(animation, TEXT);
     const float fade = in.F32();
+    if (!known.insert(type).second) LG(LOG_WARNING, "ini\\geff.txt: effect %d stands there twice", type);
     if (type >= GEFF_TYPES)
       COM_message("ini\\geff.txt item index out of range");
     else if (type)

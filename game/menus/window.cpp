@@ -2,6 +2,9 @@
 
 #include <cmath>
 
+#include "base/format.h"
+#include "engine/files/paths.h"
+#include "engine/files/text_lines.h"
 #include "game/core/settings/profile_store.h"
 #include "game/menus/master_menu.h"
 
@@ -109,6 +112,7 @@ void GMenuGui::c_MenuBackground::PaintPicture() {
     W_CFG_GetString(looks.get(), "Picture", file, &size, 0);
   }
   PaintLandscape(picture.get(), colours);
+  if (*file && !FS_FileExists(file)) LOG_BadFile(ini, FMT_Text("wants %s, which is missing", file));
   const t_GUIB_BitmapRef painted(new c_GUIB_Bitmap(file));
   const i32 w = static_cast<i32>(painted->GetWidth()), h = static_cast<i32>(painted->GetHeight());
   if (!w || !h) return;

@@ -174,9 +174,12 @@ bool s_GM_MP_Class::Read(const s_COM_IFB* ini, const char* group) {
   sprint_cost = g.Float("stamina", 1, 1);
   speed = g.Float("speed", 100) * 0.01f;
   health = g.Float("hp", 100);
-  if (g.Count("icon")) icon = "g\\mp\\icons\\classes\\" + g.Text("icon");
+  if (g.Count("icon")) {
+    icon = "g\\mp\\icons\\classes\\" + g.Text("icon");
+    COM_IFB_WantFile(ini, group, "icon", icon);
+  }
   idle_animation = g.Text("animstativ");
-  if (!idle_animation.empty() && FS_FileExists(idle_animation.c_str()))
+  if (!idle_animation.empty() && COM_IFB_WantFile(ini, group, "animstativ", idle_animation))
     idle_stream.reset(GAM_ANIM_LoadStream(idle_animation.c_str()));
   selected_animation = static_cast<u32>(g.Int("animselected", 0));
   return true;

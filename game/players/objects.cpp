@@ -17,7 +17,7 @@ c_GM_player* GM_LocalCharacter() { return GM_CharacterOf(GM_LocalPlayer()); }
 
 c_GM_pl_ai* GM_AiOf(const c_GNT_player* player) {
   const c_GM_player* character = GM_CharacterOf(player);
-  return character ? character->ai : nullptr;
+  return character ? character->ai.get() : nullptr;
 }
 
 c_weap* GM_WeaponInHandOf(const c_GNT_player* player) {

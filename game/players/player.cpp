@@ -7,6 +7,7 @@
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
@@ -33,9 +34,7 @@ static void CompleteNames(s_GNT_PlayerInfo* info) {
   if (info->name_text && info->name.empty()) info->name = UNI_UniToAnsi(WTXT_Get(info->name_text), narrow, MOST);
   if (info->name_text && info->wide_name.empty()) info->wide_name = WTXT_Get(info->name_text);
   if (info->name.empty()) info->name = UNI_UniToAnsi(info->wide_name.c_str(), narrow, MOST);
-  if (!info->wide_name.empty()) return;
-  std::u16string wide(info->name.size() + 1, 0);
-  info->wide_name = UNI_AnsiToUni(info->name.c_str(), wide.data(), static_cast<u32>(wide.size()));
+  if (info->wide_name.empty()) info->wide_name = TXT_FromUtf8(info->name);  // scripts name people, too
 }
 
 // Another's number at the end of a name would make people throw that one out.

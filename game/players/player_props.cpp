@@ -15,11 +15,13 @@ static std::string Param(const s_COM_IFB* ini, const char* group, const char* ke
   return text;
 }
 
-static void ReadList(const s_COM_IFB* ini, const char* group, const char* name, size_t most, s_GM_PlPropList* out) {
-  while (out->size() < most) {
-    const std::string key = FMT_Text("%s%d", name, out->size());
+static void ReadList(const s_COM_IFB* ini, const char* group, const s_GM_PlPropKind& kind, s_GM_PlPropList* out) {
+  while (out->size() < kind.most) {
+    const std::string key = FMT_Text("%s%d", kind.key, out->size());
     if (!COM_IFB_GetGroupKeyNumParams(ini, group, key.c_str())) return;
     s_GM_PlProp prop{Param(ini, group, key.c_str(), 0), Param(ini, group, key.c_str(), 1), 0, {}};
+    if (const std::string& stem = prop.*kind.stem; stem != "none")
+      COM_IFB_WantFile(ini, group, key.c_str(), FMT_Text(kind.file, stem, stem));
     const std::string text = Param(ini, group, key.c_str(), 2);
     i32 number = 0;
     if (FMT_ReadInt(text.c_str(), &number) && number > 0)
@@ -39,8 +41,7 @@ bool GM_PLPROPS_Create() {
   }
   for (u32 i = 0; i < 2; i++) {
     const std::string group = FMT_Text("Side_%d", i);
-    for (const s_GM_PlPropKind& kind : GM_PLPROP_KINDS)
-      ReadList(&ini, group.c_str(), kind.key, kind.most, &(sides[i].*kind.list));
+    for (const s_GM_PlPropKind& kind : GM_PLPROP_KINDS) ReadList(&ini, group.c_str(), kind, &(sides[i].*kind.list));
   }
   COM_IFB_Release(&ini);
   return true;

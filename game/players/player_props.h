@@ -36,10 +36,16 @@ struct s_GM_PlPropKind {
   size_t most;  // that the network can tell apart
   s_GM_PlPropList s_GM_PlayerPropsSide::*list;
   std::string s_GM_PlayerSide::*choice;
+  const char* file;  // that must be there
+  std::string s_GM_PlProp::*stem;
 };
 constexpr s_GM_PlPropKind GM_PLPROP_KINDS[] = {
-    {"head", 32, &s_GM_PlayerPropsSide::head, &s_GM_PlayerSide::head},
-    {"headhat", 32, &s_GM_PlayerPropsSide::headhat, &s_GM_PlayerSide::headhat},
-    {"headequip", 32, &s_GM_PlayerPropsSide::headequip, &s_GM_PlayerSide::headequip},
-    {"voice", 16, &s_GM_PlayerPropsSide::voice, &s_GM_PlayerSide::voice},
+    {"head", 32, &s_GM_PlayerPropsSide::head, &s_GM_PlayerSide::head, "g\\characters\\_heads\\%s\\%s.bes",
+     &s_GM_PlProp::model},
+    {"headhat", 32, &s_GM_PlayerPropsSide::headhat, &s_GM_PlayerSide::headhat, "g\\equipments\\head gear\\%s.bes",
+     &s_GM_PlProp::model},
+    {"headequip", 32, &s_GM_PlayerPropsSide::headequip, &s_GM_PlayerSide::headequip, "g\\equipments\\head gear\\%s.bes",
+     &s_GM_PlProp::model},
+    {"voice", 16, &s_GM_PlayerPropsSide::voice, &s_GM_PlayerSide::voice, "snd2\\genspeech\\%s\\speech.ini",
+     &s_GM_PlProp::internal_name},
 };

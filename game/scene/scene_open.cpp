@@ -11,6 +11,7 @@
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/system.h"
@@ -277,7 +278,7 @@ static bool HasBackground() {
 
 static void ReadDescription(const char* path) {
   auto info = std::make_unique<s_GAM_SCO_OPEN_info>();
-  ED_scene_state.description = GAM_SCO_OPEN_ReadInfo(path, info.get()) ? info->description : "";
+  ED_scene_state.description = GAM_SCO_OPEN_ReadInfo(path, info.get()) ? TXT_AsUtf8(info->description) : "";
   if (info->thumbnail) DeleteObject(info->thumbnail);
 }
 

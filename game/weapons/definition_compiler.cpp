@@ -46,6 +46,7 @@ void c_GM_WeapCompiler::CompileText(std::string definitions) {
   text = std::move(definitions);
   position = 0;
   line = 1;
+  numbered.clear();
   weapon = nullptr;
   missile = nullptr;
   target = e_Target::none;
@@ -157,8 +158,16 @@ s_GM_WeapBatch& c_GM_WeapCompiler::Batch() {
 
 s_GM_ShotEvent& c_GM_WeapCompiler::Shot() { return has_shot ? Batch().shots.back() : spare_shot; }
 
+// A copied block that kept its number makes one thing of two.
+void c_GM_WeapCompiler::TellRepeated(i32 number) {
+  const auto [first, is_new] = numbered.try_emplace({command.word, number}, command.line);
+  if (!is_new)
+    Error(LOG_WARNING, "line %d: %s %d stands in line %d already", command.line, command.word, number, first->second);
+}
+
 void c_GM_WeapCompiler::NewWeapon() {
   const i32 id = Int();
+  TellRepeated(id);
   target = e_Target::none;
   has_shot = false;
   weapon = GM_weapons.NewTweap(static_cast<u32>(id)) ? GM_weapons.GetTweap(static_cast<u32>(id)) : nullptr;
@@ -275,6 +284,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[74] = {
     {"w_aim_rotmult", [](C& c) { for (int i = 0; i < 3; i++) c.Weapon().aim_turn[i] = c.Real(); }},
     {"a_ammotype", [](C& c) {
       const i32 id = c.Int();
+      c.TellRepeated(id);
       s_GM_AmmoType type;
       type.name_text = static_cast<u16>(c.Int()); type.most = static_cast<u16>(c.Int());
       type.refill = c.Int(); type.drop_cap = c.Int();
@@ -348,6 +358,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[74] = {
     {"w_b_shot_snd", [](C& c) { const i32 normal = c.Int(), near = c.Int(); SetSounds(&c.Shot().sounds, normal, near, c.Int()); }},
     {"m_new", [](C& c) {
       const i32 id = c.Int();
+      c.TellRepeated(id);
       if (!GM_weapons.NewMissileType(static_cast<u32>(id))) {
         c.ShowError("error - m_new %d", id);
         return;

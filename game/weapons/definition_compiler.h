@@ -2,8 +2,10 @@
 // ammunition and missiles.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "base/types.h"
 #include "game/weapons/shot.h"
@@ -36,6 +38,7 @@ class c_GM_WeapCompiler {
   void ShowError(const char* format, const A&... args);
   void CheckNumber(const std::string& token);
 
+  void TellRepeated(i32 number);
   void NewWeapon();
   void TellMissingFiles() const;
   void ReadAccuracy(s_GM_BatchAccuracy* out, int values);
@@ -60,6 +63,8 @@ class c_GM_WeapCompiler {
     std::string word;
     int line = 0, values = 0;  // read so far
   } command;
+  std::map<std::pair<std::string, i32>, int>
+      numbered;  // lines of the commands that begin or fill something by its number
 
   enum class e_Target { none, mode, butt_hit, bayonet };
   c_tweap* weapon = nullptr;

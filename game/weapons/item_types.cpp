@@ -40,7 +40,10 @@ s_GM_itemtype ReadType(const s_Group& group) {
   FMT_ReadInt(group.Text("name").c_str(), &text);  // or the name itself
   type.name_text = static_cast<u32>(text);
   if (!type.name_text) type.name = TXT_FromUtf8(group.Text("name"));
-  if (const std::string model = group.Text("bes"); !model.empty()) type.model_file = model + ".bes";
+  if (const std::string model = group.Text("bes"); !model.empty()) {
+    type.model_file = model + ".bes";
+    COM_IFB_WantFile(&group.ini, group.name.c_str(), "bes", type.model_file);
+  }
   type.ammo = group.Number("ammo");
   if (type.ammo) {
     type.ammo_count = group.Number("ammo", 1);

@@ -30,7 +30,7 @@ u32 c_GM_WeapSystem::AlertGroupNearLine(c_GM_player* shooter, const c_Vector3& s
     if (AI_IsUnnoticeable(*enemies[i])) continue;
     if (!enemies[i]->GetWorldHeadPos(&head)) continue;
     for (const c_GNT_player* const member : group->members) {
-      c_GM_pl_ai* const ai = member->character ? member->character->ai : nullptr;
+      c_GM_pl_ai* const ai = member->character ? member->character->ai.get() : nullptr;
       if (ai && !ai->situation.FindEntry(enemies[i])) ai->situation.UpdateEntry(enemies[i], head, true);
     }
   }

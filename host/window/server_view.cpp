@@ -100,12 +100,8 @@ void c_ServerView::Enter(s_WND* control) {
 // The window puts earlier commands and chosen ones into its line.
 int c_ServerView::OnLine(ImGuiInputTextCallbackData* data) {
   c_ServerView& view = *static_cast<c_ServerView*>(data->UserData);
-  if (data->EventFlag == ImGuiInputTextFlags_CallbackCharFilter) {
-    // What is pasted comes letter by letter too, and is taken whole or not at all.
-    const bool pastes = ImGui::GetIO().KeyCtrl && !ImGui::GetIO().KeyAlt;
-    return !CNS_TakesLetter(TXT_Typed(static_cast<char16_t>(data->EventChar))) ||
-           (pastes && !TXT_HasLetters(ImGui::GetClipboardText()));
-  }
+  if (data->EventFlag == ImGuiInputTextFlags_CallbackCharFilter)
+    return !CNS_TakesLetter(TXT_Typed(static_cast<char16_t>(data->EventChar))) || view.refuses_copied;
   if (data->EventFlag == ImGuiInputTextFlags_CallbackHistory)
     view.Press(view.edit, data->EventKey == ImGuiKey_UpArrow ? VK_UP : VK_DOWN);
   if (data->EventFlag == ImGuiInputTextFlags_CallbackCompletion) {
@@ -132,6 +128,10 @@ void c_ServerView::Line(s_WND* dialog, bool usable) {
     ImGui::SetWindowFocus();  // else it looks for the field only where the keys were last
     ImGui::SetKeyboardFocusHere();
   }
+  // It comes letter by letter, but is taken whole or not at all.
+  const bool pastes = ImGui::GetIO().KeyCtrl && WasPressed(ImGuiKey_V);
+  const char* const copied = pastes ? ImGui::GetClipboardText() : nullptr;
+  refuses_copied = copied && !TXT_HasLetters(copied);
   ImGui::SetNextItemWidth(-1);
   const bool entered =
       ImGui::InputTextWithHint("##line", "A command; ? lists them all", &line,

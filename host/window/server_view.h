@@ -23,4 +23,5 @@ class c_ServerView {
   std::string line;   // UTF-8
   std::string known;  // what the server's window has, once all actions are done
   u32 seen_lines = 0;
+  bool refuses_copied = false;  // in this frame
 };

@@ -129,7 +129,9 @@ TEST_F(DataBuilder, PassesOverAByteOrderMark) {
   Write("levels/hill/pictures.txt", mark + "picture planks 8 8\n");
   Write("g/a.moves", mark + "pose stand\nmove walk 1\nat 0 stand\n");
   Write("snd2/recordings.txt", mark + "sound steps 1\ntone 440\n");
-  EXPECT_EQ(Make(), "game data: 6 of 6 files made\n");
+  Write("g/people.faces", mark + "smile 1\n");
+  EXPECT_EQ(Make(), "game data: 7 of 7 files made\n");
+  EXPECT_EQ(Get(root + "/made/g/people.dat").find(mark), std::string::npos);
 }
 
 TEST_F(DataBuilder, NamesThePartOfAModelThatHoldsTheMistake) {
@@ -176,6 +178,14 @@ TEST_F(DataBuilder, MakesAgainWhatFoundNoRoomOnTheDisk) {
   EXPECT_TRUE(failed);
   EXPECT_EQ(Make(), "game data: 1 of 1 files made\n");
   EXPECT_EQ(Get(root + "/made/ini/long.txt"), text);
+}
+
+TEST_F(DataBuilder, WritesLetterByLetterInPictures) {
+  Write("g/pictures.txt",
+        "picture word 16 14\n  text FFFFFF 0 0 14 \"Жế\"\n"
+        "picture letters 16 14\n  text FFFFFF 0 0 14 \"Ж\"\n  text FFFFFF 8 0 14 \"ế\"\n");
+  EXPECT_EQ(Make(), "game data: 1 of 1 files made\n");
+  EXPECT_EQ(Get(root + "/made/g/word.tga"), Get(root + "/made/g/letters.tga"));
 }
 
 // Whoever edits the text of a level that he has also saved in the editor would wonder why nothing changes.

@@ -3,6 +3,7 @@
 #include <fstream>
 #include <thread>
 
+#include "engine/desktop/clipboard.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/window_data.h"
 #include "game/characters/camera/camera.h"
@@ -257,7 +258,14 @@ TEST_F(Windowed, AServerIsSetUpAndSteered) {
   EXPECT_TRUE(runs_map("ford"));
   constexpr int SUGGESTIONS = 1004, COMMAND_LINE = 1052;
   s_WND* const window = GAM_DEDSRV_GetWindowHandle();
-  for (const KeySym key : {XK_m, XK_r, XK_o, XK_t, XK_period}) display.Press(key);
+  for (const KeySym key : {XK_m, XK_r, XK_o}) display.Press(key);
+  for (const char* const copied : {"t.мост", "t."}) {  // whole or not at all
+    CLP_Copy(copied);
+    display.Key(XK_Control_L, true);
+    display.Press(XK_v);
+    display.Key(XK_Control_L, false);
+    Frames(3);
+  }
   ASSERT_TRUE(Until([&] {
     const auto rows = desk::Rows(window, SUGGESTIONS);
     return rows.size() > 1 && rows[0] == "mrot.changemap";
@@ -377,6 +385,12 @@ TEST_F(EditedByHand, ARussianKeyboardHasTheCommands) {
   Command(XK_Cyrillic_em);
   display.Press(XK_Return);
   EXPECT_TRUE(Until([] { return CrateX() == 66; })) << CrateX();
+
+  constexpr int NAME = 1088;
+  ED_WIN_ShowPage(TAB_PROPERTIES);
+  Frames(5);
+  Type(GetDlgItem(ED_GetDialogHwnd(), NAME), {XK_Cyrillic_es, XK_Cyrillic_em, XK_1, XK_Return});
+  EXPECT_TRUE(Until([] { return Find("см1") != nullptr; })) << ED_selection.GetFirstName();
 }
 
 TEST_F(EditedByHand, MenusAreWorkedByKeys) {

@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "base/math.h"
+#include "engine/core/utf8.h"
 #include "engine/render/glyphs.h"
 
 void s_Canvas::Blend(u32 x, u32 y, const s_Colour& c, float cover) {
@@ -209,8 +210,8 @@ void s_Canvas::Leaf(u32 rgb, float x, float y, float angle, float length, float 
 void s_Canvas::Text(u32 rgb, u32 x, u32 y, u32 height, const std::string& text) {
   static c_Glyphs glyphs;
   const s_GlyphSize cell{height * 4 / 7, height};
-  for (const char c : text) {
-    const u8* cover = glyphs.Get(cell, static_cast<u8>(c));
+  for (const char16_t letter : TXT_FromUtf8(text)) {
+    const u8* cover = glyphs.Get(cell, letter);
     for (u32 row = 0; row < cell.h && y + row < h; row++)
       for (u32 column = 0; column < cell.w && x + column < w; column++)
         Blend(x + column, y + row, ToColour(rgb), static_cast<float>(cover[row * cell.w + column]) / 255);

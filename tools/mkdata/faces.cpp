@@ -7,7 +7,9 @@
 bool MAKE_Faces(c_Making* making) {
   std::vector<s_FACE_Set> sets;
   u32 number = 0;
-  std::istringstream lines(making->text);
+  constexpr std::string_view BYTE_ORDER_MARK = "\xEF\xBB\xBF";
+  const bool is_marked = making->text.starts_with(BYTE_ORDER_MARK);
+  std::istringstream lines(making->text.substr(is_marked ? BYTE_ORDER_MARK.size() : 0));
   for (std::string line; std::getline(lines, line);) {
     number++;
     std::istringstream words(line.substr(0, line.find(';')));

@@ -10,6 +10,7 @@
 #include <sstream>
 
 #include "base/codepage.h"
+#include "engine/core/utf8.h"
 #include "engine/files/folder_cache.h"
 #include "engine/files/user_folder.h"
 #include "tools/mkdata/make.h"
@@ -129,7 +130,7 @@ class c_Builder {
 
  private:
   bool Tell(const std::string& why) {
-    fprintf(stderr, "mkdata: %s\n", why.c_str());
+    fprintf(stderr, "mkdata: %s\n", TXT_AsUtf8(why).c_str());
     good_ = false;
     return false;
   }

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "engine/core/utf8.h"
 #include "engine/files/paths.h"
 #include "engine/script/api.h"
 #include "game/script/api.h"
@@ -60,7 +61,7 @@ bool MAKE_Script(c_Making* making) {
     making->AddLink();
     return true;
   }
-  if (const char* warnings = SCR_ReturnWarnings()) fputs(warnings, stderr);
+  if (const char* warnings = SCR_ReturnWarnings()) fputs(TXT_AsUtf8(warnings).c_str(), stderr);
   if (!FS_ReadAll(target.c_str(), &program)) return making->Fail("its program is gone");
   making->Add(target, std::move(program));
   making->AddLink();

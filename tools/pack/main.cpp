@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "base/codepage.h"
+#include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
@@ -27,7 +28,7 @@ static constexpr char HELP[] =
     "  --help   this text\n";
 
 static int Fail(const std::string& why) {
-  fprintf(stderr, "pack: %s\n", why.c_str());
+  fprintf(stderr, "pack: %s\n", TXT_AsUtf8(why).c_str());
   return 1;
 }
 

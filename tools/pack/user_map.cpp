@@ -62,7 +62,7 @@ static std::string CompileScripts(std::vector<s_BF_PackEntry>* entries) {
     s_BF_PackEntry program = {source.substr(0, source.size() - 1) + "scr", {}};
     const char* const wrong = SCR_CompileFile(SCR_GetApi().include_folder, source.c_str(), &program.data);
     if (wrong) errors += std::string("\n") + wrong;
-    if (const char* const warnings = SCR_ReturnWarnings()) fputs(warnings, stderr);
+    if (const char* const warnings = SCR_ReturnWarnings()) fputs(TXT_AsUtf8(warnings).c_str(), stderr);
     std::erase_if(*entries, [&](const s_BF_PackEntry& entry) { return Small(entry.name) == program.name; });
     entries->push_back(std::move(program));
   }
@@ -107,7 +107,7 @@ static void TellLostModels(const std::string& level) {
   in.position = SCO_HEADER_SIZE;
   for (const std::string& model : ED_SCN2_Load_ModelNames(in))
     if (!in.failed && model != ED_EMPTY_BES && !BF_FileExist(model.c_str()))
-      printf("missing, players see a marked box in its place: %s\n", model.c_str());
+      printf("missing, players see a marked box in its place: %s\n", TXT_AsUtf8(model).c_str());
 }
 
 // Answers why the game would not start it.
@@ -117,7 +117,8 @@ static std::string CheckLevel(const std::string& level) {
   COM_Register_ED_UD_function(GAM_UDNOD_Callback);
   s_AIA_Flaw flaw;
   if (!ED_SCN_OpenLevel(level.c_str())) return level + " is damaged";
-  if (!ED_RESPAWN_HasPoints(nullptr)) printf("nobody can enter, it has no respawn points: %s\n", level.c_str());
+  if (!ED_RESPAWN_HasPoints(nullptr))
+    printf("nobody can enter, it has no respawn points: %s\n", TXT_AsUtf8(level).c_str());
   return GM_AIGA_Init(&flaw) ? "" : flaw.text;
 }
 
@@ -145,7 +146,7 @@ static std::string CheckFiles(const s_GM_MP_Map& map, const std::vector<s_BF_Pac
     const bool is_program = file.ends_with(".scr") && packed.contains(file.substr(0, file.size() - 3) + "c");
     const std::string read = FindWhatIsRead(file);
     if (!is_program && FS_Find(read.c_str()) == FS_SHIPPED && FS_ReadAll(read.c_str(), &own) && own != entry.data)
-      printf("never read, since the game has its own: %s\n", file.c_str());
+      printf("never read, since the game has its own: %s\n", TXT_AsUtf8(file).c_str());
   }
   TellLostModels(map.level);
   return CheckLevel(map.level);

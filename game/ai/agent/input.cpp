@@ -263,7 +263,8 @@ void s_GM_pl_ai_turnanim::Start(c_GM_player* player, float angle) {
   if (player->pl_flags & PL_LOOK_LOCKED || id || std::fabs(angle) < LEAST) return;
 
   const bool half = std::fabs(angle) > ABOUT_FACE;
-  const u32 number = half ? (angle > 0 ? 138 : 139) : (angle > 0 ? 137 : 134);
+  const u32 number = half ? (angle > 0 ? ANIM_ABOUT_FACE_RIGHT : ANIM_ABOUT_FACE_LEFT)
+                          : (angle > 0 ? ANIM_FACE_RIGHT : ANIM_FACE_LEFT);
   const c_ske_stream* const anim = player->anims.FindAnim(number);
   if (!anim) return;
   const float shown = std::copysign(half ? PI : THREE_EIGHTHS, angle);

@@ -27,7 +27,7 @@ bool s_GM_pl_ai_scriptmove::ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const 
 }
 
 bool s_GM_pl_ai_scriptmove::DeliverAnswers(c_GNT_player* to) {
-  c_GM_pl_ai* const ai = to->character ? to->character->ai : nullptr;
+  c_GM_pl_ai* const ai = to->character ? to->character->ai.get() : nullptr;
   if (!ai || ai->script_move.answers.empty()) return false;
   for (const s_GM_pl_ai_answer& answer : std::exchange(ai->script_move.answers, {}))
     if (to->info.script) to->info.script->_Call_AI_MoveAt_Callback(answer.number, answer.result);

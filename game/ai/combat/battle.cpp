@@ -257,8 +257,9 @@ float PlayHiddenIdle(c_GM_player* player, float time) {
   constexpr u32 CLASSES_WITH_IDLES = 1 << 0 | 1 << 3 | 1 << 5 | 1 << 6 | 1 << 7;
   if (player->stance.now != PL_CROUCH || AI_OneIn(2) || !(CLASSES_WITH_IDLES >> player->anims.GetWeaponAnimClass() & 1))
     return time;
+  constexpr u32 IDLES[] = {ANIM_CROUCH_LOOK_ROUND, 202, 203, ANIM_CROUCH_DUCK, 211, 212, 213, 214};
   t_GM_AiTable<c_ske_stream*, 8> fitting;
-  for (const u32 number : {201, 202, 203, 210, 211, 212, 213, 214}) {
+  for (const u32 number : IDLES) {
     c_ske_stream* const stream = player->anims.FindAnim(number);
     if (stream && GAM_ANIM_CycleLength(stream) < 2 * time) fitting.Add(stream);
   }

@@ -7,7 +7,7 @@
 namespace {
 constexpr float LEAN_REACH = 0.9f;  // of the eye, along the wall
 constexpr float FULLY_OUT = 1.34f;  // seconds into the animation of looking out
-constexpr u32 ANIM_LOOK_OUT = 118;
+constexpr u32 OTHER_ARM = 10;       // from a movement to the same one at the other end
 
 const s_GM_HideExtended& CornerOf(const s_GM_pl_ai_cornerref& place) { return *place.hideout->Extended(); }
 const c_Vector3& OwnArm(const s_GM_pl_ai_cornerref& place) { return CornerOf(place).units[2 + place.end]; }
@@ -98,7 +98,7 @@ void s_GM_pl_ai_hidepose::DoTick(const c_GM_player& player, float dt) {
         progress = FULLY_OUT;
         tilt -= dt;
       }
-      return rest_after(GAM_ANIM_PlayLength(player.anims.FindAnim(ANIM_LOOK_OUT)));
+      return rest_after(GAM_ANIM_PlayLength(player.anims.FindAnim(ANIM_CORNER_LOOK - OTHER_ARM)));
     case AI_CORNER_STEP_IN:
     case AI_CORNER_STEP_OUT:
       progress += 2 * dt;
@@ -152,7 +152,8 @@ u32 s_GM_pl_ai_hidepose::GetCornerPoints(const c_GM_player& player, c_Vector3* o
 // ---- the body ----
 
 bool s_GM_pl_ai_hidepose::GetHidePoseAnim(const c_GM_player& player, s_GM_pl_animstate* out) const {
-  constexpr u32 BY_PHASE[] = {0, 120, 121, 122, 125, 128, 127, 126}, AIM_UP = 123, AIM_DOWN = 124, OTHER_ARM = 10;
+  constexpr u32 BY_PHASE[] = {ANIM_STAND,       ANIM_CORNER_REST, ANIM_CORNER_OUT,      ANIM_CORNER_BACK,
+                              ANIM_CORNER_PEEK, ANIM_CORNER_LOOK, ANIM_CORNER_STEP_127, ANIM_CORNER_STEP_126};
   if (!hideout || !phase || phase >= std::size(BY_PHASE)) return false;
   s_GM_pl_animstate state;
   const float at = phase == AI_CORNER_REST ? 0 : progress * (IsPeeking() ? 0.94f : 1);
@@ -174,7 +175,7 @@ bool s_GM_pl_ai_hidepose::GetHidePoseAnim(const c_GM_player& player, s_GM_pl_ani
   add(BY_PHASE[phase], 1);
   if (!state.count) return false;
   if (IsPeeking()) {
-    add(tilt > 0 ? AIM_DOWN : AIM_UP, std::min(2 * std::fabs(tilt), 1.0f));
+    add(tilt > 0 ? ANIM_CORNER_DOWN : ANIM_CORNER_UP, std::min(2 * std::fabs(tilt), 1.0f));
     state.blend_speed = 10;
   }
   *out = std::move(state);

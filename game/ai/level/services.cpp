@@ -113,7 +113,7 @@ static void Forget(e_GM_Gone kind, const void* gone) {
       for (const auto& group : side.groups) std::erase(group->members, gone);
   if (!GNT_game.IsRunning()) return;
   GNT_players->ForEachGMPlayer([gone](c_GM_player* character) {
-    c_GM_pl_ai* const ai = character->ai;
+    c_GM_pl_ai* const ai = character->ai.get();
     if (!ai) return;
     if (ai->watch_shoot.player == gone) ai->watch_shoot = {};
     if (ai->errand.vehicle == gone) ai->errand.vehicle = nullptr;

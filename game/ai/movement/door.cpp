@@ -180,9 +180,8 @@ static void BeginPush(c_GM_pl_ai* ai, float strength) {
 }
 
 static void PlayPushGesture(c_GM_player* player) {
-  constexpr u32 STANDING = 640, CROUCHED = 641;
   constexpr float FADE = 0.1f;
-  const u32 number = player->stance.now == PL_STAND ? STANDING : CROUCHED;
+  const u32 number = player->stance.now == PL_STAND ? ANIM_PUSH_DOOR : ANIM_CROUCH_PUSH_DOOR;
   if (c_ske_stream* const gesture = player->anims.FindAnim(number))
     player->anims.PlayUserAnim(gesture, FADE, FADE, 1, 0, nullptr, 0, 0, 0);
 }

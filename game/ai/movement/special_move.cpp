@@ -16,10 +16,9 @@ struct s_Motion {
 
 // 0: it cannot jump from this posture.
 u32 GetJumpNumber(const c_GM_player& player) {
-  constexpr u32 JUMP = 51, JUMP_AIMING = 72, JUMP_CROUCHED_AIMING = 272;
   const bool aims = player.aim.weight > 0.5f;
-  if (player.stance.now == PL_STAND) return aims ? JUMP_AIMING : JUMP;
-  return player.stance.now == PL_CROUCH && aims ? JUMP_CROUCHED_AIMING : 0;
+  if (player.stance.now == PL_STAND) return aims ? ANIM_AIM_JUMP : ANIM_JUMP;
+  return player.stance.now == PL_CROUCH && aims ? u32{ANIM_CROUCH_AIM_JUMP} : 0;
 }
 
 std::optional<s_Motion> PickMotion(c_GM_pl_ai* ai, float length, bool combat) {

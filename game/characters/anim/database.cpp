@@ -156,9 +156,10 @@ void GAM_ANIM_ReleaseUpDown() {
 
 void GAM_ANIM_BuildMotionLists() {
   std::vector<s_GAM_AnimMotionDesc> jumps;
-  for (u32 number = 80; number < 100; number++) jumps.push_back({number, 1, 1, {}});
-  static const s_GAM_AnimMotionDesc rolls[] = {
-      {51, 0, 0, {0, 0.1f, -0.08f}}, {72, 0, 0, {0, 0.1f, -0.08f}}, {272, 1, 0, {0, 0.1f, -0.08f}}};
+  for (u32 number = ANIM_DIVE; number < ANIM_LEAN_LEFT; number++) jumps.push_back({number, 1, 1, {}});
+  static const s_GAM_AnimMotionDesc rolls[] = {{ANIM_JUMP, 0, 0, {0, 0.1f, -0.08f}},
+                                               {ANIM_AIM_JUMP, 0, 0, {0, 0.1f, -0.08f}},
+                                               {ANIM_CROUCH_AIM_JUMP, 1, 0, {0, 0.1f, -0.08f}}};
   for (u32 c = 0; c < ANIM_CLASSES; c++) {
     GAM_AnimDB.motions_a[c].Build(c, jumps.data(), u32(jumps.size()));
     GAM_AnimDB.motions_b[c].Build(c, rolls, u32(std::size(rolls)));
@@ -223,7 +224,7 @@ u32 c_GM_pl_anims::GetWeaponAnimClass() const {
 }
 
 void c_GM_pl_anims::CopyDefaultStreams() {
-  static constexpr u32 STANDS[] = {0, 200, 504};
+  static constexpr u32 STANDS[] = {ANIM_STAND, ANIM_CROUCH, ANIM_PRONE_504};
   for (u32 i = 0; i < 3; i++) GAM_AnimDB.roots[i] = PLT_SKE_RootKey(GAM_AnimDB.Get(0, STANDS[i])->stream, false);
 }
 

@@ -13,14 +13,18 @@
 
 namespace {
 
-constexpr u32 RAGDOLL = 1;         // chosen in place of an animation
-constexpr u32 RAGDOLL_ANIM = 181;  // what the states show then
+constexpr u32 RAGDOLL = 1;                    // chosen in place of an animation
+constexpr u32 RAGDOLL_ANIM = ANIM_DIE_FRONT;  // what the states show then
 constexpr float TURNS[3] = {0, 0.5235988f, -0.5235988f};
 constexpr float GOOD_SCORE = 0.6f;  // the body ends this near to the ground, in metres
 
-constexpr u32 STANDING[] = {180, 181, 182, 183, 184, 880, 881, 883, 884};
-constexpr u32 CROUCHING[] = {185, 186, 187, 188, 189, 885, 886, 887, 888, 889};
-constexpr u32 DEATH_PRONE = 570;
+constexpr u32 STANDING[] = {ANIM_DIE_BACK,        ANIM_DIE_FRONT,   ANIM_DIE_SPREAD,
+                            ANIM_DIE_REACHING,    ANIM_DIE_DOUBLED, ANIM_DIE_TWISTED,
+                            ANIM_DIE_DOUBLED_881, ANIM_DIE_ON_SIDE, ANIM_DIE_DOUBLED_884};
+constexpr u32 CROUCHING[] = {ANIM_CROUCH_DIE_BACK,        ANIM_CROUCH_DIE_FRONT,   ANIM_CROUCH_DIE_SPREAD,
+                             ANIM_CROUCH_DIE_REACHING,    ANIM_CROUCH_DIE_ON_SIDE, ANIM_CROUCH_DIE_FRONT_885,
+                             ANIM_CROUCH_DIE_TWISTED,     ANIM_CROUCH_DIE_DOUBLED, ANIM_CROUCH_DIE_ON_SIDE_888,
+                             ANIM_CROUCH_DIE_REACHING_889};
 
 // Trial poses are made with the character's own skeleton; whoever asks for a bone later must not find one of them.
 class c_KeepPose {
@@ -102,7 +106,7 @@ static float ScoreDeathPose(c_GM_player* player, u32 number, float heading) {
 }
 
 u32 c_GM_pl_anims::ChooseDeathAnim(float* heading) {
-  if (owner->stance.now == PL_PRONE) return DEATH_PRONE;
+  if (owner->stance.now == PL_PRONE) return ANIM_PRONE_DIE;
   std::vector<u32> row;
   const auto take = [&](const auto& numbers) {
     // Only animations that exist count: a death without one would leave the dead standing.

@@ -63,7 +63,7 @@ void c_GM_pl_anims::ComposeBlend(c_ISKE* skeleton, s_UpDownWeight* pairs, u32* p
   for (u32 i = 0; i < count; i++)
     if (phase[i].factor > 1.0001f) COM_message("wrong phase %d calc: %2.5f", i, phase[i].factor);
   if (!count) {
-    phase[0] = {0, GetAnim(0, 0), 0, 1, {}, {}};
+    phase[0] = {0, GetAnim(0, ANIM_STAND), 0, 1, {}, {}};
     up_down[0] = nullptr;
     count = 1;
   }

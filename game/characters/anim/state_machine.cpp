@@ -14,20 +14,12 @@
 #include "game/weapons/weapon.h"
 
 namespace {
-enum e_Number : u32 {  // of the animation database
-  ANIM_WATER = 770,
-  ANIM_AIRBORNE = 790,
-  ANIM_STAND_UP = 902,
-  ANIM_DEATH_FROM_COMA = 805,
-  ANIM_DEATH_FROM_COMA2 = 808,
-};
-
 u32 GetWaterAnim(const c_GM_player& player, bool has_ground) {
   const bool runs = player.gait.moving > 0.8f;
-  const u32 crouched = player.stance.now == PL_CROUCH ? 10 : 0;
-  if (player.water.depth > 0.4f || !has_ground) return ANIM_WATER + 2 + crouched;
-  if (!runs) return ANIM_WATER + crouched;
-  return ANIM_WATER + (player.vel.Length2() < 0.16f ? 3 : 1) + crouched;
+  const u32 crouched = player.stance.now == PL_CROUCH ? ANIM_WADE_LOW - ANIM_WADE : 0;
+  if (player.water.depth > 0.4f || !has_ground) return ANIM_SWIM + crouched;
+  if (!runs) return ANIM_WADE + crouched;
+  return (player.vel.Length2() < 0.16f ? ANIM_WATER_STAND : ANIM_WADE_FAST) + crouched;
 }
 }  // namespace
 
@@ -208,11 +200,11 @@ bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animi
     }
     default:
       COM_message("c_GM_pl_anims::_FillCurNewState() wrong link");
-      return show(0, 0);
+      return show(ANIM_STAND, 0);
   }
   if (owner->GetPhase() == e_GM_pl_phase::coma) {
     const u32 number = GetComaAnim();
-    death_anim = crt_rand() & 1 ? ANIM_DEATH_FROM_COMA : ANIM_DEATH_FROM_COMA2;
+    death_anim = crt_rand() & 1 ? ANIM_DIE_WOUNDED : ANIM_DIE_WOUNDED_808;
     return show(number, 0);
   }
   if (owner->GetPhase() == e_GM_pl_phase::dead) {
@@ -220,7 +212,7 @@ bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animi
     if (death_at_end) item.phase = 1;
     return show(number, death_at_end ? PL_ITEM_ONCE | PL_ITEM_POSED : PL_ITEM_ONCE);
   }
-  if (owner->fallen.stand_up_time > 0) return show(ANIM_STAND_UP, PL_ITEM_WHOLE);
+  if (owner->fallen.stand_up_time > 0) return show(ANIM_WAKE, PL_ITEM_WHOLE);
   if (FillBarrierAnimState(out)) return whole_body();
   if (owner->ladder.ladder) {
     FillLadderAnimState(out);
@@ -229,12 +221,12 @@ bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animi
   if (owner->water.swim_time > 0) return show(GetWaterAnim(*owner, !input.airborne), 0);
   if (input.airborne && owner->IsHuman()) {
     out->blend_speed = 20;
-    return show(ANIM_AIRBORNE, PL_ITEM_ONCE | PL_ITEM_WHOLE);
+    return show(ANIM_AIR, PL_ITEM_ONCE | PL_ITEM_WHOLE);
   }
   if (!input.move_keys || !FillMoveState(out, input)) FillStandState(out, input);
   if (!out->count) {
     *out = {};
-    return show(0, 0);
+    return show(ANIM_STAND, 0);
   }
   return true;
 }
@@ -243,7 +235,7 @@ bool c_GM_pl_anims::FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinpu
   *out = {};
   const u32 stance = std::min(input.stance, u32(PL_PRONE));
   if (input.aiming && stance == PL_PRONE) return false;
-  u32 number = stance * 200 + (input.aiming ? 60 : input.sprint ? 70 : 30);
+  u32 number = stance * ANIM_PER_STANCE + (input.aiming ? ANIM_AIM_WALK : input.sprint ? ANIM_RUN : ANIM_WALK);
   if (!input.sprint) {
     const u32 keys = input.move_keys;
     if (stance == PL_CROUCH && !input.aiming) {
@@ -258,16 +250,16 @@ bool c_GM_pl_anims::FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinpu
           number += 2;
           break;
         case PL_KEY_FORWARD | PL_KEY_LEFT:
-          number = 381;
+          number = ANIM_CROUCH_FRONT_LEFT;
           break;
         case PL_KEY_BACK | PL_KEY_LEFT:
-          number = 382;
+          number = ANIM_CROUCH_BACK_LEFT;
           break;
         case PL_KEY_FORWARD | PL_KEY_RIGHT:
-          number = 380;
+          number = ANIM_CROUCH_FRONT_RIGHT;
           break;
         case PL_KEY_BACK | PL_KEY_RIGHT:
-          number = 383;
+          number = ANIM_CROUCH_BACK_RIGHT;
           break;
       }
     } else if (keys & PL_KEY_BACK) {
@@ -275,7 +267,7 @@ bool c_GM_pl_anims::FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinpu
     } else if (!(keys & PL_KEY_FORWARD)) {
       number += keys & PL_KEY_LEFT ? 3 : keys & PL_KEY_RIGHT ? 2 : 0;
     }
-    const bool diagonal = number >= 380 && number <= 383;
+    const bool diagonal = number >= ANIM_CROUCH_FRONT_RIGHT && number <= ANIM_CROUCH_BACK_RIGHT;
     if (!input.aiming && !diagonal && !(anim_flags & NO_WALK_VARIATIONS)) number = GetWalkVariant(number);
   }
   out->items[0].flags = PL_ITEM_WALK;
@@ -316,48 +308,48 @@ constexpr u32 FromTo(u32 from, u32 to) { return from | to << 16; }
 void FillStanceChange(s_Stand* s, u32 change, float progress, float aim) {
   switch (change) {
     case FromTo(PL_STAND, PL_CROUCH):
-      return s->ShowBoth(650, 652, aim, progress);
+      return s->ShowBoth(ANIM_TO_CROUCH, ANIM_AIM_TO_CROUCH, aim, progress);
     case FromTo(PL_CROUCH, PL_STAND):
-      return s->ShowBoth(651, 653, aim, progress);
+      return s->ShowBoth(ANIM_FROM_CROUCH, ANIM_AIM_FROM_CROUCH, aim, progress);
     case FromTo(PL_STAND, PL_PRONE):
-      return s->Show(654, PL_ITEM_POSED, progress);
+      return s->Show(ANIM_LIE_DOWN, PL_ITEM_POSED, progress);
     case FromTo(PL_PRONE, PL_STAND):
-      return s->Show(655, PL_ITEM_POSED, progress);
+      return s->Show(ANIM_STAND_UP, PL_ITEM_POSED, progress);
     case FromTo(PL_CROUCH, PL_PRONE):
-      return s->Show(656, PL_ITEM_POSED, progress);
+      return s->Show(ANIM_CROUCH_TO_PRONE, PL_ITEM_POSED, progress);
     case FromTo(PL_PRONE, PL_CROUCH):
-      return s->Show(657, PL_ITEM_POSED, progress);
+      return s->Show(ANIM_PRONE_TO_CROUCH, PL_ITEM_POSED, progress);
   }
 }
 
 void FillUpright(s_Stand* s, u32 stance, const s_GM_pl_animinput& input) {
-  const u32 base = stance == PL_CROUCH ? 200 : 0;
-  if (input.lean < -0.01f) return s->ShowBoth(base + 100, base + 101, input.aim, -input.lean);
-  if (input.lean > 0.01f) return s->ShowBoth(base + 102, base + 103, input.aim, input.lean);
-  if (input.aim < 0.01f) return s->Show(base);
-  if (input.aim > 0.99f) return s->Show(base + 8);
-  const u32 raise = stance == PL_CROUCH ? 662 : 660;
+  const u32 base = stance == PL_CROUCH ? ANIM_PER_STANCE : 0;
+  if (input.lean < -0.01f) return s->ShowBoth(base + ANIM_LEAN_LEFT, base + ANIM_AIM_LEAN_LEFT, input.aim, -input.lean);
+  if (input.lean > 0.01f) return s->ShowBoth(base + ANIM_LEAN_RIGHT, base + ANIM_AIM_LEAN_RIGHT, input.aim, input.lean);
+  if (input.aim < 0.01f) return s->Show(base + ANIM_STAND);
+  if (input.aim > 0.99f) return s->Show(base + ANIM_AIM);
+  const bool crouched = stance == PL_CROUCH;
   if (input.aiming)
-    s->Show(raise, PL_ITEM_POSED, input.aim);
+    s->Show(crouched ? ANIM_CROUCH_RAISE : ANIM_RAISE, PL_ITEM_POSED, input.aim);
   else
-    s->Show(raise + 1, PL_ITEM_POSED, 1 - input.aim);
+    s->Show(crouched ? ANIM_CROUCH_LOWER : ANIM_LOWER, PL_ITEM_POSED, 1 - input.aim);
   s->blend_speed = 12.5f;
 }
 
 u32 GetCornerLean(u32 number) {
   switch (number) {
-    case 100:
-    case 101:
-      return 104;
-    case 102:
-    case 103:
-      return 105;
-    case 300:
-    case 301:
-      return 304;
-    case 302:
-    case 303:
-      return 305;
+    case ANIM_LEAN_LEFT:
+    case ANIM_AIM_LEAN_LEFT:
+      return ANIM_CORNER_LEFT;
+    case ANIM_LEAN_RIGHT:
+    case ANIM_AIM_LEAN_RIGHT:
+      return ANIM_CORNER_RIGHT;
+    case ANIM_CROUCH_LEAN_LEFT:
+    case ANIM_CROUCH_AIM_LEAN_LEFT:
+      return ANIM_CROUCH_CORNER_LEFT;
+    case ANIM_CROUCH_LEAN_RIGHT:
+    case ANIM_CROUCH_AIM_LEAN_RIGHT:
+      return ANIM_CROUCH_CORNER_RIGHT;
   }
   return number;
 }
@@ -380,12 +372,12 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
   if (change) {
     FillStanceChange(&s, change, input.stance_progress, input.aim);
   } else if (owner->gait.turn.direction) {
-    static constexpr u32 TURNS[3] = {140, 330, 530};
+    static constexpr u32 TURNS[3] = {ANIM_TURN_LEFT, ANIM_CROUCH_TURN, ANIM_PRONE_TURN};
     const u32 number =
         TURNS[std::min(stance, 2u)] + (owner->gait.turn.direction == 1 ? 2 : 0) + (input.aim > 0.5f ? 1 : 0);
     s.Show(number, PL_ITEM_POSED, owner->gait.turn.phase);
   } else if (stance == PL_PRONE) {
-    s.Show(input.aim > 0.5f ? 408 : 400, PL_ITEM_POSED, 1 - (PI / 4 - owner->view.pitch) * (2 / PI));
+    s.Show(input.aim > 0.5f ? ANIM_PRONE_AIM : ANIM_PRONE, PL_ITEM_POSED, 1 - (PI / 4 - owner->view.pitch) * (2 / PI));
   } else if (owner->ai && owner->ai->turn_anim.id) {
     s.Show(owner->ai->turn_anim.id, PL_ITEM_TIME, owner->ai->turn_anim.elapsed);
     idle.Reset();
@@ -394,8 +386,8 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
   }
 
   if (owner->ai) {
-    if (s.count == 1 && s.number[0] == 0 && !(anim_flags & NO_IDLE_VARIATIONS)) {
-      s.number[0] = idle.GetStandId(owner, 0);
+    if (s.count == 1 && s.number[0] == ANIM_STAND && !(anim_flags & NO_IDLE_VARIATIONS)) {
+      s.number[0] = idle.GetStandId(owner, ANIM_STAND);
     } else {
       idle.pause = 1;
       idle.gesture = 0;

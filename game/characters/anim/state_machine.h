@@ -8,6 +8,7 @@
 #include "base/math.h"
 #include "base/types.h"
 #include "engine/skeleton/skeleton.h"
+#include "game/characters/anim/animation_numbers.h"
 #include "game/characters/anim/database.h"
 
 class c_GM_mwp;

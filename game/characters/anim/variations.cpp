@@ -8,7 +8,6 @@
 
 namespace {
 enum e_Coma : u32 { COMA_NEW = 0, COMA_FALLING = 1, COMA_LYING = 2, COMA_TWITCHING = 3 };
-constexpr u32 ANIM_COMA_LYING = 800, ANIM_COMA_TWITCH = 801;
 constexpr float LONGEST_SPECIAL_START = 0.2f;  // seconds into a cycle; later the swap would show
 }  // namespace
 
@@ -45,7 +44,7 @@ void c_GM_pl_anims::DoTick_WalkVariation(float dt) {
   }
   if (!alone || item.phase >= LONGEST_SPECIAL_START) return;
   const u32 number = item.ref.b;
-  if (number != 30 && number != 230 && number != 430) {
+  if (number != ANIM_WALK && number != ANIM_CROUCH_WALK && number != ANIM_CRAWL) {
     walk.special_time = 10 + GAM_FRandSym(5);
     return;
   }
@@ -124,7 +123,8 @@ void s_GM_pl_animidle::DoTick(c_GM_player* player, float dt) {
   }
   gesture_timer -= dt;
   if (gesture_timer >= 0) return;
-  static constexpr u32 RELAXED[] = {1, 2, 3, 4, 5, 6, 7}, TENSE[] = {1, 6};
+  static constexpr u32 RELAXED[] = {ANIM_LOOK_ROUND, 2, 3, 4, 5, ANIM_WIPE_FACE, 7},
+                       TENSE[] = {ANIM_LOOK_ROUND, ANIM_WIPE_FACE};
   const u32 of_variant[] = {5 * variant + 7, 5 * variant + 8, 5 * variant + 9};
   const c_GM_pl_anims& anims = player->anims;
   gesture = variant ? ChooseGesture(anims, of_variant, 3)
@@ -139,11 +139,11 @@ void s_GM_pl_animidle::DoTick(c_GM_player* player, float dt) {
 u32 c_GM_pl_anims::GetComaAnim() {
   if (coma_state == COMA_NEW) {
     coma_state = COMA_FALLING;
-    const u32 standing = owner->stance.now == PL_STAND ? 802 : 803;
-    coma_anim = crt_rand() & 1 ? standing : standing + 4;
+    const u32 standing = owner->stance.now == PL_STAND ? ANIM_FALL_WOUNDED : ANIM_CROUCH_FALL_WOUNDED;
+    coma_anim = crt_rand() & 1 ? standing : standing + ANIM_FALL_WOUNDED_806 - ANIM_FALL_WOUNDED;
     coma_time = GAM_ANIM_PlayLength(GetAnim(0, coma_anim));
   }
-  return coma_state == COMA_FALLING ? coma_anim : coma_state == COMA_LYING ? ANIM_COMA_LYING : ANIM_COMA_TWITCH;
+  return coma_state == COMA_FALLING ? coma_anim : coma_state == COMA_LYING ? ANIM_WOUNDED : ANIM_WOUNDED_TWITCH;
 }
 
 void c_GM_pl_anims::DoTick_Coma(float dt) {
@@ -152,7 +152,7 @@ void c_GM_pl_anims::DoTick_Coma(float dt) {
   if (coma_time > 0) return;
   if (coma_state == COMA_LYING) {
     coma_state = COMA_TWITCHING;
-    coma_time = GAM_ANIM_PlayLength(GetAnim(0, ANIM_COMA_TWITCH));
+    coma_time = GAM_ANIM_PlayLength(GetAnim(0, ANIM_WOUNDED_TWITCH));
     return;
   }
   coma_time = 5 + GAM_FRandSym(coma_state == COMA_FALLING ? 1 : 1.5f);

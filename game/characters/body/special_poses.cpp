@@ -14,7 +14,10 @@ c_Vector3 GetDirection(const c_BES_Ladder& ladder) { return ladder.normal * -1; 
 // ---- ladders ----
 
 u32 s_GM_pl_ladder::GetLadderAnimId() const {
-  static constexpr u32 NUMBERS[] = {0, 630, 631, 634, 635, 633, 632, 636, 639, 638};
+  static constexpr u32 NUMBERS[] = {
+      ANIM_STAND,         ANIM_LADDER_FROM_GROUND, ANIM_LADDER_TO_GROUND, ANIM_LADDER_FROM_TOP,
+      ANIM_LADDER_TO_TOP, ANIM_LADDER_FROM_ROOF,   ANIM_LADDER_TO_ROOF,   ANIM_LADDER,
+      ANIM_LADDER_UP,     ANIM_LADDER_DOWN};
   return phase < std::size(NUMBERS) ? NUMBERS[phase] : 0;
 }
 

@@ -300,13 +300,13 @@ void c_GM_player::PlayHitReaction(u32 zone, const c_Vector3& dir) {
   if (zone == 0) {
     c_Vector3 view;
     GetViewDir(&view);
-    number = view.Dot(dir) > 0 ? 152 : 151;
+    number = view.Dot(dir) > 0 ? ANIM_HIT_IN_BACK : ANIM_HIT_IN_CHEST;
   } else if (zone >= 2 && zone <= 5) {
-    number = 151 + zone;
+    number = ANIM_HIT_IN_CHEST + zone;  // arms and legs
   } else {
     return;
   }
-  if (stance.now == PL_CROUCH) number += 200;
+  if (stance.now == PL_CROUCH) number += ANIM_PER_STANCE;
   if (c_ske_stream* const jerk = anims.FindAnim(number))
     busy.Start(PL_BUSY_ALL, anims.PlayUserAnim(jerk, 0.1f, 0.1f, 1, 0, nullptr, 0, PL_OVERLAY_BODY, 0));
 }

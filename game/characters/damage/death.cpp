@@ -38,7 +38,6 @@
 
 namespace {
 
-constexpr u32 ANIM_STAND_UP = 902, ANIM_THROWN = 190;
 constexpr float THROWN_FORCE = 500;
 constexpr u32 FULL_DETAIL = 3;
 
@@ -188,7 +187,7 @@ void c_GM_player::WakeFromComa() {
   request.keep = true;
   if (!Respawn(&request)) return;
   // Getting up takes time even without its animation: a weapon is taken when the time runs out.
-  fallen.stand_up_time = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);
+  fallen.stand_up_time = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_WAKE)), 0.01f);
   const s_GM_pl_weapsel empty_hands;
   inventory.ChangeWeapon(&empty_hands, false, false, 0);
   anims.DoTick(0.1f, &anims.anim_input, 1);

@@ -7,6 +7,7 @@
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
+#include "engine/files/text_lines.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
@@ -40,8 +41,10 @@ void s_GM_eqp_ammo::Load() {
     char model[256];
     u32 type = 0;
     if (COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "bes", 0, model, sizeof model) &&
-        COM_IFB_GetNumber(&ini, group.name.c_str(), "ammo", 0, &type))
+        COM_IFB_GetNumber(&ini, group.name.c_str(), "ammo", 0, &type)) {
+      COM_IFB_WantFile(&ini, group.name.c_str(), "bes", model);
       entries.push_back({model, type});
+    }
   }
   COM_IFB_Release(&ini);
 }
@@ -110,9 +113,11 @@ static std::string GetHeadPlace(const std::string& model, const char* head) {
 }
 
 // Names may come from a server. Items without their two files are left out.
-static void Wear(c_GM_player* player, const std::string& model, const std::string& place, bool preload_only) {
-  if (!FS_CheckForeign(model.c_str(), "g") || !FS_CheckForeign(place.c_str(), "g")) return;
-  if (!BF_FileExist(model.c_str()) || !BF_FileExist(place.c_str())) return;
+static void Wear(c_GM_player* player, const std::string& named_in, const std::string& model, const std::string& place,
+                 bool preload_only) {
+  for (const std::string& file : {model, place})
+    if (!FS_CheckForeign(file.c_str(), "g") || !BF_FileExist(file.c_str()))
+      return LOG_BadFile(named_in.c_str(), FMT_Text("wants %s, which is missing", file));
   if (preload_only) return s_GM_pl_eqp::Preload(place.c_str(), model.c_str());
   s_GM_pl_eqp item;
   if (!item.Init(player, 0, place.c_str(), model.c_str())) return;
@@ -121,7 +126,7 @@ static void Wear(c_GM_player* player, const std::string& model, const std::strin
 }
 
 void s_GM_pl_worn::AddHeadGear(const std::string& model, const char* head, bool preload_only) {
-  Wear(owner, model, GetHeadPlace(model, head), preload_only);
+  Wear(owner, head, model, GetHeadPlace(model, head), preload_only);
 }
 
 void s_GM_pl_worn::AddEquipmentIni(const std::string& path, const char* head, bool preload_only) {
@@ -131,10 +136,11 @@ void s_GM_pl_worn::AddEquipmentIni(const std::string& path, const char* head, bo
   for (const s_COM_IFB_Group& group : ini.groups) {
     char model[256], place[256];
     if (!COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "besFile", 0, model, sizeof model)) continue;
+    const std::string line = FMT_Text("%s, line %d", path, group.line);
     if (head)
-      Wear(owner, model, GetHeadPlace(model, head), preload_only);
+      Wear(owner, line, model, GetHeadPlace(model, head), preload_only);
     else if (COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "eqpFile", 0, place, sizeof place))
-      Wear(owner, model, place, preload_only);
+      Wear(owner, line, model, place, preload_only);
   }
   COM_IFB_Release(&ini);
 }

@@ -112,7 +112,10 @@ bool s_GM_cmdmenu::Load(const char* file) {
   path = file;
   title.Set(GetParam(*main, "title").c_str());
   for (const s_COM_IFB_Group& group : ini.groups)
-    if (group.name != MAIN_GROUP && !GetParam(group, "txt").empty()) items.push_back(ReadItem(group));
+    if (group.name != MAIN_GROUP && !GetParam(group, "txt").empty()) {
+      const s_GM_cmdmenu_item& item = items.emplace_back(ReadItem(group));
+      if (!item.submenu.empty()) COM_IFB_WantFile(&ini, group.name.c_str(), "submenu", item.submenu);
+    }
   return true;
 }
 

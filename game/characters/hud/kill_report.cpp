@@ -2,6 +2,7 @@
 #include "base/format.h"
 #include "engine/console/console.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
@@ -33,8 +34,8 @@ struct s_Report {
 
 s_Report Describe(const c_GM_player& victim, u32 killer_id, bool no_teamkill, bool headshot, i32* score) {
   s_Report r;
-  const char* const name = victim.GetName();
   const char16_t* const wide = victim.GetNameW();
+  const std::string name = TXT_ToUtf8(wide);
   if (killer_id == victim.GetNetID()) {
     r.colour = GM_MP_classes.GetSideColour(victim.GetSide());
     WTXT_Format(r.text, std::size(r.text), TEXT_SUICIDE, wide);
@@ -52,12 +53,12 @@ s_Report Describe(const c_GM_player& victim, u32 killer_id, bool no_teamkill, bo
   if (GNT_game.mp_props.team_game && killer->GetSide() == victim.GetSide() && !no_teamkill) {
     r.colour = RED;
     WTXT_Format(r.text, std::size(r.text), TEXT_TEAMKILL, killer->GetNameW(), wide);
-    r.console = FMT_Text("%s teamkilled %s", killer->GetName(), name);
+    r.console = FMT_Text("%s teamkilled %s", TXT_ToUtf8(killer->GetNameW()), name);
   } else {
     r.colour = GM_MP_classes.GetSideColour(killer->GetSide());
     WTXT_Format(r.text, std::size(r.text), TEXT_KILL, killer->GetNameW(), headshot ? WTXT_Get(TEXT_HEADSHOT) : u"",
                 wide);
-    r.console = FMT_Text(headshot ? "%s killed(HS) %s" : "%s killed %s", killer->GetName(), name);
+    r.console = FMT_Text(headshot ? "%s killed(HS) %s" : "%s killed %s", TXT_ToUtf8(killer->GetNameW()), name);
   }
   if (killer->IsLocalHuman()) r.colour = WHITE;
   return r;

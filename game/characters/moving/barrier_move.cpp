@@ -21,7 +21,7 @@ constexpr float PITCH_LIMIT = 1, HEADING_LIMIT = 1.6f;  // how far the player lo
 c_Vector3 ToWorldAxes(const c_Vector3& v) { return {v.x, -v.z, v.y}; }
 
 c_Vector3 GetAnimationWay(const c_GM_player& player, const s_GM_BarAnimVariant& variant, float heading) {
-  const c_Vector3 way = PLT_SKE_RootKey(variant.stream, true) - PLT_SKE_RootKey(variant.stream, false) +
+  const c_Vector3 way = PLT_SKE_RootKey(variant.stream.get(), true) - PLT_SKE_RootKey(variant.stream.get(), false) +
                         GAM_AnimDB.roots[std::min(variant.ref_stance, 2u)] -
                         GAM_AnimDB.roots[std::min(variant.end_stance, 2u)];
   const float scale = player.model.skel && player.model.skel->skelet ? player.model.skel->skelet->scale : 1;
@@ -56,8 +56,8 @@ bool c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& t
   if (copy && move.variant >= variants.size()) move.variant = 0;
   move.variant %= variants.size();
   const s_GM_BarAnimVariant& variant = variants[move.variant];
-  move.stream = variant.stream;
-  move.length = GAM_ANIM_PlayLength(variant.stream);
+  move.stream = variant.stream.get();
+  move.length = GAM_ANIM_PlayLength(variant.stream.get());
   move.ref_stance = variant.ref_stance;
   move.end_stance = variant.end_stance;
   move.target = target;

@@ -12,7 +12,8 @@ bool c_GM_player::StartSpecialMove(u32 anim_class, u32 number, float heading, co
                                    const c_Vector3& offset) {
   c_ske_stream* const stream = anims.GetAnim(anim_class, number);
   if (!stream || end_stance > PL_PRONE) return false;
-  const c_ske_stream* const stand = anims.GetAnim(anim_class, 0) ? anims.GetAnim(anim_class, 0) : anims.GetAnim(0, 0);
+  const c_ske_stream* const stand =
+      anims.GetAnim(anim_class, ANIM_STAND) ? anims.GetAnim(anim_class, ANIM_STAND) : anims.GetAnim(0, ANIM_STAND);
   const c_Vector3 root = PLT_SKE_RootKey(stream, true) - PLT_SKE_RootKey(stand, false) -
                          (GAM_AnimDB.roots[end_stance] - GAM_AnimDB.roots[PL_STAND]);
   c_Matrix turned;
@@ -71,7 +72,7 @@ c_ske_stream* c_GM_pl_anims::GetLinkAnim(const s_GM_pl_animref& ref) const {
     }
     case PL_ANIM_BARRIER: {
       const s_GM_BarAnimType& type = GM_BarAnimTypes.Get(ref.a);
-      return ref.b < type.variants.size() ? type.variants[ref.b].stream : nullptr;
+      return ref.b < type.variants.size() ? type.variants[ref.b].stream.get() : nullptr;
     }
     case PL_ANIM_GUN: {
       constexpr u32 ORDER[3] = {1, 0, 2};  // a gun keeps them as up, centre, down

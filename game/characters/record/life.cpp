@@ -98,6 +98,9 @@ void LoadModels(c_GM_player* player, const std::string& folder, const std::strin
 
 }  // namespace
 
+c_GM_player::c_GM_player() = default;
+c_GM_player::~c_GM_player() = default;
+
 bool c_GM_player::Init(const s_GM_pl_init* record) {
   s_COM_IFB ini;
   if (!FS_CheckForeign(record->path, "ini\\players") || !COM_IFB_Init(&ini, record->path)) {
@@ -120,7 +123,7 @@ bool c_GM_player::Init(const s_GM_pl_init* record) {
   LoadModels(this, folder, GetSafeName(info.head));
   speech.voice_name = ChooseVoice(info, voice);
   if (control == e_GM_pl_control::local_ai) {
-    ai = new c_GM_pl_ai;
+    ai = std::make_unique<c_GM_pl_ai>();
     ai->Init(this);
   }
   std::fill(std::begin(inventory.room), std::end(inventory.room), PL_SLOT_SIZE);
@@ -215,7 +218,7 @@ void JoinLevel(c_GM_player* p) {
   if (GM_level.AIGroup_AddPlayer(p->gnt_player)) p->pl_flags |= PL_IN_AI_GROUP;
   // Somebody who is woken without having fallen has his obstacle still.
   if (!(p->gnt_player->info.flags & GNT_INFO_OBSTACLE) || p->blocker) return;
-  p->blocker = new s_GM_pl_blocker;
+  p->blocker = std::make_unique<s_GM_pl_blocker>();
   p->blocker->Init(p, p->IsLocalHuman() ? 0.55f : 0.4f);
 }
 
@@ -334,8 +337,7 @@ void LeaveLevel(c_GM_player* p) {
   }
   if (p->blocker) {
     p->blocker->RemoveFromArray(true);
-    delete p->blocker;
-    p->blocker = nullptr;
+    p->blocker.reset();
   }
   p->main_task = {.owner = p};
 }
@@ -394,8 +396,7 @@ void c_GM_player::Release() {
   model.shadow = nullptr;
   ReleaseAlive(false, false);
   if (ai) ai->move.Release();
-  delete ai;
-  ai = nullptr;
+  ai.reset();
   GM_fpv.ForgetCharacter(this);
   inventory.RemoveAllWeapons();
   for (const u32 texture : model.hand_tex)

@@ -214,7 +214,7 @@ void LoadBlocker(const s_SAV_Reader& in, c_GM_player* p) {
   bool has_blocker = false;
   in(NAMED(has_blocker));
   if (!has_blocker) return;
-  p->blocker = new s_GM_pl_blocker;
+  p->blocker = std::make_unique<s_GM_pl_blocker>();
   p->blocker->Init(p, 0);
   in.Record(NAMED(p->blocker), [&](auto& blocker) { blocker->Load(in); });
 }
@@ -268,7 +268,7 @@ void LoadBarrierAnim(const s_SAV_Reader& in, s_GM_pl_barmove* move) {
     return;
   }
   if (move->variant >= variants.size()) move->variant = 0;
-  move->stream = variants[move->variant].stream;
+  move->stream = variants[move->variant].stream.get();
 }
 
 void LoadHideout(const s_SAV_Reader& in, c_GM_player* p) {
@@ -302,7 +302,7 @@ void LimitValues(c_GM_player* p) {
 }  // namespace
 
 void c_GM_player::Save(const s_SAV_Writer& out) const {
-  const bool has_blocker = blocker, flies = fallen.flying != nullptr;
+  const bool has_blocker = blocker != nullptr, flies = fallen.flying != nullptr;
   SaveName(out, *this);
   LayoutBody(out, *this);
   out(NAMED(this->hideout.timer, this->hideout.checked_pos));

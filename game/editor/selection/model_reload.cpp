@@ -11,6 +11,7 @@
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/file_dialogs.h"
+#include "game/editor/panel/database.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/sector_binding.h"

@@ -155,7 +155,7 @@ class c_EdgeTest {
   void Walk(const c_Vector3& end) {
     constexpr int MOST_TICKS = 600;
     if (!IsAlive()) return;
-    c_GM_pl_ai* const ai = player->ai;
+    c_GM_pl_ai* const ai = player->ai.get();
     ai->move.Release();
     ai->move.Init(ai);
     ai->errand.task = AI_TASK_NONE;

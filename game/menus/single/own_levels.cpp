@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/core/text_helpers.h"
+#include "engine/core/utf8.h"
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
@@ -24,6 +25,8 @@ std::vector<t_Level> Read() {
     for (const s_COM_IFB_Key& key : group.keys)
       if (group.name == CAMPAIGN_GROUP && key.values.size() == VALUES)
         std::ranges::copy(key.values, levels.emplace_back().begin());
+  for (t_Level& level : levels)  // an earlier version has written them as 8-bit texts
+    for (const e_Value value : {NAME, DESCRIPTION}) level[value] = TXT_AsUtf8(level[value]);
   return levels;
 }
 
@@ -40,7 +43,7 @@ auto Find(std::vector<t_Level>& levels, const std::string& scene) {
 
 // What a name can end with: the file alone, or with its folders.
 std::array<std::string, 2> InBrackets(const std::string& scene) {
-  const std::string file = scene.substr(0, scene.rfind('.'));
+  const std::string file = TXT_AsUtf8(scene.substr(0, scene.rfind('.')));
   return {" (" + file.substr(file.rfind('\\') + 1) + ")", " (" + file + ")"};
 }
 

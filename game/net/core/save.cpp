@@ -88,7 +88,7 @@ void c_GNT_clnmain::Load(const s_SAV_Reader& in) {
 
 void c_GNT_clnmain::SaveAi(const s_SAV_Writer& out) {
   out.Each(NAMED(players), [&](const c_GNT_player* p) {
-    const c_GM_pl_ai* const ai = p->character ? p->character->ai : nullptr;
+    const c_GM_pl_ai* const ai = p->character ? p->character->ai.get() : nullptr;
     const u32 id = ai ? p->id : 0;
     out(NAMED(id));
     if (ai) out.Record("ai", [&] { ai->Save(out); });

@@ -6,8 +6,8 @@
 
 #include "base/bytes.h"
 #include "base/numbers.h"
-#include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/files/paths.h"
 #include "engine/files/text_lines.h"
 #include "game/core/script/sc_records.h"
@@ -22,9 +22,7 @@ static std::string Text(const char* text) { return text ? text : ""; }
 
 static std::u16string WideText(u32 id, const char* text, const char16_t* wide) {
   if (id) return WTXT_Get(id);
-  if (wide) return wide;
-  std::u16string out(Text(text).size() + 1, 0);
-  return UNI_AnsiToUni(text ? text : "", out.data(), static_cast<u32>(out.size()));
+  return wide ? wide : TXT_FromUtf8(Text(text));
 }
 
 void c_GM_MP_MapInfo::Init(const s_SC_MP_Map_Init* source) {

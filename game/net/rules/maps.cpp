@@ -20,6 +20,7 @@
 #include "engine/files/images.h"
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
+#include "engine/files/text_lines.h"
 #include "game/core/module.h"
 #include "game/core/settings/settings.h"
 #include "game/net/rules/map_modes.h"
@@ -261,6 +262,8 @@ void c_GM_MP_MapList::Build(const char* ini_pattern, const char* archive_pattern
   for (const char* path = BF_FindFirstFile(ini_pattern, false, &find); path; path = BF_FindNextFile(&find)) {
     s_GM_MP_Map map;
     if (!map.Read(path)) continue;
+    if (!map.picture.empty() && !BF_FileExist(map.picture.c_str()))
+      LOG_BadFile(path, FMT_Text("wants %s, which is missing", map.picture));
     // Everybody finds maps by their names: of two with the same name one would get the other's scene and modes.
     if (const s_GM_MP_Map* const other = FindByName(map.name.c_str()))
       COM_message("%s\nThe map is left out: %s has the same name, \"%s\"", path, other->ini_name, map.name);

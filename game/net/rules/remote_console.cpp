@@ -164,12 +164,13 @@ bool c_GNT_RemoteConsole::Receive() {
 bool c_GNT_RemoteConsole::ForwardConsole() {
   constexpr u32 HEAD = 5;
   for (const u32 end = CNS_GetHistoryEnd(); line < end; line++) {
-    char text[CNS_LINE_SIZE];
-    if (!admin || CNS_GetHistoryline(line, text, sizeof text) != 1) continue;
+    char shown[CNS_LINE_SIZE];
+    if (!admin || CNS_GetHistoryline(line, shown, sizeof shown) != 1) continue;
+    const std::string text = TXT_NarrowUtf8(shown);
     u8 message[HEAD + CNS_LINE_SIZE] = {CONSOLE_LINE};
-    const u32 length = static_cast<u32>(strlen(text));
+    const u32 length = static_cast<u32>(text.size());
     memcpy(message + 1, &length, 4);
-    memcpy(message + HEAD, text, length);
+    memcpy(message + HEAD, text.data(), length);
     const s_NET_Msg out{message, HEAD + length, NET_ORDERED | NET_COPY};
     if (connection->Send(&out, admin) != NET_OK) return false;
   }

@@ -170,8 +170,8 @@ void ListPlayers(const s_CNS_exec*) {
   while (count--) {
     const c_GNT_player& p = *players[count];
     const s_GM_MP_Side* const side = GM_MP_classes.FindSide(p.info.side);
-    CNS_AddTxt("%s, id: %d, rank: %d, %s, score: %d, ping: %d%s", p.GetName(), p.id, p.rank,
-               side ? side->GetName() : u"no side", p.score.score, p.ping, GetAddress(p.id));
+    CNS_AddTxt("%s, id: %d, rank: %d, %s, score: %d, ping: %d%s", TXT_ToUtf8(p.GetNameW()), p.id, p.rank,
+               side ? TXT_ToUtf8(side->GetName()) : "no side", p.score.score, p.ping, GetAddress(p.id));
   }
 }
 

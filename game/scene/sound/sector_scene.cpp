@@ -7,6 +7,7 @@
 #include "engine/scene/search.h"
 #include "engine/sound/sectors.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/scenes.h"
 #include "game/scene/sound/sector_sounds.h"
 #include "game/scene/sound/sound_presets.h"
 #include "game/scene/special_objects.h"

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
+#include "base/format.h"
 #include "base/random.h"
 #include "engine/files/ini.h"
 #include "engine/render/i3d_driver.h"
@@ -29,9 +31,13 @@ static void ReadNumbered(const char* path, F read) {
   s_COM_IFB ini;
   if (!COM_IFB_InitOptional(&ini, path)) return;
   const u32 n = static_cast<u32>(ini.groups.size());
+  std::set<u32> known;
   for (const s_COM_IFB_Group& group : ini.groups) {
     u32 id = 0;
-    if (Read(ini, group.name, "ID", 0, &id) && id && id < n) read(ini, group.name, id, n);
+    if (!Read(ini, group.name, "ID", 0, &id) || !id || id >= n) continue;
+    if (!known.insert(id).second)
+      COM_IFB_Complain(&ini, group.name.c_str(), "ID", FMT_Text("another group has the number %d already", id));
+    read(ini, group.name, id, n);
   }
   COM_IFB_Release(&ini);
 }

@@ -46,7 +46,11 @@ std::vector<s_ED_NumberedName> ED_SNDSEC_ListGroups(const char* file) {
   s_COM_IFB ini;
   COM_IFB_InitOptional(&ini, file);
   for (const s_COM_IFB_Group& group : ini.groups)
-    if (i32 id = 0; Read(group, "ID", &id)) list.push_back({group.name, id});
+    if (i32 id = 0; Read(group, "ID", &id)) {
+      if (std::ranges::count(list, id, &s_ED_NumberedName::id))
+        COM_IFB_Complain(&ini, group.name.c_str(), "ID", FMT_Text("another group has the number %d already", id));
+      list.push_back({group.name, id});
+    }
   return list;
 }
 

@@ -1,5 +1,6 @@
 #include <cstring>
 
+#include "engine/core/log.h"
 #include "engine/files/ini.h"
 #include "tests/temporary_game.h"
 
@@ -19,6 +20,7 @@ TEST_F(Ini, ReadsWhatTheGameWrites) {
       "list = a;b // c\r\nempty =\r\nNAME = second\r\n[other]\nx=1\n[save]\nname=third");
   s_COM_IFB ifb;
   ASSERT_TRUE(COM_IFB_Init(&ifb, "a.ini"));
+  LOG_F_GetLogText(0);
   EXPECT_EQ(COM_IFB_GetNumGroups(&ifb), 3);
   EXPECT_TRUE(COM_IFB_GroupExists(&ifb, "SAVE"));
   EXPECT_EQ(COM_IFB_GetGroupKeyNumParams(&ifb, "save", "name"), 3);
@@ -33,6 +35,10 @@ TEST_F(Ini, ReadsWhatTheGameWrites) {
   EXPECT_TRUE(COM_IFB_GetNthGroup(&ifb, 1, cut, sizeof cut));
   EXPECT_STREQ(cut, "oth");
   EXPECT_FALSE(COM_IFB_GetNthGroup(&ifb, 3, cut, sizeof cut));
+  const char* const text = LOG_F_GetLogText(1);
+  const std::string log = text ? text : "";
+  EXPECT_TRUE(log.find("a.ini, line 11: [Save] stands in line 2 already") != log.npos) << log;
+  EXPECT_TRUE(log.find("a.ini, line 8: name stands in line 4 already") != log.npos) << log;
 }
 
 TEST_F(Ini, WritesAnyTextSoThatItIsReadAgain) {

@@ -205,13 +205,14 @@ TEST_F(Settings, OfAnotherProgramStayInTheFile) {
 
 TEST_F(Settings, WhoseDefinitionHasASlipKeepTheirValues) {
   const std::string shots = "[opt.gfx.shotlight]\nparam0 = checkbox, 1\n";
-  for (const char* const slip : {"[opt.gfx.effects]\nparam0 = slider, 0, 1, 1\n", "[opt.gfx.effects\n"}) {
-    Put("profiles/hidden/cfg/gfx.ini", "[opt]\nopt.gfx.effects = 0.125\nopt.gfx.shotlight = 1\n");
+  const std::string chosen = "opt.gfx.ragdoll = 1 ; Всегда\n";
+  for (const char* const slip : {"[opt.gfx.ragdoll]\nparam0 = cmbo, Никогда, Всегда, 0\n", "[opt.gfx.ragdoll\n"}) {
+    Put("profiles/hidden/cfg/gfx.ini", "[opt]\n" + chosen + "opt.gfx.shotlight = 1\n");
     Put("ini/opt_gfx.ini", shots + slip);
     ASSERT_TRUE(Start());
     TST_Command("opt.gfx.shotlight 0");
     Stop();
-    EXPECT_PRED2(Holds, Get("profiles/hidden/cfg/gfx.ini"), "opt.gfx.effects = 0.125") << slip;
+    EXPECT_PRED2(Holds, Get("profiles/hidden/cfg/gfx.ini"), chosen) << slip;
   }
 }
 

@@ -362,10 +362,12 @@ TEST_F(Sessions, ASceneIsSavedAsAnotherLevelWithAllThatBelongsToItOrNotAtAll) {
   // Over another level, whose belongings are kept like its scene, and stay where it can't be replaced.
   for (const char* text : {"first", "second", "third", "fourth"}) {
     WriteFile("levels\\dell\\data\\dell\\scripts\\level.scr", text);
+    WriteFile("levels\\dell\\data\\dell\\scripts\\dell.scr", text);
     ASSERT_TRUE(ED_SCN_Open("levels\\hill\\hill.sco"));
     desk::Answer(IDYES);
     EXPECT_TRUE(ED_SCN_SaveAs("levels\\dell\\dell.sco"));
     EXPECT_EQ(ReadFile("levels\\dell\\data\\dell\\scripts\\level.scr"), ReadFile((script + "scr").c_str()));
+    EXPECT_FALSE(FS_FileExists("levels\\dell\\data\\dell\\scripts\\dell.scr")) << "it would run there";
   }
   for (const auto& [copy, text] : {std::pair("data", "fourth"), {"data2", "third"}, {"data3", "second"}})
     EXPECT_EQ(ReadFile(FMT_Text("levels\\dell\\backup\\dell\\%s\\scripts\\level.scr", copy).c_str()), text) << copy;

@@ -219,13 +219,16 @@ TEST_F(OwnLevel, StandsInTheMenusUnderItsNameUntilThatIsTakenAway) {
   ED_SCN_Save(GLADE, 0);
   EXPECT_TRUE(offered().empty());
 
-  Enter(1056, "Glade");
+  std::string error;
+  EXPECT_TRUE(steps.Add("type 1056 Điện Biên Phủ", 0, &error));
+  steps.RunNext();
+  ED_FocusView();
   ED_SCN_Save(GLADE, 0);
+  ED_SCN_SaveAs("levels\\h\xF6he\\h\xF6he.sco");
   ED_SCN_SaveAs("levels\\glade2\\glade2.sco");
-  ED_SCN_SaveAs("levels\\glade3\\glade3.sco");
   const std::vector<c_GM_Campaign> copies = offered();
   ASSERT_EQ(copies.at(0).CountUnlocked(), 3u);
-  for (const auto& [level, shown] : {std::pair(1, u"Glade (glade2)"), {2, u"Glade (glade3)"}}) {
+  for (const auto& [level, shown] : {std::pair(1, u"Điện Biên Phủ (höhe)"), {2, u"Điện Biên Phủ (glade2)"}}) {
     copies[0].GetVisibleLevel(level, &name, &about, &picture);
     EXPECT_EQ(std::u16string(name), shown) << "no two levels may look the same";
   }

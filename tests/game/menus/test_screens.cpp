@@ -349,14 +349,13 @@ TEST_F(Menus, WhatMustDifferTakesNoLettersThatTheGameLacks) {
   for (const auto& [page, box] : boxes) {
     Use(page);
     GoTo(box);
-    const std::u16string before = Find(box)->GetText();  // a profile's name is suggested
     for (const char16_t letter : std::u16string(u"секрет")) desk::Char(letter);
     Frames(2);
     Picture(box);
-    EXPECT_EQ(Find(box)->GetText(), before) << box;
+    EXPECT_EQ(std::u16string(Find(box)->GetText()), u"") << box << ", also where a name was suggested";
     desk::PressKeys("Ctrl+V");
     Frames(2);
-    EXPECT_EQ(Find(box)->GetText(), before) << box;
+    EXPECT_EQ(std::u16string(Find(box)->GetText()), u"") << box;
     while (!Find("main")) Press(GUI_KEY_ESCAPE);
   }
 }

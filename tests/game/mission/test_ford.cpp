@@ -69,6 +69,7 @@ TEST_F(Ford, PlaysItselfThroughAllPhasesAndAgainFromEachOfItsSaves) {
 
 TEST_F(Ford, BeginsWithARifleOnTheGroundAndIsLostWithThePlayer) {
   ASSERT_TRUE(StartCamp());
+  for (const char* slip : {" stands in line ", ", which is missing"}) EXPECT_EQ(Log().find(slip), std::string::npos);
   ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()); }));
   constexpr u32 RIFLE_ITEM = 1;
   s_GM_item* rifle = nullptr;

@@ -1,4 +1,4 @@
-// A sample of each message, those of the game about the things of the sample map. All on a machine.
+// Samples of all messages. Those that a running game takes name things of the sample map. All on a machine.
 #pragma once
 
 #include "game/level/level.h"
@@ -297,6 +297,16 @@ inline t_Bytes LoadedWeapon() {
   return {bytes, bytes + sizeof state};
 }
 
+inline s_GM_shot OtherHits() {
+  s_GM_shot shot{.head = {1, 2, 0, 0, 1, {1, 2, 3}}};
+  shot.items.push_back({.tag = SHOT_HIT, .hit = {2, 1, 0.5f, 2, RIFLE, {4, 5, 6}}});
+  shot.items.push_back({.tag = SHOT_OBJECT, .to = {{7, 8, 9}, {true, false, true}}});
+  shot.items.push_back({.tag = SHOT_CLOSED});
+  return shot;
+}
+
+inline s_GM_MP_MutatorDef black_dead{.name = "blackdead"};
+
 using t_Transfer = s_MSG_Transfer;
 using t_Answer = s_MSG_TransferAnswer;
 
@@ -319,11 +329,13 @@ inline const s_Sample others[] = {
     SAMPLE(CLN_PLSTATUS, StatusIn(PL_MODE_PRONE)),
     SAMPLE(CLN_PLSTATUS, StatusIn(PL_MODE_SPECIAL)),
     SAMPLE(SRV_PLSTATUS, s_MSG_Status{n.ann, {}, 5}),
+    SAMPLE(CLN_MISSILE, OtherHits()),
     SAMPLE(SRV_DAMAGE, s_MSG_Damage{n.ann, 0, 1, 1, n.ben, RIFLE, PL_PART_HEAD, 1, {1, 0, 0}, -1}),
     SAMPLE(CLN_SIDECLASSCHANGE, s_MSG_SideClassRequest{1, 2, 3, n.ann, RIFLE}),
     SAMPLE(CLN_PL_ACTION, s_MSG_PlAction{RIFLE, GNT_BAYONET_ATTACK, n.ann}),
     SAMPLE(SRV_WEAPPICKUP, s_MSG_WeaponPickup{n.ann, RIFLE | MSG_WEAPON_TAKE, {30, 1}}),
     SAMPLE(SRV_WEAPPICKUP, s_MSG_WeaponPickup{n.ann, RIFLE | MSG_WEAPON_STAYS}),
+    SAMPLE(CLN_WEAPMPCHANGE, s_MSG_WeapMpChange{.value = 1, .has_seat = 1, .vehicle = n.jeep, .seat = 2}),
     SAMPLE(CLN_CMDMENUITEM, s_MSG_CmdMenuItem{n.ann, {.chat = {500}, .speech = 6, .special = CMDMENU_AMMO}}),
     SAMPLE(CLN_CURCAMERA, s_GNT_Camera{GNT_CAM_FREE, 0, {1, 2, 3}, {1, 0, 0}}),
 
@@ -344,6 +356,7 @@ inline const s_Sample others[] = {
     SAMPLE(CLN_DOOR_ACTION, s_MSG_DoorAction{n.door, DOOR_RATTLE}),
     SAMPLE(SRV_MWP_CREATE, s_MSG_MwpPlaced{"tripod.bes", {1, 2, 3}, 1, n.gun, MACHINE_GUN}),
     SAMPLE(SRV_MWP_REMOVE, s_MSG_Number{n.gun}),
+    SAMPLE(SRV_MWPS_STARTSTATUS, s_MSG_Guns{{{n.gun, 1, {"tripod.bes", {1, 2, 3}, 1, n.gun, MACHINE_GUN}}}}),
     SAMPLE(SRV_VEHICLE_SWAP_SEAT, s_MSG_Seat{n.ann, 1}),
     SAMPLE(SRV_VEHICLES_STARTSTATUS, s_MSG_Seats{{{n.jeep, 1, n.ann}}, {{n.jeep, 2, 0.5f, 0.1f}}}),
     SAMPLE(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{n.jeep, n.ann, n.seat, VEH_USE_LEFT}),
@@ -374,6 +387,7 @@ inline const s_Sample others[] = {
     SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.kind = s_MSG_Command::JOIN, .name = "Cem"}),
     SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.kind = s_MSG_Command::LEAVE, .name = "Cem"}),
     SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::NO_STATISTICS}),
+    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::MUTATORS, .mutators = {{&black_dead, Setting({.kind = OPT_INT}).values}}}),
     SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::IDLE, .minutes = 5}),
     SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::FORGIVE, .killer = n.ann, .victim = n.ben}),
     SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::PUNISH, .killer = n.ann, .victim = n.ben}),

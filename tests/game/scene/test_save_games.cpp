@@ -133,7 +133,13 @@ TEST_F(SaveGames, BeginObjectsThatAreNewInTheLevelAndTellOfNewPeople) {
   ASSERT_TRUE(GAM_SAV_Save(SAVE, nullptr));
   ASSERT_TRUE(GAM_SAV_Load(SAVE));
   EXPECT_TRUE(Events().ends_with("crate 3, crate 3, watch 4, ")) << "only once";
-  strcpy(Entity("watch")->dev_name, "lookout");
+  s_NOD* const area = Entity("watch");
+  strcpy(area->dev_name, "w\xE4tch");  // as older games have saved it
+  ASSERT_TRUE(GAM_SAV_Save(SAVE, nullptr));
+  NOD_SetName(area, "w\xE4tch");
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  EXPECT_TRUE(Events().ends_with("crate 3, crate 3, watch 4, "));
+  strcpy(Entity("wätch")->dev_name, "lookout");
   ASSERT_TRUE(GAM_SAV_Load(SAVE));
   EXPECT_TRUE(Events().ends_with("crate 3, crate 3, watch 1, "));
   Seconds(1);

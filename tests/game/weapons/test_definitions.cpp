@@ -61,7 +61,8 @@ TEST_F(Definitions, ReportEachFaultAndGoOn) {
   for (const char* fault :
        {"`w_new 256 0 0 `w_b_new 0 0 `w_b_shot 0 1 0", "`w_slot 9", "`w_animgroup x", "`qf_map", "`nonsense", "stray",
         "`w_magazine 2 1 1 1", "`w_magazine 0 64 1 1", "`w_b_magazine 2 1", "`w_mag_reload -1 1 1",
-        "`a_ammotype 64 0 0 0 0", "`m_new 64", "`m_trace 32", "`m_dropext 3", "`w_b_new_bayonet"}) {
+        "`a_ammotype 64 0 0 0 0", "`m_new 64", "`m_trace 32", "`m_dropext 3", "`w_b_new_bayonet", "`w_new 1 3 0",
+        "`a_ammotype 3 0 0 0 0 `a_ammotype 3 0 0 0 0"}) {
     GM_weapons.Release();
     EXPECT_EQ(Compile((std::string("`w_new 1 0 0 `w_b_new 0 0 ") + fault + " `w_new 2 55 0").c_str()), 1u) << fault;
     EXPECT_EQ(GM_weapons.GetTweap(2)->name_text, 55u) << fault;

@@ -153,8 +153,8 @@ TEST_F(Village, AnIdleSoldierGlancesAtThePointOfInterestNearHim) {
     }
     return count;
   };
-  EXPECT_GT(glances_at_flag(near->ai), 30u);
-  EXPECT_EQ(glances_at_flag(far->ai), 0u);
+  EXPECT_GT(glances_at_flag(near->ai.get()), 30u);
+  EXPECT_EQ(glances_at_flag(far->ai.get()), 0u);
   EXPECT_TRUE(Until([&] {
     near->ai->peace.glance_timer = 0;
     return Faces(near, flag) && near->view.pitch < -0.2f;
