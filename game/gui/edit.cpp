@@ -56,7 +56,13 @@ void c_GUI_EditBox::Paint(const c_GUI_Painter& painter) {
   const std::u16string shown = password_char ? std::u16string(text.size(), password_char) : text;
   FollowCaret();
   PaintField(painter);
-  if (refused) return painter.Text(inside, WTXT_Get(TXT_NO_SUCH_LETTERS), style, style.Colour(GUI_ST_SELECT));
+  if (refused) {  // told behind the end of what is there, so that one sees what is taken
+    const size_t length = std::min(shown.size(), CountCells() / 2), cells = length + (length > 0);
+    painter.Text(inside, shown.substr(shown.size() - length), style, TextColour());
+    const i32 taken = static_cast<i32>(cells) * style.Get(GUI_ST_FONTW);
+    return painter.Text({inside.x + taken, inside.y, inside.w - taken, inside.h}, WTXT_Get(TXT_NO_SUCH_LETTERS), style,
+                        style.Colour(GUI_ST_SELECT));
+  }
   if (IsMarked()) {
     const auto column = [&](size_t place) {
       return static_cast<i32>(std::clamp(place, first_shown, first_shown + CountCells()) - first_shown);
