@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
+#include <deque>
+#include <string>
+#include <vector>
 
 #include "base/codepage.h"
 #include "engine/core/log.h"
@@ -44,7 +47,11 @@ int SC_sprintf(char* to, const char* format, s_SCR_Var arguments) {
 
 int SC_swprintf(char16_t* to, const char16_t* format, s_SCR_Var arguments) {
   if (!to || !format) return 0;
-  const int length = FMT_16V(to, SCR_Room(to) / 2, format, arguments.a, arguments.n);
+  std::vector<s_FMT_Arg> list(arguments.a, arguments.a + arguments.n);
+  std::deque<std::u16string> wide;  // names of things, and what scripts say without an L, are UTF-8
+  for (s_FMT_Arg& argument : list)
+    if (argument.k == s_FMT_Arg::T8 && argument.t8) argument = wide.emplace_back(TXT_FromUtf8(argument.t8));
+  const int length = FMT_16V(to, SCR_Room(to) / 2, format, list.data(), arguments.n);
   SCR_Spend(static_cast<u32>(length) * 2);
   return length;
 }

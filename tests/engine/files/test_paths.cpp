@@ -178,6 +178,9 @@ TEST_F(Paths, FoldersAreCopiedAndRemovedWithoutLeavingThem) {
   Put(root + "/outside/kept.txt", "kept");
   EXPECT_TRUE(COM_CopyFolder("a", "a\\copy", true));  // into itself: once, not for ever
   EXPECT_EQ(Read("a\\copy\\b\\c.txt"), "c");
+  Put(Written("a/copy/b/straż/ghi chú.txt"), "also what the game can't name");
+  EXPECT_TRUE(COM_CopyFolder("a\\copy", "kept", true));
+  EXPECT_EQ(Get(Written("kept/b/straż/ghi chú.txt")), "also what the game can't name");
   fs::create_directory_symlink(root + "/outside", Written("a/link"));
   fs::create_directory_symlink(Written("a"), Written("a/copy/ring"));
   s_BF_FindFile find;
