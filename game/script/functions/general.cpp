@@ -1,9 +1,11 @@
 #include "game/script/functions/general.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstring>
 #include <deque>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/codepage.h"
@@ -35,8 +37,18 @@ void SC_ZeroMem(void* to, u32 bytes) {
   memset(to, 0, bytes);
 }
 
-int SC_StringSame(const char* a, const char* b) { return COM_TXT_strings_same(a, b); }
-int SC_strcmp(const char* a, const char* b) { return strcmp(a ? a : "", b ? b : ""); }
+// Names of things are UTF-8, while older scripts have them in 8-bit letters.
+template <class F>
+static int CompareNames(const char* a, const char* b, F compare) {
+  constexpr u32 READING = 32;  // for each byte
+  constexpr auto IS_PLAIN = [](std::string_view text) { return std::ranges::all_of(text, isascii); };
+  if (!a || !b || IS_PLAIN(a) || IS_PLAIN(b)) return compare(a, b);
+  SCR_Spend(static_cast<u32>(strlen(a) + strlen(b)) * READING);
+  return compare(TXT_AsUtf8(a).c_str(), TXT_AsUtf8(b).c_str());
+}
+
+int SC_StringSame(const char* a, const char* b) { return CompareNames(a, b, COM_TXT_strings_same); }
+int SC_strcmp(const char* a, const char* b) { return CompareNames(a ? a : "", b ? b : "", strcmp); }
 
 int SC_sprintf(char* to, const char* format, s_SCR_Var arguments) {
   if (!to || !format) return 0;

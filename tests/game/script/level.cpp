@@ -86,6 +86,7 @@ TEST_F(LevelScript, CallsTheGeneralFunctions) {
     sprintf(text, "%d %s", 12, "and")     ;    CHECK(!strcmp(text, "12 and"));
     money[0] = 7;
     sprintf(name, "%s", "longer")         ;    CHECK(!strcmp(name, "lon") && money[0] == 7);
+    sprintf(text, "H%ctte", 0xFC)         ;    CHECK(!strcmp("Hütte", text) && SC_StringSame(text, "hütte"));
     SC_ZeroMem(name + 1, 99);
     SC_P_GetName(pc, name + 1, shown);         CHECK(name[0] == 'l' && name[1] && !name[3] && money[0] == 7);
     swprintf(shown, L"%d", 12345);             CHECK(shown[1] == '2' && !shown[2]);
