@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/core/utf8.h"
 #include "engine/files/block_fields.h"
 #include "game/core/messages/messages.h"
 #include "game/players/messages.h"
@@ -67,9 +66,7 @@ void Layout(IO& io, s_MSG_NewPlayer& m) {
 GNT_LAYOUT_OF(s_MSG_NewPlayer);
 
 void s_GNT_PlayerInfo::Write(s_GNT_BitStream* stream, u32 local_id) const {
-  s_MSG_NewPlayer written{local_id, *this};
-  written.info.name = TXT_NarrowUtf8(name);  // scripts name people, too
-  GNT_Write(stream, written);
+  GNT_Write(stream, s_MSG_NewPlayer{local_id, *this});
 }
 
 bool s_GNT_PlayerInfo::Read(s_GNT_BitStream* stream, u32* local_id) {
