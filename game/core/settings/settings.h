@@ -153,12 +153,10 @@ struct s_OPT_Table {
   bool SaveValues(const char* path, const char* group);
   bool LoadValues(const char* path, const char* group);  // false: the file is broken, and the user was told
   void ReadValues(const s_COM_IFB* ini, const char* group);
+  void AddStrangers(const s_COM_IFB* ini, const char* group);  // what the file has and no definition knows
   void PrintAll() const;
   void WriteStream(s_GNT_BitStream* out, bool with_secrets) const;
   bool ReadStream(s_GNT_BitStream* in);  // false: of a table with other settings
-
- private:
-  void AddStrangers(const s_COM_IFB* ini, const char* group);  // what the file has and no definition knows
 };
 
 // What a server tells its clients: table 0 server settings, table 1 those of the game mode.

@@ -283,6 +283,11 @@ void c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* grou
   entry.group_name = group;
   entry.settings.ReadValues(ini, group);
   NameMistakes(ini, group, entry.settings, {"map", "name"});
+  s_OPT_Table all = entry.settings;
+  all.AddStrangers(ini, group);
+  std::copy_if(all.settings.begin() + entry.settings.GetCount(), all.settings.end(),
+               std::back_inserter(entry.strangers.settings),
+               [](const s_OPT_Setting& s) { return !s.IsCalled("map") && !s.IsCalled("name"); });
   rotation.push_back(std::move(entry));
 }
 
@@ -338,6 +343,7 @@ bool c_GM_MP_ServerSettings::Save(const char* path) const {
     put(TXT_AsUtf8(FMT_Text("[%s]\nmap = %s, %s\nname = %s\n\n", entry.group_name, COM_IFB_Escape(entry.GetFile()),
                             COM_IFB_Escape(entry.mode_name), COM_IFB_Escape(entry.map_name))));
     entry.settings.WriteAll(file, nullptr);
+    entry.strangers.WriteAll(file, nullptr);
     put("\n\n");
   }
   return fclose_safe(file);

@@ -47,8 +47,9 @@ struct s_GM_MP_RotationEntry {
   std::string group_name;  // in the settings file; empty for one that a map change made
   std::string map_ini, map_name, mode_name;
   u32 user_map_id = 0;
-  s_OPT_Table settings;  // of the mode
-  bool hangs = false;    // its script never came to an end: not played again
+  s_OPT_Table settings;   // of the mode
+  s_OPT_Table strangers;  // lines of the file that the mode's definitions lack: a slip there costs the host nothing
+  bool hangs = false;     // its script never came to an end: not played again
   // One at most, whose place a wish has taken: it goes on if the wish hangs.
   std::vector<s_GM_MP_RotationEntry> replaced;
 

@@ -299,6 +299,20 @@ TEST_F(Menus, AHostKeepsHisSettingsWhereTheirDefinitionsHaveASlip) {
   std::vector<u8> kept;
   FS_ReadAll(path.c_str(), &kept);
   EXPECT_EQ(std::string(kept.begin(), kept.end()), own);
+
+  // Those of a map, too.
+  const auto put = [](const char* file, const std::string& text) { fwriteall_safe(file, text.data(), text.size()); };
+  FS_Delete(definitions.c_str());
+  COM_CreateDirForFile("ini\\mp\\modes\\dm.ini");
+  put("ini\\mp\\modes\\dm.ini", "[mode.timelimit");
+  put(path.c_str(), own + "mode.timelimit = 7\n");
+  c_GM_MP_ServerSettings settings;
+  EXPECT_TRUE(settings.Load(path.c_str()) && settings.Save(path.c_str()));
+  FS_Delete("ini\\mp\\modes\\dm.ini");
+  EXPECT_TRUE(settings.Load(path.c_str()));
+  t_OPT_Value limit;
+  EXPECT_TRUE(settings.rotation.at(0).settings.GetValues("mode.timelimit", &limit));
+  EXPECT_EQ(limit.i, 7);
 }
 
 TEST_F(Menus, AHostAddsAMapOfHisOwn) {
