@@ -260,11 +260,17 @@ static void RecordItems(c_GNET_Messages* recorded) {
 }
 
 // Whoever lies there tells nothing more: he is put there as for somebody who joins.
+static c_GM_player* GetFallen(const c_GNT_player& player) {
+  c_GM_player* const character = player.IsInPlay() ? player.character : nullptr;
+  const bool lies = character && character->GetPhase() != e_GM_pl_phase::alive && character->link.type == PL_LINK_NONE;
+  return lies ? character : nullptr;
+}
+
 static void RecordFallen(c_GNET_Messages* recorded) {
   const auto add = [recorded](const auto& message) { recorded->Add(0, message.buffer, message.GetByteLength()); };
   for (const c_GNT_player* const player : GNT_players->players) {
-    const c_GM_player* const fallen = player->IsInPlay() ? player->character : nullptr;
-    if (!fallen || fallen->GetPhase() == e_GM_pl_phase::alive || fallen->link.type != PL_LINK_NONE) continue;
+    const c_GM_player* const fallen = GetFallen(*player);
+    if (!fallen) continue;
     add(GNT_Pack(SRV_PLAYER_RESPAWN,
                  s_MSG_Respawn{1, static_cast<u16>(player->id), {fallen->GetPos(), fallen->view.yaw, 0}}));
     s_MSG_StartStatus status{.player = player->id};
@@ -358,8 +364,10 @@ void c_GNET_replay::WritePlayers() const {
   for (const c_GNT_player* p : GNT_players->players) {
     const bool dead = p->character && p->character->GetPhase() == e_GM_pl_phase::dead;
     table.U32(p->id);
-    table.U32(dead ? PLAYER_DEAD : p->remote ? PLAYER_HAS_STATE : PLAYER_ONLY);
-    if (!dead && p->remote) WriteState(&table, *p->remote);
+    // With one, who is woken later would seem to tell of a life before that.
+    const bool has_state = !dead && p->remote && !GetFallen(*p);
+    table.U32(dead ? PLAYER_DEAD : has_state ? PLAYER_HAS_STATE : PLAYER_ONLY);
+    if (has_state) WriteState(&table, *p->remote);
   }
   table.U32(END_OF_PLAYERS);
   WriteBlock(recording.file, table.bytes.data(), table.bytes.size());

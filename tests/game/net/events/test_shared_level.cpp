@@ -400,3 +400,31 @@ TEST_F(NetworkGame, ARecordingIsKeptAndPlaysToItsEnd) {
     return std::ranges::any_of(sounds, &s_SND_Heard::is_running);
   })) << "its last picture stands still";
 }
+
+TEST_F(NetworkGame, WhoIsWokenInARecordingWalksOn) {
+  Serve("flag");
+  Join(ann);
+  Enter(ann, 0);
+  Put(ann, {-30, 0, 0}, 0);
+  Join(ben);
+  Play(2 * RATE);
+  const u32 a = ann.id;
+  const auto walks = [a] { return Character(a) && Character(a)->pos.y > 1; };
+  server.Do([a] {
+    s_GM_pl_hit hit;
+    hit.damage = 110;
+    Character(a)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
+  });
+  Await(ben, "her fall", [a] { return Character(a)->GetPhase() == e_GM_pl_phase::coma; });
+  Type(ben, "rep.start film");
+  Play(RATE);
+  server.Do([a] { GNT_main.server->FindSrvPlayer(a)->heal = {0.1f, true}; });
+  Await(ann, "help", [a] { return IsAlive(a); });
+  ann.Do([] { Walk(1); });
+  Await(ben, "her steps", walks);
+  Play(RATE);
+  Type(ben, "rep.end");
+  for (int twice = 0; twice < 2; twice++, Play(2)) Type(ben, "rep.play film");
+  Await(ben, "the film", [a] { return GNT_IsReplaying() && Character(a) && !IsAlive(a); });
+  Await(ben, "her steps in the film", walks);
+}
