@@ -90,7 +90,7 @@ static char16_t Join(char16_t letter, char16_t accent) {
   return 0;
 }
 
-std::string FS_FromHostName(std::string_view host_name, std::string* name) {
+static std::string TakeOver(std::string_view host_name, std::string* name) {
   if (IsAscii(host_name)) {
     *name = host_name;
     return "";
@@ -106,6 +106,13 @@ std::string FS_FromHostName(std::string_view host_name, std::string* name) {
     *name += narrow;
   }
   return "";
+}
+
+// What some programs unpack as "Ã©" is an accent, too: every path is taken over once more when it is looked up.
+std::string FS_FromHostName(std::string_view host_name, std::string* name) {
+  std::string why = TakeOver(host_name, name), again;
+  while (why.empty() && TakeOver(*name, &again).empty() && again.size() < name->size()) name->swap(again);
+  return why;
 }
 
 c_FolderCache::~c_FolderCache() {

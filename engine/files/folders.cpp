@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 
@@ -27,6 +28,23 @@ void Collect(const std::string& folder, const std::string& below, bool subfolder
     folders->push_back(path);
     Collect(folder, path, subfolders, folders, files);
   }
+}
+
+// Files whose names have letters that the game lacks. It never reads them, but they are somebody's work, too.
+bool CopyNameless(const std::string& from, const std::string& to) {
+  char from_host[PATH_MAX], to_host[PATH_MAX];
+  if (!FS_Resolve(from.c_str(), FS_READ, from_host, sizeof from_host)) return true;  // all is packed
+  if (!FS_Resolve(to.c_str(), FS_WRITE, to_host, sizeof to_host)) return false;
+  std::error_code error;
+  std::string name;
+  for (const fs::directory_entry& entry : fs::directory_iterator(from_host, error)) {
+    const fs::path file = entry.path().filename();
+    if (!error && !FS_FromHostName(file.string(), &name).empty())
+      fs::copy(entry, to_host / file,
+               fs::copy_options::recursive | fs::copy_options::overwrite_existing | fs::copy_options::copy_symlinks,
+               error);
+  }
+  return !error;
 }
 
 }  // namespace
@@ -84,8 +102,9 @@ bool COM_CopyFolder(const char* from, const char* to, bool subfolders) {
   // Everything is collected first: the copy may lie inside the copied folder.
   std::vector<std::string> folders, files;
   Collect(from, "", subfolders, &folders, &files);
-  bool good = true;
-  for (const std::string& folder : folders) good &= COM_CreateDirectory((to + folder).c_str());
+  bool good = CopyNameless(from, to);
+  for (const std::string& folder : folders)
+    good &= COM_CreateDirectory((to + folder).c_str()) && CopyNameless(from + folder, to + folder);
   for (const std::string& file : files) good &= COM_CopyFile((from + file).c_str(), (to + file).c_str());
   return good;
 }

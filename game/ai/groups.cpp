@@ -1,5 +1,6 @@
 #include "game/ai/groups.h"
 
+#include "engine/core/utf8.h"
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/ai/level/mind_fields.h"
@@ -205,6 +206,7 @@ static void Layout(const IO& io, c_GM_AiGroup& group) {
   io.Each(NAMED(group.fake_dangers), [&](std::unique_ptr<s_GM_AiFakeDanger>& d) {
     if (IO::reading) d = std::make_unique<s_GM_AiFakeDanger>();
     io(NAMED(d->id, d->deactivated, d->reserved, d->name, d->check_left, d->total_time, d->time_out, d->state, d->pos));
+    if (IO::reading) d->name = TXT_AsUtf8(d->name);  // older ones have it as the scene's file had
     io.Area(NAMED(d->activation));
     io.Area(NAMED(d->deactivation));
   });

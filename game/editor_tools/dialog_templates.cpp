@@ -833,7 +833,7 @@ static const s_DialogRows rows{
     // One respawn group.
     {"#237", R"(
       title               Respawn group
-      edit           1385 name
+      edit-utf8      1385 name
       number         1386 most respawn points; 0 lets it have none
       picture-button 1387 colour
       button            1 OK

@@ -1,5 +1,6 @@
 // The dialogs for the groups of respawn points.
 #include "engine/core/messages.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/controls.h"
 #include "game/core/dialog.h"
 #include "game/editor/dialogs/dialog_fields.h"
@@ -30,7 +31,8 @@ iptr ED_RESPAWN_GroupDlgProc(s_WND* dialog, u32 message, uptr w, iptr l) {
     InvalidateRect(GetDlgItem(dialog, SWATCH), nullptr, 0);
   }
   if (button == IDOK) {
-    group->name = ED_GetItemText(dialog, EDIT_NAME).substr(0, LONGEST_NAME);
+    const std::string name = ED_GetItemText(dialog, EDIT_NAME);
+    group->name = name.substr(0, TXT_FitUtf8(name, LONGEST_NAME));
     group->limit = ED_GetItemInt(dialog, EDIT_LIMIT);
   }
   if (button == IDOK || button == IDCANCEL) EndDialog(dialog, button == IDOK);

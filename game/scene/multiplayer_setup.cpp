@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/text_helpers.h"
+#include "engine/core/utf8.h"
 #include "engine/scene/node.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
@@ -13,8 +14,9 @@ c_ED_NamedIdList ED_respawn_groups;
 void ED_MP_FreeGameTypes() { ED_mp_game_types = nullptr; }
 
 bool ED_RESPAWN_FindGroup(const char* name, i32* id) {
+  const std::string wanted = TXT_AsUtf8(name);
   for (const s_ED_RespawnGroup& group : ED_respawn_groups) {
-    if (!COM_TXT_strings_same(group.name.c_str(), name)) continue;
+    if (!COM_TXT_strings_same(group.name.c_str(), wanted.c_str())) continue;
     if (id) *id = group.id;
     return true;
   }

@@ -3,6 +3,7 @@
 
 #include "base/format.h"
 #include "base/numbers.h"
+#include "engine/core/utf8.h"
 #include "engine/files/paths.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/node_geometry.h"
@@ -308,7 +309,7 @@ void ReadRespawnPoint(s_NOD* nod, u32 version, t_In& file) {
   constexpr u32 NO_GROUP = ~0u;
   nod->value = NO_GROUP;
   if (version < 2) return file.in.Skip(sizeof(u32));
-  const std::string name = ED_SCE_ReadText<u16>(file.in);
+  const std::string name = TXT_AsUtf8(ED_SCE_ReadText<u16>(file.in));
   if (name.empty() || file.in.failed) return;
   const s_ED_RespawnGroup usual;
   ED_respawn_groups.Add(name.c_str(), usual.colour, usual.limit);

@@ -4,6 +4,7 @@
 #include "engine/core/loader.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
+#include "engine/core/utf8.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
@@ -248,6 +249,7 @@ bool ED_SCN2_Load_RespawnGroups(s_ByteReader& in) {
     in.Value(group.colour);
     in.Value(group.limit);
     in.Text(group.name, in.Count(1));
+    group.name = TXT_AsUtf8(group.name);
     if (!in.failed) ED_respawn_groups.push_back(std::move(group));
   }
   return true;

@@ -1,7 +1,12 @@
 #include "game/script/functions/general.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstring>
+#include <deque>
+#include <string>
+#include <string_view>
+#include <vector>
 
 #include "base/codepage.h"
 #include "engine/core/log.h"
@@ -32,8 +37,18 @@ void SC_ZeroMem(void* to, u32 bytes) {
   memset(to, 0, bytes);
 }
 
-int SC_StringSame(const char* a, const char* b) { return COM_TXT_strings_same(a, b); }
-int SC_strcmp(const char* a, const char* b) { return strcmp(a ? a : "", b ? b : ""); }
+// Names of things are UTF-8, while older scripts have them in 8-bit letters.
+template <class F>
+static int CompareNames(const char* a, const char* b, F compare) {
+  constexpr u32 READING = 32;  // for each byte
+  constexpr auto IS_PLAIN = [](std::string_view text) { return std::ranges::all_of(text, isascii); };
+  if (!a || !b || IS_PLAIN(a) || IS_PLAIN(b)) return compare(a, b);
+  SCR_Spend(static_cast<u32>(strlen(a) + strlen(b)) * READING);
+  return compare(TXT_AsUtf8(a).c_str(), TXT_AsUtf8(b).c_str());
+}
+
+int SC_StringSame(const char* a, const char* b) { return CompareNames(a, b, COM_TXT_strings_same); }
+int SC_strcmp(const char* a, const char* b) { return CompareNames(a ? a : "", b ? b : "", strcmp); }
 
 int SC_sprintf(char* to, const char* format, s_SCR_Var arguments) {
   if (!to || !format) return 0;
@@ -44,7 +59,11 @@ int SC_sprintf(char* to, const char* format, s_SCR_Var arguments) {
 
 int SC_swprintf(char16_t* to, const char16_t* format, s_SCR_Var arguments) {
   if (!to || !format) return 0;
-  const int length = FMT_16V(to, SCR_Room(to) / 2, format, arguments.a, arguments.n);
+  std::vector<s_FMT_Arg> list(arguments.a, arguments.a + arguments.n);
+  std::deque<std::u16string> wide;  // names of things, and what scripts say without an L, are UTF-8
+  for (s_FMT_Arg& argument : list)
+    if (argument.k == s_FMT_Arg::T8 && argument.t8) argument = wide.emplace_back(TXT_FromUtf8(argument.t8));
+  const int length = FMT_16V(to, SCR_Room(to) / 2, format, list.data(), arguments.n);
   SCR_Spend(static_cast<u32>(length) * 2);
   return length;
 }

@@ -92,6 +92,12 @@ TEST_F(Paths, FindsFilesWhateverTheirSpelling) {
   EXPECT_EQ(Read("g\\A.TXT"), "capital");  // none spelled so: the first of the alphabet
   EXPECT_EQ(Read("g\\\xE9t\xE9.txt"), "accents");
   EXPECT_FALSE(BF_FileExist("levels\\test"));
+  // Some programs unpack names so.
+  Put(Data("g/forÃªt/a.txt"), "unpacked");
+  std::vector<s_FS_Entry> entries;
+  FS_List("g", &entries);
+  ASSERT_EQ(entries.size(), 3u);
+  EXPECT_EQ(Read(("g\\" + entries[1].name + "\\a.txt").c_str()), "unpacked");
   FS_SetCurrent("levels\\test");
   EXPECT_STREQ(FS_GetCurrent(), "c:\\game\\levels\\test");
   EXPECT_EQ(Read("level.ini"), "shipped");
@@ -178,6 +184,9 @@ TEST_F(Paths, FoldersAreCopiedAndRemovedWithoutLeavingThem) {
   Put(root + "/outside/kept.txt", "kept");
   EXPECT_TRUE(COM_CopyFolder("a", "a\\copy", true));  // into itself: once, not for ever
   EXPECT_EQ(Read("a\\copy\\b\\c.txt"), "c");
+  Put(Written("a/copy/b/straż/ghi chú.txt"), "also what the game can't name");
+  EXPECT_TRUE(COM_CopyFolder("a\\copy", "kept", true));
+  EXPECT_EQ(Get(Written("kept/b/straż/ghi chú.txt")), "also what the game can't name");
   fs::create_directory_symlink(root + "/outside", Written("a/link"));
   fs::create_directory_symlink(Written("a"), Written("a/copy/ring"));
   s_BF_FindFile find;

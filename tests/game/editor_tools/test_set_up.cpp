@@ -151,8 +151,10 @@ TEST_F(SetUpDialogs, RespawnGroupsKeepTheirNamesApartAndStayWhileInUse) {
     desk::Click(dialog, IDOK);
   });
   GAM_ED_StartRespawnPointGroupsEditor();
+  ED_respawn_groups[0].name = "S\xFC" "d";  // by an earlier version
   SaveAndOpen();
   ASSERT_EQ(ED_respawn_groups.size(), 1u);
+  EXPECT_TRUE(ED_RESPAWN_FindGroup("Süd", nullptr)) << "as scripts name it";
   EXPECT_EQ(ED_respawn_groups[0].limit, 4);
   EXPECT_EQ(ED_respawn_groups[0].colour, 0xFF0000u);
 }

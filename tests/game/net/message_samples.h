@@ -60,10 +60,16 @@ typedef const s_Names& N;
 struct s_Sample {
   const char* message;
   s_GNT_BitStream (*pack)(N);
+  u32 (*count_bits)(N);  // before the last byte is filled up
 };
-#define SAMPLE(type, ...)                                                                      \
-  {                                                                                            \
-    .message = #type, .pack = []([[maybe_unused]] N n) { return GNT_Pack(type, __VA_ARGS__); } \
+#define SAMPLE(type, ...)                                                                       \
+  {                                                                                             \
+    .message = #type, .pack = []([[maybe_unused]] N n) { return GNT_Pack(type, __VA_ARGS__); }, \
+    .count_bits = []([[maybe_unused]] N n) {                                                    \
+      s_GNT_BitStream m = GNT_BeginMessage(type);                                               \
+      GNT_Write(&m, __VA_ARGS__);                                                               \
+      return m.position;                                                                        \
+    }                                                                                           \
   }
 
 inline t_Bytes Make(const s_Sample& sample, N names) {

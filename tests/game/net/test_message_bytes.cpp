@@ -56,7 +56,8 @@ t_Lines PackAll() {
                    Line("NET_PKT_DATA", NET_WritePacket(s_NET_Data{1, 2, 3, 4, 5, {{NET_ORDERED, 6, data, 3}}}))};
   known = Names();
   for (const std::span<const s_Sample> samples : {std::span<const s_Sample>(requests), {notices}, {others}})
-    for (const s_Sample& sample : samples) lines.insert(Line(sample.message, Make(sample, known)));
+    for (const s_Sample& sample : samples)  // a new flag may find room in the last byte
+      lines.insert(Line(sample.message, Make(sample, known)) + FMT_Text(" %u", sample.count_bits(known)));
   return lines;
 }
 

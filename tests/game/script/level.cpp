@@ -86,9 +86,11 @@ TEST_F(LevelScript, CallsTheGeneralFunctions) {
     sprintf(text, "%d %s", 12, "and")     ;    CHECK(!strcmp(text, "12 and"));
     money[0] = 7;
     sprintf(name, "%s", "longer")         ;    CHECK(!strcmp(name, "lon") && money[0] == 7);
+    sprintf(text, "H%ctte", 0xFC)         ;    CHECK(!strcmp("Hütte", text) && SC_StringSame(text, "hütte"));
     SC_ZeroMem(name + 1, 99);
     SC_P_GetName(pc, name + 1, shown);         CHECK(name[0] == 'l' && name[1] && !name[3] && money[0] == 7);
     swprintf(shown, L"%d", 12345);             CHECK(shown[1] == '2' && !shown[2]);
+    swprintf(shown, L"%s", "Đồi");             CHECK(shown[0] == 0x110 && shown[1] == 0x1ED3 && !shown[2]);
     wide[0] = 1;                               CHECK(!SC_GetUserKeyName(8, wide, 32) && !wide[0]);
                                                CHECK(SC_GetUserKeyName(1, wide, 32) && wide[0]);
                                                CHECK(!SC_IsMpGame() && !SC_IsMpClient());

@@ -183,6 +183,7 @@ TEST_F(NetworkGame, SoldiersOfScriptsTakeNobodysPlaceAndWhoFindsNoneReadsSo) {
     s_SC_P_Create who{};
     who.kind = 2;
     who.definition = "default_AIUS";
+    who.name = "Jürgen";
     who.start = &start;
     for (who.member = 0; who.member < 3; who.member++) SC_P_Create(&who);
     GM_MP_classes.classes[RIFLEMAN].limit = 1;
@@ -193,6 +194,7 @@ TEST_F(NetworkGame, SoldiersOfScriptsTakeNobodysPlaceAndWhoFindsNoneReadsSo) {
   Play(2 * RATE);
   EXPECT_TRUE(server.Do([=] { return find() && find()->IsInPlay(); })) << "he lies there: even sides are for people";
   Join(ann);
+  Await(ann, "his name", [=] { return find() && !strcmp(find()->GetName(), "Jurgen"); });
   Enter(ann, 0);
   EXPECT_EQ(ann.Do([] { return Own()->info.class_index; }), u32{RIFLEMAN});
   Join(ben);
