@@ -497,7 +497,9 @@ bool c_GNET_replay::GetMsg(void* buffer, u32* size) {
     return false;
   }
   if (due > time) return false;
-  if (!film.building && message[0] == SRV_RELEASEFORNEXTMAP) {  // older recordings end with it: the last picture stays
+  // The last picture stays: before the next map all are taken out of play, and older recordings end with its message.
+  const bool ends = message[0] == SRV_PLAYER_DERESPAWN && film.total - due < 0.2f;
+  if (!film.building && (ends || message[0] == SRV_RELEASEFORNEXTMAP)) {
     from.Skip();
     return false;
   }

@@ -399,6 +399,11 @@ TEST_F(NetworkGame, ARecordingIsKeptAndPlaysToItsEnd) {
     PLT_SND_Hear(&sounds);
     return std::ranges::any_of(sounds, &s_SND_Heard::is_running);
   })) << "its last picture stands still";
+  Type(ben, "rep.play film-3");
+  Await(ben, "the other film", [] { return !GAM_IsLevelLoading() && GNT_main.client->replay->GetLength() < 3; });
+  Await(
+      ben, "its end", [] { return GNT_main.client->replay->IsOver(); }, 5 * RATE);
+  EXPECT_TRUE(ben.Do([a = ann.id] { return Character(a)->gnt_player->IsInPlay(); })) << "nobody leaves its last picture";
 }
 
 TEST_F(NetworkGame, WhoIsWokenInARecordingWalksOn) {
