@@ -221,12 +221,21 @@ bool c_GM_MP_ServerSettings::HasLostPassword() const {
   });
 }
 
-// The file is written by hand: a misspelt password must not leave the server open without a word.
-static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Table& table,
-                         std::initializer_list<const char*> own_keys) {
+static std::string GetLine(const s_COM_IFB_Key& key) {
+  std::string line = key.name + " =";
+  for (const std::string& value : key.values)
+    line += (&value == key.values.data() ? " " : ", ") + COM_IFB_Escape(value);
+  return line + "\n";
+}
+
+// The file is written by hand: a misspelt password must not leave the server open without a word. Answers the lines of
+// settings that the table lacks.
+static std::string NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Table& table,
+                                std::initializer_list<const char*> own_keys) {
   const auto lines =
       std::ranges::find_if(ini->groups, [&](auto& g) { return COM_TXT_strings_same(g.name.c_str(), group); });
-  if (lines == ini->groups.end()) return;
+  std::string unknown;
+  if (lines == ini->groups.end()) return unknown;
   const auto say = [&](const std::string& what) { CNS_AddTxt("%s, [%s]: %s", ini->path, group, what); };
   for (auto key = lines->keys.begin(); key != lines->keys.end(); key++) {
     const auto is_key = [&](const std::string& name) { return COM_TXT_strings_same(name.c_str(), key->name.c_str()); };
@@ -236,9 +245,10 @@ static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Ta
       say("the second " + key->name + " is ignored");
     else if (std::ranges::any_of(own_keys, [&](auto own) { return COM_TXT_strings_same(own, key->name.c_str()); }))
       continue;
-    else if (setting == table.settings.end())
+    else if (setting == table.settings.end()) {
       say("no such setting: " + key->name);
-    else if (!is_key(*setting->FindNameIn(ini, group)))
+      unknown += GetLine(*key);
+    } else if (!is_key(*setting->FindNameIn(ini, group)))
       say(FMT_Text("%s is ignored, it is called %s now", key->name, setting->name));
     else if (key->values.size() != setting->params.size())
       say(key->name + " is ignored; write a comma as \\,");
@@ -247,6 +257,7 @@ static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Ta
     else if (setting->flags & OPT_SECRET && std::ranges::any_of(key->values, LosesLetters))
       say(key->name + ": some letters count as ?, take others");
   }
+  return unknown;
 }
 
 // Each name comes once: the reader finds only the first of equal ones.
@@ -282,7 +293,7 @@ void c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* grou
   if (!MakeEntry(map, played.name.c_str(), &entry)) return say(file + " can't be read");
   entry.group_name = group;
   entry.settings.ReadValues(ini, group);
-  NameMistakes(ini, group, entry.settings, {"map", "name"});
+  entry.unknown = NameMistakes(ini, group, entry.settings, {"map", "name"});
   rotation.push_back(std::move(entry));
 }
 
@@ -338,7 +349,7 @@ bool c_GM_MP_ServerSettings::Save(const char* path) const {
     put(TXT_AsUtf8(FMT_Text("[%s]\nmap = %s, %s\nname = %s\n\n", entry.group_name, COM_IFB_Escape(entry.GetFile()),
                             COM_IFB_Escape(entry.mode_name), COM_IFB_Escape(entry.map_name))));
     entry.settings.WriteAll(file, nullptr);
-    put("\n\n");
+    put(entry.unknown + "\n\n");
   }
   return fclose_safe(file);
 }

@@ -48,6 +48,7 @@ struct s_GM_MP_RotationEntry {
   std::string map_ini, map_name, mode_name;
   u32 user_map_id = 0;
   s_OPT_Table settings;  // of the mode
+  std::string unknown;   // lines of the file for settings that the mode lacks: a slip in its own file costs nobody his
   bool hangs = false;    // its script never came to an end: not played again
   // One at most, whose place a wish has taken: it goes on if the wish hangs.
   std::vector<s_GM_MP_RotationEntry> replaced;
