@@ -120,11 +120,9 @@ void c_GM_CedMovie::EndMovie() {
   if (const c_weap* const chosen = character->inventory.GetChosen()) character->inventory.TellWeapon(chosen->type->id);
 }
 
-bool c_GM_CedMovie::KeepForLater(const c_GM_player* character, u32 weapon) {
+u32* c_GM_CedMovie::GetPutAway(const c_GM_player* character) {
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
-  if (stopped || !weapon_flag || !player || player->character != character) return false;
-  saved_weapon = weapon;
-  return true;
+  return stopped || !weapon_flag || !player || player->character != character ? nullptr : &saved_weapon;
 }
 
 void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {
@@ -296,8 +294,6 @@ void GAM_CED_DoTick(float dt) {
   if (current) current->DoTick(dt);
 }
 
-bool GAM_CED_KeepForLater(const c_GM_player* character, u32 weapon) {
-  return current && current->KeepForLater(character, weapon);
-}
+u32* GAM_CED_GetPutAway(const c_GM_player* character) { return current ? current->GetPutAway(character) : nullptr; }
 
 bool GAM_CED_IsRunning() { return current && current->IsRunning(); }

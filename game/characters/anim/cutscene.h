@@ -43,7 +43,7 @@ class c_GM_CedMovie {
   bool DoTick(float dt);  // true = it has ended
   bool Stop(i32 frame, bool recompute, bool raise_event);
   void ForgetNode(const void* nod);
-  bool KeepForLater(const c_GM_player* character, u32 weapon);
+  u32* GetPutAway(const c_GM_player* character);
   bool IsRunning() const { return !stopped; }
 
  private:
@@ -76,5 +76,4 @@ void GAM_CED_Play(const char* ced, const char* manm);  // ends a running one fir
 void GAM_CED_Stop(bool raise_event);
 void GAM_CED_DoTick(float dt);
 bool GAM_CED_IsRunning();
-// False: his hands are free for it now.
-bool GAM_CED_KeepForLater(const c_GM_player* character, u32 weapon);
+u32* GAM_CED_GetPutAway(const c_GM_player* character);  // the weapon that he gets back afterwards; null: no film has it

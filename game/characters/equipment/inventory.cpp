@@ -131,7 +131,8 @@ u32 s_GM_pl_inventory::ListSelectableWeaponIds(u32* out, u32 max) const {
 
 c_weap* s_GM_pl_inventory::GiveWeapon(u32 type, bool take) {
   if (c_weap* carried = GetWeapon(type)) return carried;
-  const c_weap* in_hand = owner->GetCurWeapon();
+  const u32* const put_away = GetPutAway();
+  const c_weap* in_hand = put_away ? GetWeapon(*put_away) : owner->GetCurWeapon();
   const c_weap* added = AddWeapon(type);
   if (!added || !take) return nullptr;
   if (in_hand && PRIORITY[in_hand->type->slot] >= PRIORITY[added->type->slot]) return nullptr;

@@ -79,6 +79,7 @@ struct s_GM_pl_inventory {
   // Null place: puts the weapon away; `release` is the type that goes, 0 = the one in hand.
   void ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idle, bool animate, u32 release);
   c_weap* GetChosen() const;        // in his hand, or soon
+  u32* GetPutAway() const;          // the one that he gets back after pointing or a film; null: his hands are free
   void TellWeapon(u32 type) const;  // the same: others see only what they are told
 
   // --- ammunition ---

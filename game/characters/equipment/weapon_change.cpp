@@ -44,14 +44,18 @@ void s_GM_pl_inventory::ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idl
   in_hand->SetReleaseTimer(change_time);
 }
 
+u32* s_GM_pl_inventory::GetPutAway() const {
+  u32& for_pointing = owner->team_cmd.stored_weapon;
+  return for_pointing ? &for_pointing : GAM_CED_GetPutAway(owner);
+}
+
 void s_GM_pl_inventory::TakeInHand(u32 type, bool at_once) {
   s_GM_pl_weapsel place;
   if (!FindWeaponSlot(type, &place.slot, &place.index)) return;
-  if (u32& after_pointing = owner->team_cmd.stored_weapon) {
-    after_pointing = type;
+  if (u32* const put_away = GetPutAway()) {
+    *put_away = type;
     return;
   }
-  if (GAM_CED_KeepForLater(owner, type)) return;
   if (at_once)
     StartWeaponTake(place);
   else

@@ -94,6 +94,18 @@ TEST_F(Cutscene, BringsBackTheWeaponThatWasPutAwayForPointingOrIsOnItsWay) {
   Play(movie);
   Seconds(2);
   EXPECT_EQ(held(), weapon) << "the other one was taken away as the film began";
+
+  constexpr u32 GRENADES = 59, GRENADE_AMMO = 4;
+  for (const bool points : {false, true}) {
+    Me().inventory.RemoveWeapon(GRENADES);
+    Me().inventory.SetAmmo(GRENADE_AMMO, 0, false);
+    points ? Do("key Left Alt 1.5") : Play(movie);
+    ASSERT_TRUE(Until([=] { return held() == PL_EMPTY_HANDS; }, 1));
+    Me().inventory.AddAmmo(GRENADE_AMMO, 1, true);
+    EXPECT_TRUE(Me().inventory.HasWeapon(GRENADES));
+    Seconds(3);
+    EXPECT_EQ(held(), weapon) << "whoever finds grenades keeps a better weapon in his hands";
+  }
 }
 
 TEST_F(Cutscene, LetsASavedGameWaitForItsEndAndLeavesTheSwitchesOfOthers) {
