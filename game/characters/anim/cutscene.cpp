@@ -116,7 +116,7 @@ void c_GM_CedMovie::EndMovie() {
   if (!weapon_flag || !player || player->SelectWeapon(saved_weapon, true)) return;
   c_GM_player* const character = GM_CharacterInPlay(player);
   if (!character || character->GetPhase() != e_GM_pl_phase::alive) return;
-  character->inventory.SelectBestWeapon(true, false);  // that one has been taken away
+  character->inventory.FillEmptyHands();  // that one has been taken away
   if (const c_weap* const chosen = character->inventory.GetChosen()) character->inventory.TellWeapon(chosen->type->id);
 }
 

@@ -301,7 +301,7 @@ void c_GM_player_pc_teamcmd::RestoreWeapon() {
   if (stored_weapon && owner->inventory.FindWeaponSlot(stored_weapon, &place.slot, &place.index))
     owner->inventory.ChangeWeapon(&place, false, false, 0);
   else if (stored_weapon)
-    owner->inventory.SelectBestWeapon(true, false);  // that one has been taken away
+    owner->inventory.FillEmptyHands();  // that one has been taken away
   stored_weapon = 0;
   if (overlay_time == 0) GM_hud.squad.SetFade(false, 0.2f);
 }

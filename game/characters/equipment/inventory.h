@@ -73,6 +73,7 @@ struct s_GM_pl_inventory {
   void TakeInHand(u32 type, bool at_once);  // what he has just got, whatever his hands do: all machines alike
   bool SelectWeaponOfType(u32 type, bool at_once);
   void SelectBestWeapon(bool no_animation, bool only_idle);
+  void FillEmptyHands();  // with his best weapon; what a script has put there stays
   void SelectLastWeapon(bool no_animation = false, bool only_idle = true);
   void NextWeaponInSlot(u32 slot);
   void HolsterWeapon(bool no_animation, bool only_idle);

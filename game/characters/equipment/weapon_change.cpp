@@ -79,6 +79,11 @@ void s_GM_pl_inventory::SelectBestWeapon(bool no_animation, bool only_idle) {
   ChangeWeapon(&best, only_idle, !no_animation, 0);
 }
 
+void s_GM_pl_inventory::FillEmptyHands() {
+  const c_weap* const chosen = GetChosen();
+  if (!chosen || chosen->type->id == PL_EMPTY_HANDS) SelectBestWeapon(true, false);
+}
+
 void s_GM_pl_inventory::SelectLastWeapon(bool no_animation, bool only_idle) {
   s_GM_pl_weapsel last;
   if (!FindWeaponSlot(last_type, &last.slot, &last.index) || last.Equals({held.slot, held.index}) ||

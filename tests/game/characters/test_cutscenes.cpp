@@ -7,6 +7,7 @@
 #include "game/gui/texts.h"
 #include "game/level/level.h"
 #include "game/level/script_camera.h"
+#include "game/script/functions/player_weapons.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/anim/key_frame_files.h"
 #include "tests/game/characters/course.h"
@@ -105,6 +106,16 @@ TEST_F(Cutscene, BringsBackTheWeaponThatWasPutAwayForPointingOrIsOnItsWay) {
     EXPECT_TRUE(Me().inventory.HasWeapon(GRENADES));
     Seconds(3);
     EXPECT_EQ(held(), weapon) << "whoever finds grenades keeps a better weapon in his hands";
+  }
+
+  const u32 others[] = {PISTOL, MACHINE_GUN};
+  for (const bool points : {false, true}) {
+    SC_P_SetWeapons(GNT_players->GetLocalNetPlayer(), &weapon, 1, weapon);
+    points ? Do("key Left Alt 1.5") : Play(movie);
+    ASSERT_TRUE(Until([=] { return held() == PL_EMPTY_HANDS; }, 1));
+    SC_P_SetWeapons(GNT_players->GetLocalNetPlayer(), others, 2, PISTOL);
+    Seconds(3);
+    EXPECT_EQ(held(), PISTOL) << "as the script wants it";
   }
 }
 
