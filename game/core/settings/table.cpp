@@ -6,7 +6,7 @@
 #include "engine/files/safe_file.h"
 #include "game/core/bit_stream.h"
 #include "game/core/settings/ini_text.h"
-#include "game/core/settings/known_settings.h"
+#include "game/core/settings/settings.h"
 
 s_OPT_Table g_OPT_VideoSettings, g_OPT_GeneralSettings;
 
@@ -29,7 +29,7 @@ bool s_OPT_Table::LoadDefinitions(const char* path) {
   }
   bool whole = true;
   for (const s_COM_IFB_Group& group : ini.groups)
-    whole &= AddFromGroup(&ini, group.name.c_str()) || OPT_FindRow(group.name) == std::end(OPT_ROWS);
+    whole &= AddFromGroup(&ini, group.name.c_str()) || !group.name.starts_with("srv.");
   return whole;
 }
 

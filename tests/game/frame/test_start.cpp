@@ -75,7 +75,8 @@ TEST_F(Module, DedicatedServerWithoutSettingsOrMapsEnds) {
   }
   // It would be open to everybody, or on a port that nobody knows.
   Put("good.srv", "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\n[Map 1]\nmap = ford.ini, dm\n");
-  for (const char* slip : {"[srv.port", "[srv.port]\nparam0 int, 0, 65535, 0\n", "[srv.password]\nparam0 = srt, \n"}) {
+  for (const char* slip : {"[srv.port", "[srv.port]\nparam0 int, 0, 65535, 0\n", "[srv.password]\nparam0 = srt, \n",
+                           "[srv.port]\nparam0 = int, 0, 65535, 0\n[srv.pasword]\nparam0 = str, \n"}) {
     Put("ini/mp/settings/mp_server.ini", slip);
     EXPECT_FALSE(Start({"--server", "good.srv"})) << slip;
     EXPECT_EQ(Stop(), EXIT_LEVEL) << slip;
