@@ -104,11 +104,7 @@ void s_OPT_Table::AddStrangers(const s_COM_IFB* ini, const char* group) {
     s_OPT_Setting& stranger = settings.emplace_back();
     stranger.name = key;
     std::string value;
-    for (int n = 0; GAM_IniUtf8<1000>(ini, group, key, n, &value); n++) {
-      s_OPT_Param& param = stranger.params.emplace_back();
-      param.kind = OPT_TEXT;
-      param.text = value;
-    }
+    for (int n = 0; GAM_IniUtf8<1000>(ini, group, key, n, &value); n++) stranger.params.emplace_back().text = value;
   }
 }
 

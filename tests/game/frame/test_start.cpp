@@ -206,7 +206,8 @@ TEST_F(Module, ShowsNobodysHealthOnceAMapIsOver) {
 
 TEST_F(Module, AServerStartsFromSettingsInMemory) {
   Put("own.srv",
-      "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.name = a\\, b\n[Map 1]\nmap = ford.ini, dm\n"
+      "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.name = a\\, b\nsrv.adminpassword = KRÍŽ\n"
+      "[Map 1]\nmap = ford.ini, dm\n"
       "mode.gone = 7, a\\, b\n"
       "[Map 2]\nmap = ford.ini, rounds\n[Mutator 0]\ndeffile = blackdead\nblackdead.gone = 5\n");
   ASSERT_TRUE(Start());
@@ -216,6 +217,7 @@ TEST_F(Module, AServerStartsFromSettingsInMemory) {
     ASSERT_TRUE(settings.Load("own.srv"));
     ASSERT_TRUE(settings.Save("kept.srv"));
     EXPECT_PRED2(Holds, Get("kept.srv"), "\nmode.gone = 7, a\\, b\n") << "a slip in the mode's file costs nobody his";
+    EXPECT_PRED2(Holds, Get("kept.srv"), "srv.adminpassword = KRÍŽ\n");
     EXPECT_PRED2(Holds, Get("kept.srv"), "deffile = blackdead\nblackdead.gone = 5\n");
     const auto readers = std::filesystem::status(written + "/kept.srv").permissions() & std::filesystem::perms(0077);
     EXPECT_EQ(readers, std::filesystem::perms::none) << "it holds passwords";
