@@ -6,7 +6,6 @@
 
 #include "base/codepage.h"
 #include "base/numbers.h"
-#include "engine/core/utf8.h"
 
 u32 GNT_BITS_Write(u8* buffer, u32* position, const void* source, u32 bits) {
   const u8* from = static_cast<const u8*>(source);
@@ -100,7 +99,7 @@ u32 s_GNT_BitStream::WriteData(const void* data, u32 bits) {
 }
 
 void s_GNT_BitStream::WriteString(const char* text) {
-  for (const char c : TXT_NarrowUtf8(text ? text : "")) WriteBits(static_cast<u8>(TXT_Plain(c)), 7);
+  for (const char* c = text ? text : ""; *c; c++) WriteBits(static_cast<u8>(TXT_Plain(*c)), 7);
   WriteBits(0, 7);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "engine/core/utf8.h"
 #include "engine/files/block_fields.h"
 #include "game/core/messages/messages.h"
 #include "game/players/messages.h"
@@ -66,7 +67,9 @@ void Layout(IO& io, s_MSG_NewPlayer& m) {
 GNT_LAYOUT_OF(s_MSG_NewPlayer);
 
 void s_GNT_PlayerInfo::Write(s_GNT_BitStream* stream, u32 local_id) const {
-  GNT_Write(stream, s_MSG_NewPlayer{local_id, *this});
+  s_MSG_NewPlayer written{local_id, *this};
+  if (!IsHuman()) written.info.name = TXT_NarrowUtf8(name);  // of a script
+  GNT_Write(stream, written);
 }
 
 bool s_GNT_PlayerInfo::Read(s_GNT_BitStream* stream, u32* local_id) {

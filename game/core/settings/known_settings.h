@@ -14,7 +14,7 @@ struct s_OPT_Row {
   std::variant<bool, i32, float, const char*> otherwise;
 };
 
-constexpr s_OPT_Row OPT_ROWS[] = {
+inline constexpr s_OPT_Row OPT_ROWS[] = {
     {"opt.gfx.resolution", 0},
     {"opt.gfx.fullscreen", false},
     {"opt.gfx.editorletters", 0},

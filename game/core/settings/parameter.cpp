@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/codepage.h"
 #include "engine/core/texts.h"
 #include "game/core/bit_stream.h"
 #include "game/core/settings/ini_text.h"
@@ -188,6 +189,8 @@ std::string s_OPT_Param::Format(bool escape) const {
 }
 
 std::string s_OPT_Param::FormatForFile() const {
+  if (kind == OPT_NONE) return COM_IFB_Escape(text);  // a stranger's, as the file has it
+  if (kind == OPT_TEXT) return COM_IFB_Escape(TXT_ToUtf8(TXT_WidenText(text)));
   if (kind != OPT_COMBO) return Format(true);
   return Format(true) + std::string(CHOICE_MARK) + COM_IFB_Escape(TXT_ToUtf8(choices[value.u]));
 }

@@ -127,7 +127,7 @@ struct s_OPT_Table {
 
   void Clear() { *this = {}; }
   void Release();  // with the console commands
-  // False: the file can't be read, or a setting of the game in it.
+  // False: the file can't be read, or a server's setting in it.
   bool LoadDefinitions(const char* path);
   bool AddFromGroup(const s_COM_IFB* ini, const char* group);
   void RegisterCommands();

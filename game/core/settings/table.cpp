@@ -6,7 +6,7 @@
 #include "engine/files/safe_file.h"
 #include "game/core/bit_stream.h"
 #include "game/core/settings/ini_text.h"
-#include "game/core/settings/known_settings.h"
+#include "game/core/settings/settings.h"
 
 s_OPT_Table g_OPT_VideoSettings, g_OPT_GeneralSettings;
 
@@ -29,7 +29,7 @@ bool s_OPT_Table::LoadDefinitions(const char* path) {
   }
   bool whole = true;
   for (const s_COM_IFB_Group& group : ini.groups)
-    whole &= AddFromGroup(&ini, group.name.c_str()) || OPT_FindRow(group.name) == std::end(OPT_ROWS);
+    whole &= AddFromGroup(&ini, group.name.c_str()) || !group.name.starts_with("srv.");
   return whole;
 }
 
@@ -104,11 +104,7 @@ void s_OPT_Table::AddStrangers(const s_COM_IFB* ini, const char* group) {
     s_OPT_Setting& stranger = settings.emplace_back();
     stranger.name = key;
     std::string value;
-    for (int n = 0; GAM_IniUtf8<1000>(ini, group, key, n, &value); n++) {
-      s_OPT_Param& param = stranger.params.emplace_back();
-      param.kind = OPT_TEXT;
-      param.text = value;
-    }
+    for (int n = 0; GAM_IniUtf8<1000>(ini, group, key, n, &value); n++) stranger.params.emplace_back().text = value;
   }
 }
 

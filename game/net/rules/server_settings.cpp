@@ -264,6 +264,17 @@ static std::vector<std::string> GetKnownGroups(const s_COM_IFB& ini) {
   return known;
 }
 
+static s_OPT_Table GetStrangers(const s_COM_IFB* ini, const char* group, const s_OPT_Table& known,
+                                std::initializer_list<const char*> own_keys) {
+  s_OPT_Table strangers = known;
+  strangers.AddStrangers(ini, group);
+  strangers.settings.erase(strangers.settings.begin(), strangers.settings.begin() + known.GetCount());
+  std::erase_if(strangers.settings, [&](const s_OPT_Setting& s) {
+    return std::ranges::any_of(own_keys, [&](const char* own) { return s.IsCalled(own); });
+  });
+  return strangers;
+}
+
 void c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* group) {
   const auto say = [&](const std::string& what) { CNS_AddTxt("%s, [%s]: %s", ini->path, group, what); };
   if (COM_IFB_GetGroupKeyNumParams(ini, group, "map") != 2) return say("it needs map = FILE.ini, MODE");
@@ -283,11 +294,7 @@ void c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* grou
   entry.group_name = group;
   entry.settings.ReadValues(ini, group);
   NameMistakes(ini, group, entry.settings, {"map", "name"});
-  s_OPT_Table all = entry.settings;
-  all.AddStrangers(ini, group);
-  std::copy_if(all.settings.begin() + entry.settings.GetCount(), all.settings.end(),
-               std::back_inserter(entry.strangers.settings),
-               [](const s_OPT_Setting& s) { return !s.IsCalled("map") && !s.IsCalled("name"); });
+  entry.strangers = GetStrangers(ini, group, entry.settings, {"map", "name"});
   rotation.push_back(std::move(entry));
 }
 
@@ -301,6 +308,7 @@ void c_GM_MP_ServerSettings::ReadMutator(const s_COM_IFB* ini, const char* group
   AddMutator(definition, nullptr);
   mutators.back().settings.ReadValues(ini, group);
   NameMistakes(ini, group, mutators.back().settings, {"deffile"});
+  mutators.back().strangers = GetStrangers(ini, group, mutators.back().settings, {"deffile"});
 }
 
 bool c_GM_MP_ServerSettings::Load(const char* path) {
@@ -335,8 +343,9 @@ bool c_GM_MP_ServerSettings::Save(const char* path) const {
   settings.WriteAll(file, SETTINGS_GROUP);
   put("\n\n");
   for (size_t i = 0; i < mutators.size(); i++) {
-    put(FMT_Text("[Mutator %d]\ndeffile = %s\n", i, COM_IFB_Escape(mutators[i].definition->name)));
+    put(TXT_AsUtf8(FMT_Text("[Mutator %d]\ndeffile = %s\n", i, COM_IFB_Escape(mutators[i].definition->name))));
     mutators[i].settings.WriteAll(file, nullptr);
+    mutators[i].strangers.WriteAll(file, nullptr);
     put("\n\n");
   }
   for (const s_GM_MP_RotationEntry& entry : rotation) {

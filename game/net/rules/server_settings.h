@@ -41,6 +41,7 @@ class s_GM_MP_MutatorCatalogue {
 struct s_GM_MP_Mutator {
   s_GM_MP_MutatorDef* definition = nullptr;
   s_OPT_Table settings;
+  s_OPT_Table strangers{};  // as below
 };
 
 struct s_GM_MP_RotationEntry {

@@ -75,7 +75,8 @@ TEST_F(Module, DedicatedServerWithoutSettingsOrMapsEnds) {
   }
   // It would be open to everybody, or on a port that nobody knows.
   Put("good.srv", "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\n[Map 1]\nmap = ford.ini, dm\n");
-  for (const char* slip : {"[srv.port", "[srv.port]\nparam0 int, 0, 65535, 0\n", "[srv.password]\nparam0 = srt, \n"}) {
+  for (const char* slip : {"[srv.port", "[srv.port]\nparam0 int, 0, 65535, 0\n", "[srv.password]\nparam0 = srt, \n",
+                           "[srv.port]\nparam0 = int, 0, 65535, 0\n[srv.pasword]\nparam0 = str, \n"}) {
     Put("ini/mp/settings/mp_server.ini", slip);
     EXPECT_FALSE(Start({"--server", "good.srv"})) << slip;
     EXPECT_EQ(Stop(), EXIT_LEVEL) << slip;
@@ -205,9 +206,10 @@ TEST_F(Module, ShowsNobodysHealthOnceAMapIsOver) {
 
 TEST_F(Module, AServerStartsFromSettingsInMemory) {
   Put("own.srv",
-      "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.name = a\\, b\n[Map 1]\nmap = ford.ini, dm\n"
+      "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.name = a\\, b\nsrv.adminpassword = KRÍŽ\n"
+      "[Map 1]\nmap = ford.ini, dm\n"
       "mode.gone = 7, a\\, b\n"
-      "[Map 2]\nmap = ford.ini, rounds\n");
+      "[Map 2]\nmap = ford.ini, rounds\n[Mutator 0]\ndeffile = blackdead\nblackdead.gone = 5\n");
   ASSERT_TRUE(Start());
   GM_menus.CloseMain();
   {
@@ -215,6 +217,8 @@ TEST_F(Module, AServerStartsFromSettingsInMemory) {
     ASSERT_TRUE(settings.Load("own.srv"));
     ASSERT_TRUE(settings.Save("kept.srv"));
     EXPECT_PRED2(Holds, Get("kept.srv"), "\nmode.gone = 7, a\\, b\n") << "a slip in the mode's file costs nobody his";
+    EXPECT_PRED2(Holds, Get("kept.srv"), "srv.adminpassword = KRÍŽ\n");
+    EXPECT_PRED2(Holds, Get("kept.srv"), "deffile = blackdead\nblackdead.gone = 5\n");
     const auto readers = std::filesystem::status(written + "/kept.srv").permissions() & std::filesystem::perms(0077);
     EXPECT_EQ(readers, std::filesystem::perms::none) << "it holds passwords";
     ASSERT_TRUE(GM_manager.StartDedicatedFromMenu(&settings, nullptr, 0));

@@ -59,12 +59,12 @@ TEST(BitStream, PacksFloatsWithinTheirPrecision) {
 TEST(BitStream, TextsThatAreTooLongAreCutAndSkipped) {
   u8 bytes[64] = {};
   s_GNT_BitStream out(bytes, sizeof bytes);
-  out.WriteString("é\xE9\x80, a long name");  // scripts write UTF-8
+  out.WriteString("M\xCD\x8A\x41, a long name");  // two letters that would be one in UTF-8
   out.WriteBits(9, 4);
   s_GNT_BitStream in(static_cast<const void*>(bytes), sizeof bytes);
   char text[5];
   in.ReadString(text, sizeof text);
-  EXPECT_STREQ(text, "eeE,");
+  EXPECT_STREQ(text, "MISA");
   EXPECT_EQ(in.ReadBits(4), 9u);
 
   memset(bytes, 0xFF, sizeof bytes);  // no end
