@@ -258,14 +258,17 @@ TEST_F(Windowed, AServerIsSetUpAndSteered) {
   EXPECT_TRUE(runs_map("ford"));
   constexpr int SUGGESTIONS = 1004, COMMAND_LINE = 1052;
   s_WND* const window = GAM_DEDSRV_GetWindowHandle();
-  for (const KeySym key : {XK_m, XK_r, XK_o}) display.Press(key);
-  for (const char* const copied : {"t.мост", "t."}) {  // whole or not at all
-    CLP_Copy(copied);
+  const auto paste = [this](const char* text) {
+    CLP_Copy(text);
     display.Key(XK_Control_L, true);
     display.Press(XK_v);
     display.Key(XK_Control_L, false);
-    Frames(3);
-  }
+  };
+  for (const KeySym key : {XK_m, XK_r, XK_o}) display.Press(key);
+  paste("t.мост");  // whole or not at all
+  display.Press(XK_t);
+  ASSERT_TRUE(Until([&] { return desk::Text(window, COMMAND_LINE) == "mrot"; })) << desk::Text(window, COMMAND_LINE);
+  paste(".");
   ASSERT_TRUE(Until([&] {
     const auto rows = desk::Rows(window, SUGGESTIONS);
     return rows.size() > 1 && rows[0] == "mrot.changemap";
