@@ -106,8 +106,7 @@ const char* ReadLine(std::string_view line, u32* number) {
 }
 
 void ReadFile(const s_FS_Copy& file) {
-  std::string_view text(reinterpret_cast<const char*>(file.bytes.data()), file.bytes.size());
-  if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+  std::string_view text = TXT_SkipMark({reinterpret_cast<const char*>(file.bytes.data()), file.bytes.size()});
   std::map<u32, int> lines;  // of each text
   for (int at = 1; !text.empty(); at++) {
     std::string_view line = text.substr(0, text.find('\n'));

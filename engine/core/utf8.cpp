@@ -97,6 +97,11 @@ bool TXT_HasLetters(std::string_view text) {
   return std::ranges::all_of(TXT_FromUtf8(text), [](char16_t c) { return TXT_IsKept(TXT_Typed(c)); });
 }
 
+std::string_view TXT_SkipMark(std::string_view file) {
+  constexpr std::string_view MARK = "\xEF\xBB\xBF";
+  return file.substr(file.starts_with(MARK) ? MARK.size() : 0);
+}
+
 size_t TXT_FitUtf8(std::string_view text, size_t bytes) {
   size_t fits = 0;
   for (u32 letter = 0; fits < text.size();) {

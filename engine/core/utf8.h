@@ -5,6 +5,7 @@
 
 std::u16string TXT_FromUtf8(std::string_view text);  // bytes that are no UTF-8 are taken as code page 1252
 std::string TXT_ToUtf8(std::u16string_view text);
+std::string_view TXT_SkipMark(std::string_view file);     // some editors write one in front of UTF-8
 std::string TXT_AsUtf8(std::string_view text);            // 8-bit texts, too; what is UTF-8 stays
 size_t TXT_FitUtf8(std::string_view text, size_t bytes);  // how much of it fits without parting a letter
 

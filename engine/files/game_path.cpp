@@ -37,11 +37,9 @@ bool CutRoot(std::string_view* path) {
 
 // Scripts, models and other files that people write by hand name files as the host does.
 void Append(std::string_view component, std::string* path) {
-  constexpr auto IS_PLAIN = [](char c) { return static_cast<u8>(c) < 0x80; };
   if (!path->empty()) *path += '\\';
   std::string name;
-  const bool is_plain = std::all_of(component.begin(), component.end(), IS_PLAIN);
-  *path += !is_plain && FS_FromHostName(component, &name).empty() ? name : component;
+  *path += FS_FromHostName(component, &name).empty() ? name : component;
 }
 
 bool ClimbOne(std::string* path, u32 how) {

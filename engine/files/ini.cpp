@@ -8,6 +8,7 @@
 #include "base/format.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
+#include "engine/core/utf8.h"
 #include "engine/files/paths.h"
 #include "engine/files/text_lines.h"
 
@@ -72,8 +73,7 @@ s_Line ReadLine(std::string_view line) {
 // Calls `take` for each line until it answers false.
 template <class F>
 void ForEachLine(std::string_view text, F take) {
-  constexpr std::string_view BYTE_ORDER_MARK = "\xEF\xBB\xBF";
-  if (text.starts_with(BYTE_ORDER_MARK)) text.remove_prefix(BYTE_ORDER_MARK.size());
+  text = TXT_SkipMark(text);
   for (int number = 1; !text.empty(); number++) {
     const size_t end = std::min(text.find('\n'), text.size());
     if (!take(number, ReadLine(text.substr(0, end)))) return;

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "base/format.h"
+#include "engine/core/utf8.h"
 
 namespace {
 
@@ -128,10 +129,10 @@ bool Read(const std::string& text, s_Line* out) {
 
 // Answers the number of a line that is no account, else 0. Without its last line the text is as old as can be.
 int ReadLines(const std::string& text, std::vector<s_Line>* out, u32* text_number) {
-  std::istringstream in(text);
+  std::istringstream in{std::string(TXT_SkipMark(text))};
   int count = 0;
   for (std::string line; std::getline(in, line);) {
-    if (++count == 1 && line.starts_with("\xEF\xBB\xBF")) line.erase(0, 3);  // a byte order mark
+    count++;
     if (line.starts_with(LAST_LINE))
       *text_number = (u32)std::strtoul(line.c_str() + sizeof(LAST_LINE) - 1, nullptr, 10);
     if (line[0] == '#' || std::ranges::all_of(line, [](u8 c) { return std::isspace(c); })) continue;

@@ -8,12 +8,11 @@
 #include "base/format.h"
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/core/utf8.h"
 
 class c_ModelText {
  public:
-  explicit c_ModelText(std::string_view text) : rest_(text) {
-    if (text.starts_with("\xEF\xBB\xBF")) rest_.remove_prefix(3);  // a byte order mark
-  }
+  explicit c_ModelText(std::string_view text) : rest_(TXT_SkipMark(text)) {}
 
   // Goes to the next line that holds something; false at the end and after a failure.
   bool NextStatement();

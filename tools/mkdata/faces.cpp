@@ -1,15 +1,14 @@
 // Sets of face weights: one line a set, its name and up to ten weights.
 #include <sstream>
 
+#include "engine/core/utf8.h"
 #include "engine/skeleton/face_sets.h"
 #include "tools/mkdata/make.h"
 
 bool MAKE_Faces(c_Making* making) {
   std::vector<s_FACE_Set> sets;
   u32 number = 0;
-  constexpr std::string_view BYTE_ORDER_MARK = "\xEF\xBB\xBF";
-  const bool is_marked = making->text.starts_with(BYTE_ORDER_MARK);
-  std::istringstream lines(making->text.substr(is_marked ? BYTE_ORDER_MARK.size() : 0));
+  std::istringstream lines{std::string(TXT_SkipMark(making->text))};
   for (std::string line; std::getline(lines, line);) {
     number++;
     std::istringstream words(line.substr(0, line.find(';')));

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdio>
+#include <initializer_list>
 #include <string>
 #include <vector>
 
@@ -153,7 +154,9 @@ struct s_OPT_Table {
   bool SaveValues(const char* path, const char* group);
   bool LoadValues(const char* path, const char* group);  // false: the file is broken, and the user was told
   void ReadValues(const s_COM_IFB* ini, const char* group);
-  void AddStrangers(const s_COM_IFB* ini, const char* group);  // what the file has and no definition knows
+  // What the file has and no definition knows, but for keys that mean something else.
+  s_OPT_Table GetStrangers(const s_COM_IFB* ini, const char* group,
+                           std::initializer_list<const char*> other_keys = {}) const;
   void PrintAll() const;
   void WriteStream(s_GNT_BitStream* out, bool with_secrets) const;
   bool ReadStream(s_GNT_BitStream* in);  // false: of a table with other settings

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/core/text_helpers.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
@@ -97,15 +98,22 @@ void s_OPT_Table::SetKept() {
 }
 
 // A slip in the definition of a setting must not cost the player its value.
-void s_OPT_Table::AddStrangers(const s_COM_IFB* ini, const char* group) {
+s_OPT_Table s_OPT_Table::GetStrangers(const s_COM_IFB* ini, const char* group,
+                                      std::initializer_list<const char*> other_keys) const {
+  s_OPT_Table strangers;
   char key[256];
+  const auto is_called_so = [&key](const s_OPT_Setting& setting) { return setting.IsCalled(key); };
+  const auto is_key = [&key](const char* other) { return COM_TXT_strings_same(other, key); };
   for (int i = 0; COM_IFB_GetGroupNthKey(ini, group, i, key, sizeof key); i++) {
-    if (std::ranges::any_of(settings, [&](const s_OPT_Setting& setting) { return setting.IsCalled(key); })) continue;
-    s_OPT_Setting& stranger = settings.emplace_back();
+    if (std::ranges::any_of(settings, is_called_so) || std::ranges::any_of(strangers.settings, is_called_so) ||
+        std::ranges::any_of(other_keys, is_key))
+      continue;
+    s_OPT_Setting& stranger = strangers.settings.emplace_back();
     stranger.name = key;
     std::string value;
     for (int n = 0; GAM_IniUtf8<1000>(ini, group, key, n, &value); n++) stranger.params.emplace_back().text = value;
   }
+  return strangers;
 }
 
 bool s_OPT_Table::SaveValues(const char* path, const char* group) {
@@ -115,14 +123,15 @@ bool s_OPT_Table::SaveValues(const char* path, const char* group) {
   COM_CreateDirForFile(path);
   FILE* const file = fopen_update(path);
   if (!file) return false;
-  s_OPT_Table all = *this;
+  s_OPT_Table all = *this, strangers;
   s_COM_IFB ini;
   if (exists && COM_IFB_Init(&ini, path)) {
     for (s_OPT_Setting& setting : all.settings)
       if (setting.IsKept()) setting.ReadValues(&ini, group);
-    all.AddStrangers(&ini, group);
+    strangers = GetStrangers(&ini, group);
   }
   all.WriteAll(file, group);
+  strangers.WriteAll(file, nullptr);
   if (!fclose_safe(file)) return false;
   SetKept();
   return true;

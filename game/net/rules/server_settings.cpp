@@ -264,17 +264,6 @@ static std::vector<std::string> GetKnownGroups(const s_COM_IFB& ini) {
   return known;
 }
 
-static s_OPT_Table GetStrangers(const s_COM_IFB* ini, const char* group, const s_OPT_Table& known,
-                                std::initializer_list<const char*> own_keys) {
-  s_OPT_Table strangers = known;
-  strangers.AddStrangers(ini, group);
-  strangers.settings.erase(strangers.settings.begin(), strangers.settings.begin() + known.GetCount());
-  std::erase_if(strangers.settings, [&](const s_OPT_Setting& s) {
-    return std::ranges::any_of(own_keys, [&](const char* own) { return s.IsCalled(own); });
-  });
-  return strangers;
-}
-
 void c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* group) {
   const auto say = [&](const std::string& what) { CNS_AddTxt("%s, [%s]: %s", ini->path, group, what); };
   if (COM_IFB_GetGroupKeyNumParams(ini, group, "map") != 2) return say("it needs map = FILE.ini, MODE");
@@ -294,7 +283,7 @@ void c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* grou
   entry.group_name = group;
   entry.settings.ReadValues(ini, group);
   NameMistakes(ini, group, entry.settings, {"map", "name"});
-  entry.strangers = GetStrangers(ini, group, entry.settings, {"map", "name"});
+  entry.strangers = entry.settings.GetStrangers(ini, group, {"map", "name"});
   rotation.push_back(std::move(entry));
 }
 
@@ -306,9 +295,10 @@ void c_GM_MP_ServerSettings::ReadMutator(const s_COM_IFB* ini, const char* group
     return CNS_AddTxt("%s, [%s]: no such mutator: %s", ini->path, group, name);
   }
   AddMutator(definition, nullptr);
-  mutators.back().settings.ReadValues(ini, group);
-  NameMistakes(ini, group, mutators.back().settings, {"deffile"});
-  mutators.back().strangers = GetStrangers(ini, group, mutators.back().settings, {"deffile"});
+  s_GM_MP_Mutator& mutator = mutators.back();
+  mutator.settings.ReadValues(ini, group);
+  NameMistakes(ini, group, mutator.settings, {"deffile"});
+  mutator.strangers = mutator.settings.GetStrangers(ini, group, {"deffile"});
 }
 
 bool c_GM_MP_ServerSettings::Load(const char* path) {
