@@ -181,6 +181,7 @@ class c_GM_Manager : public c_GM_GameFlow,
 
  private:
   void BeginMission();
+  void FindPlaceInCampaign();
   void LoseLoaded(u32 text);
   void TellStoryLoss();
   void LeaveSavesBehind();
@@ -196,6 +197,7 @@ class c_GM_Manager : public c_GM_GameFlow,
   void FailedTick(float before);
   void SwitchToEndCamera();
   void KeepProgress();
+  void KeepWayOn(u32 number);
   bool IsEndDone(float before);
   void AfterLevel();
   void EndSingle();  // back where the program is at home: main menu or editor

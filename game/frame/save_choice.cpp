@@ -3,6 +3,7 @@
 #include <cstring>
 #include <utility>
 
+#include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "engine/core/utf8.h"
 #include "engine/files/archive.h"
@@ -19,6 +20,7 @@
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/gui/texts.h"
+#include "game/level/level.h"
 #include "game/level/save_format.h"
 #include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
@@ -151,7 +153,7 @@ void c_GM_Manager::Load(const s_SAV_Reader& in) {
   GM_run = s_GM_Run{static_cast<e_GM_RunKind>(std::min<u32>(kind, GM_RUN_MISSION)), "", {}};
   if (GM_run.kind == GM_RUN_CAMPAIGN) {
     in("position, definition", position, GM_run.campaign);
-    if (!campaign.Load(GM_run.campaign.c_str()) || position >= campaign.levels.size()) GM_run.kind = GM_RUN_MISSION;
+    if (!campaign.Load(GM_run.campaign.c_str())) GM_run.kind = GM_RUN_MISSION;
   }
   if (GM_run.kind != GM_RUN_CAMPAIGN) campaign.BeOfScene("");
   GM_rules.force_subtitles = campaign.force_subtitles;
@@ -179,7 +181,20 @@ void c_GM_Manager::LoadRun(const s_SAV_Reader& in) {
     campaign.BeOfScene("");
 }
 
+// Missions may have come or gone before this one since it was saved. One that is gone itself is played alone.
+void c_GM_Manager::FindPlaceInCampaign() {
+  const std::string level = GAM_GetLevelPath();
+  if (GM_run.kind != GM_RUN_CAMPAIGN) return;
+  if (position < campaign.levels.size() && COM_TXT_strings_same(campaign.levels[position].file.c_str(), level.c_str()))
+    return;
+  if (const s_GM_CampaignLevel* const found = campaign.FindLevelOfFile(level.c_str()))
+    position = static_cast<u32>(found - campaign.levels.data());
+  else
+    GM_run.kind = GM_RUN_MISSION;
+}
+
 void c_GM_Manager::OnLoaded(const s_GAM_SAV_Header& save) {
+  FindPlaceInCampaign();
   const bool is_campaign = GM_run.kind == GM_RUN_CAMPAIGN;
   if (GM_run.kind == GM_RUN_TEST && !ED_TESTGAME_PlaysScene()) GM_run.kind = GM_RUN_LEVEL;
   if (GM_run.begun == s_W_Time() && (is_campaign || GM_run.kind == GM_RUN_MISSION)) {  // by an earlier version
@@ -196,8 +211,10 @@ void c_GM_Manager::OnLoaded(const s_GAM_SAV_Header& save) {
 
 // "Continue" leads into this mission, also if a later one was reached.
 void c_GM_Manager::ContinueHere() {
-  if (GM_run.kind == GM_RUN_CAMPAIGN && position < campaign.levels.size())
-    progress_lost |= !campaign.ReturnTo(campaign.levels[position].number, GM_rules.difficulty);
+  if (GM_run.kind != GM_RUN_CAMPAIGN || position >= campaign.levels.size()) return;
+  const u32 number = campaign.levels[position].number;
+  progress_lost |= !campaign.ReturnTo(number, GM_rules.difficulty);
+  progress_lost |= !campaign.WriteVariables(number, GM_level.GetGlobalsAtStart());
 }
 
 // Nobody is offered saves of a mission that had to begin anew: with it begins another run.

@@ -97,6 +97,7 @@ void c_GM_Manager::SupplyPlayer(float dt) {
 }
 
 void c_GM_Manager::StartLevel() {
+  const bool goes_on = new_game && GM_run.kind == GM_RUN_CAMPAIGN && position;
   if (new_game) {
     s_GM_ChosenCampaign chosen = std::move(*this);
     const s_GM_Run run = GM_run;
@@ -111,7 +112,8 @@ void c_GM_Manager::StartLevel() {
   state = GM_SP_PLAYING;
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
   const s_GM_CampaignLevel& level = campaign.levels[position];
-  if (GM_run.kind == GM_RUN_CAMPAIGN) progress_lost |= !campaign.WriteProgress(level.number, GM_rules.difficulty);
+  if (goes_on) campaign.ReadVariables(level.number, &GAM_script_globals);
+  if (GM_run.kind == GM_RUN_CAMPAIGN) KeepWayOn(level.number);
   ED_SCN_Init(std::string(level.file).c_str(), true, 0);  // the next tick ends one that does not start
 }
 
@@ -279,8 +281,15 @@ void c_GM_Manager::KeepProgress() {
     run.won = GetMoment();
     progress_lost |= !campaign.WriteRun(run);
   }
-  const u32 number = next < campaign.levels.size() ? campaign.levels[next].number : c_GM_Campaign::ALL_LEVELS;
+  if (next < campaign.levels.size()) return KeepWayOn(campaign.levels[next].number);
+  KeepWayOn(campaign.levels.back().number + 1);  // one that an update adds there is the next
+  campaign.UnlockAll();
+}
+
+// With what the scripts take along: who quits before he saves there begins that mission as he would have now.
+void c_GM_Manager::KeepWayOn(u32 number) {
   progress_lost |= !campaign.WriteProgress(number, GM_rules.difficulty);
+  progress_lost |= !campaign.WriteVariables(number, GAM_script_globals);
 }
 
 void c_GM_Manager::AddFriendlyFire(float value, c_GM_player* victim) {

@@ -4,7 +4,7 @@
 
 #include "engine/core/messages.h"
 
-GM_OfGame<std::array<u32, SC_GLOBALS>, GM_SavedIn<SAV_GLOBALS>> GAM_script_globals;
+GM_OfGame<t_SC_Globals, GM_SavedIn<SAV_GLOBALS>> GAM_script_globals;
 GM_OfGame<std::bitset<SC_GLOBALS>, GM_NotSaved<"of many players">> GAM_synchronised_globals;
 
 static bool IsVariable(u32 id) {

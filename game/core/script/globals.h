@@ -8,8 +8,8 @@
 #include "game/core/spans.h"
 
 constexpr u32 SC_GLOBALS = 4096;
-extern GM_OfGame<std::array<u32, SC_GLOBALS>, GM_SavedIn<SAV_GLOBALS>>
-    GAM_script_globals;  // whole numbers and floats, as they were written
+using t_SC_Globals = std::array<u32, SC_GLOBALS>;  // whole numbers and floats, as they were written
+extern GM_OfGame<t_SC_Globals, GM_SavedIn<SAV_GLOBALS>> GAM_script_globals;
 
 // Those that scripts have marked.
 extern GM_OfGame<std::bitset<SC_GLOBALS>, GM_NotSaved<"of many players">> GAM_synchronised_globals;

@@ -21,6 +21,7 @@
 namespace {
 
 constexpr const char* GROUP = "Campaign";
+constexpr const char* VARIABLES_FILE = "variables.dat";
 constexpr int LAST_NUMBER = 255, LEVEL_VALUES = 5;
 constexpr size_t LONGEST_SAVE_NAME = 31;
 
@@ -175,6 +176,23 @@ bool c_GM_Campaign::ReturnTo(u32 number, u32 difficulty) const {
          WriteNumbers(GetSaveFolder() + ProgressFile(GM_PROGRESS_PRESENT), number, difficulty);
 }
 
+bool c_GM_Campaign::WriteVariables(u32 number, const t_SC_Globals& variables) const {
+  if (number < ReadProgress(GM_PROGRESS_PRESENT)) return true;
+  s_ByteWriter out;
+  out.U32(number);
+  for (const u32 value : variables) out.U32(value);
+  return WriteFile(GetSaveFolder() + VARIABLES_FILE, out);
+}
+
+void c_GM_Campaign::ReadVariables(u32 number, t_SC_Globals* variables) const {
+  std::vector<u8> bytes;
+  if (!FS_ReadAll((GetSaveFolder() + VARIABLES_FILE).c_str(), &bytes)) return;
+  s_ByteReader in(bytes);
+  const s_GM_CampaignLevel* const level = FindLevel(in.U32(), nullptr);
+  if (!level || level->number != number || in.Left() != sizeof *variables) return;
+  for (u32& value : *variables) value = in.U32();
+}
+
 bool c_GM_Campaign::HasProgress() const {
   return std::ranges::any_of(saves, IsOfCampaignRun) || ReadProgress(GM_PROGRESS_PRESENT);
 }
@@ -271,12 +289,11 @@ void c_GM_Campaign::GetVisibleLevel(u32 index, const char16_t** title, const cha
 }
 
 const s_GM_CampaignLevel* c_GM_Campaign::FindLevel(u32 number, u32* index) const {
-  for (size_t i = levels.size(); i-- > 0;) {
-    if (levels[i].number > number) continue;
-    if (index) *index = static_cast<u32>(i);
-    return &levels[i];
-  }
-  return nullptr;
+  if (levels.empty()) return nullptr;
+  auto found = std::ranges::find_if(levels, [=](auto& level) { return level.number >= number; });
+  if (found == levels.end()) found--;
+  if (index) *index = static_cast<u32>(found - levels.begin());
+  return &*found;
 }
 
 const s_GM_CampaignLevel* c_GM_Campaign::FindLevelOfFile(const char* file) const {

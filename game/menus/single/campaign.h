@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "game/core/run.h"
+#include "game/core/script/globals.h"
 #include "game/core/system/time.h"
 
 class c_GUIB_Bitmap;
@@ -49,7 +50,7 @@ enum e_GM_Progress {
 
 class c_GM_Campaign {
  public:
-  static constexpr u32 ALL_LEVELS = 99;  // progress once the last level is won
+  static constexpr u32 ALL_LEVELS = 99;  // the best progress once the last level is won
 
   bool Load(const char* file);               // false: no valid level in it; the campaign is empty then
   bool Init(const char* file);               // with its saved games
@@ -57,9 +58,12 @@ class c_GM_Campaign {
   void Release();
 
   u32 ReadProgress(e_GM_Progress which, u32* difficulty = nullptr) const;  // 0 without a file
-  // These five answer false when the file can't be written.
+  // These six answer false when the file can't be written.
   bool WriteProgress(u32 number, u32 difficulty) const;  // never lowers what is stored
   bool ReturnTo(u32 number, u32 difficulty) const;  // an earlier mission is played on, and that is where one continues
+  // What scripts take along into the level that the present progress names; nothing is kept for one before it.
+  bool WriteVariables(u32 number, const t_SC_Globals& variables) const;
+  void ReadVariables(u32 number, t_SC_Globals* variables) const;  // leaves them alone when it keeps none for that level
   bool WriteRun(const s_GM_CampaignRun& run) const;
   bool BeginRun(u32 difficulty, const s_W_Time& begun) const;  // its missions that were played alone stay left
   bool LeaveMission(const std::string& level, const s_W_Time& time) const;  // played alone: see s_GM_CampaignRun::left
@@ -76,7 +80,7 @@ class c_GM_Campaign {
 
   // "err" twice when there is no such visible level.
   void GetVisibleLevel(u32 index, const char16_t** name, const char16_t** description, const char** picture) const;
-  const s_GM_CampaignLevel* FindLevel(u32 number, u32* index) const;  // the last one up to that number
+  const s_GM_CampaignLevel* FindLevel(u32 number, u32* index) const;  // the first one from that number on, else the last
   const s_GM_CampaignLevel* FindLevelOfFile(const char* file) const;
 
   void BuildSaveList();  // newest first

@@ -119,6 +119,58 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   EXPECT_EQ(pace(), usual_pace);
 }
 
+TEST_F(Campaign, WhatScriptsTakeAlongIsThereForWhoQuitsBeforeHeSaves) {
+  constexpr u32 TAKEN = 900;
+  Begin(GM_REALISTIC);
+  GAM_script_globals[TAKEN] = 7;
+  End(GM_END_AT_ONCE);
+  const auto go_on = [&](u32 position) {
+    GNT_main.SetNetError(GNT_ERR_LEFT, 0);
+    Frames(3);
+    GM_menus.CloseMain();
+    EXPECT_TRUE(GM_manager.StartCampaign("two.txt", position, false));
+    AwaitLevel();
+    return GAM_script_globals[TAKEN];
+  };
+  EXPECT_EQ(go_on(1), 7u) << "at once";
+  GAM_script_globals[TAKEN] = 99;
+  EXPECT_EQ(go_on(1), 7u) << "as the mission began";
+  EXPECT_EQ(go_on(0), 0u);
+  EXPECT_EQ(go_on(1), 0u) << "he hasn't come so far in this run";
+}
+
+TEST_F(Campaign, SavesAndProgressFindTheirMissionAfterAnUpdate) {
+  constexpr const char* OTHER = "levels\\range\\range.sco";
+  const auto update = [this](const std::vector<std::pair<u32, const char*>>& levels) {
+    std::string text = "[Campaign]\nname = two\n";
+    for (const auto& [number, level] : levels) text += FMT_Text("%d = 1, 2, %s, 1, p\n", number, level);
+    Put("two.txt", text);
+  };
+  Begin(GM_EASY);
+  QuickSave();
+  const auto load = [] { ASSERT_TRUE(GAM_SAV_Load("profiles\\hidden\\saves\\two\\qs0.k3g")); };
+  update({{0, OTHER}, {3, TEST_LEVEL}, {5, OTHER}});
+  load();
+  EXPECT_EQ(GM_manager.position, 1u);
+  update({{0, OTHER}, {5, OTHER}});
+  load();
+  EXPECT_EQ(GM_run.kind, GM_RUN_MISSION) << "it leads to none of the others";
+
+  update({{0, OTHER}, {3, TEST_LEVEL}});
+  load();
+  End(GM_END_AT_ONCE);
+  c_GM_Campaign campaign;
+  u32 next = 0;
+  const auto reached = [&] {
+    EXPECT_TRUE(campaign.Load("two.txt") && campaign.FindLevel(campaign.ReadProgress(GM_PROGRESS_PRESENT), &next));
+    return campaign.IsWon() ? "won" : campaign.levels[next].file;
+  };
+  EXPECT_EQ(reached(), "won");
+  update({{0, OTHER}, {3, TEST_LEVEL}, {8, OTHER}});
+  EXPECT_EQ(reached(), OTHER);
+  EXPECT_EQ(next, 2u);
+}
+
 TEST_F(Campaign, AMissionThatBeginsWithAFilmMayBringItsPlayerAfterThat) {
   Begin(GM_NORMAL);
   ASSERT_TRUE(GAM_HasLocalPlayer()) << "else the game brings one";
