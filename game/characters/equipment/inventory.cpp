@@ -148,6 +148,7 @@ void s_GM_pl_inventory::GiveStartWeapons() {
     if (const s_GM_MP_Class* played = has_class ? GM_MP_classes.GetClass(player->info.class_index) : nullptr)
       forced = played->forced_weapons;
   }
+  std::erase(chosen, PL_EMPTY_HANDS);  // a script may hand on all that he had
   chosen.insert(chosen.begin(), PL_EMPTY_HANDS);
   RemoveAllWeapons();
   const u32 begun = emptied;  // a weapon's script that arms him anew has the last word

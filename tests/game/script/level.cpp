@@ -150,6 +150,8 @@ TEST_F(LevelScript, ArmsAndDisarmsThePlayer) {
     list[0] = 41;
     list[1] = 2;
     SC_P_SetWeapons(pc, list, 2, 41);    THEN  CHECK(SC_P_GetSelectedWeapon(pc) == 41);
+    SC_P_SetWeapons(pc, list, SC_P_GetWeapons(pc, list, 8), 41);
+                                         THEN  CHECK(SC_P_GetWeapons(pc, list, 8) == 3);
     SC_P_AddWeapon(pc, 22);                    CHECK(SC_P_GetWeapons(pc, list, 8) == 4 && list[3] == 22);
     SC_AMMO_Set(pc, 2, 5);                     CHECK(SC_P_CanPickupAmmo(pc, 2) && !SC_P_CanPickupAmmo(pc, 3));
     most.ammo = 2;

@@ -267,6 +267,7 @@ void SeekShooter(c_Vector3 *place) {
 }
 
 void GuardDied(void) {
+  if (!IsAlive(SC_PC_Get())) return;  // the mission is lost
   WakeCamp();
   if (++g_dead_guards < GUARD_COUNT) return;
   Enter(DOOR, "the camp is taken, the hut is open");
@@ -276,7 +277,7 @@ void GuardDied(void) {
   MarkOnRadar("radio01");
   SC_P_SetHp(SC_PC_Get(), 5000);  // as much as he can have: there is time to dress his wounds
   SC_Door_SetState(g_door, 0);
-  SC_ActiveObj_Create(g_radio, 4, 12070);
+  SC_ActiveObj_Create(g_radio, 6, 12070);  // also through the window, when a wreck shuts the door
   BuddySays(12023, 1, 0);
 }
 
@@ -305,6 +306,7 @@ void SendWave(void) {
 }
 
 void WaveDied(void) {
+  if (!IsAlive(SC_PC_Get())) return;
   if (++g_dead_wave < WAVE_SIZE) return;
   Enter(END, "nobody is left");
   PlayMusic("ini/sp/victorymusic.ini");
@@ -337,7 +339,7 @@ void Tick(float dt) {
   if (g_hint && (g_hint_time -= dt) <= 0) ShowHint(g_hint == HINT_FIGHT ? HINT_ORDERS : 0);
   if (g_phase == RIVER && g_rounds) Enter(PEACE, "the guards walk their round");
   if (g_phase == RADIO && g_clock > 10) SendWave();
-  if (g_phase == END && g_clock > 1.5f && !g_ending_shown) ShowEnding();
+  if (g_phase == END && g_clock > 1.5f && !g_ending_shown && IsAlive(SC_PC_Get())) ShowEnding();
 #ifdef AUTOTEST
   AutoTest();
 #endif

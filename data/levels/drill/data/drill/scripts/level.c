@@ -77,8 +77,13 @@ int Helps(char *name) {
   return who && SC_P_Ai_GetSpecTask(who);
 }
 
+int IsLost(void) {
+  s_SC_P_status player;
+  return SC_P_GetStatus(SC_PC_Get(), &player) && player.hp <= 0;
+}
+
 void Tick(float dt) {
-  if (g_lesson < 0 || g_lesson == LESSONS) return;
+  if (g_lesson < 0 || g_lesson == LESSONS || IsLost()) return;
   g_clock += dt;
   if (g_lesson == CALL && (Helps("medic") || Helps("carrier"))) Begin(ATTACK);
   if (g_clock > REMIND_SECONDS) Teach();
@@ -94,6 +99,7 @@ void Ordered(int order) {
 }
 
 void Message(int message) {
+  if (IsLost()) return;
   if (message == ENEMY_FIGHTS) Fight();
   if (message != ENEMY_DEAD || ++g_dead < ENEMIES) return;
   g_lesson = LESSONS;
