@@ -191,7 +191,11 @@ TEST_F(DataBuilder, WritesLetterByLetterInPictures) {
 // Whoever edits the text of a level that he has also saved in the editor would wonder why nothing changes.
 TEST_F(DataBuilder, TellsWhichScenesTheEditorHasSaved) {
   Write("levels/hill/hill.scene", "scene hill\n");
+  Write("levels/hill/end.keys", "node eye\n  view 0  0 0 2 to 0 9 2\n");
   Make();
+  Put(Written("levels/hill/end.ced"), "copied by \"Save scene as\"");
+  EXPECT_NE(Make().find("To go back to that, delete " + Written("levels/hill/end.ced")), std::string::npos);
+  std::filesystem::remove_all(Written("levels"));
   for (const std::string folder : {"levels", "Levels"}) {  // as it is spelled now, and in older folders
     Put(Written(folder + "/Hill/hill.sco"), "saved by hand");
     EXPECT_NE(Make().find("To go back to that, delete " + Written(folder + "/Hill/hill.sco")), std::string::npos);

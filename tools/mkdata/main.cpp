@@ -124,7 +124,7 @@ class c_Builder {
     if (level_changed_) RemoveCaches();
     if ((changed_ || removed_) && !WriteRecords(list, records_)) TellUnwritten(list);
     if (changed_) printf("game data: %u of %zu files made\n", changed_, records_.size());
-    TellHiddenScenes();
+    TellHidden();
     return good_;
   }
 
@@ -270,12 +270,13 @@ class c_Builder {
   }
 
   // What the editor has saved comes before what is made here, whatever its source says by now.
-  void TellHiddenScenes() const {
+  void TellHidden() const {
     std::set<std::string> made;
     for (const std::string& path : kept_) made.insert(TXT_Lower(path));
     for (const fs::path& file : ListWrittenLevels()) {
       const std::string path = TXT_Lower(file.lexically_relative(written_).generic_string());
-      if (path.ends_with(".sco") && made.contains(path))
+      const bool is_made_of_text = path.ends_with(".sco") || path.ends_with(".ced") || path.ends_with(".manm");
+      if (is_made_of_text && made.contains(path))
         printf("%s: the game takes what the editor has saved, not the level's text. To go back to that, delete %s\n",
                path.c_str(), file.c_str());
     }

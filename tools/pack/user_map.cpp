@@ -110,6 +110,21 @@ static void TellLostModels(const std::string& level) {
       printf("missing, players see a marked box in its place: %s\n", TXT_AsUtf8(model).c_str());
 }
 
+// What its scripts show: the build makes films of texts, which may lie only on their author's machine.
+static std::set<std::string> FindFilms(const std::vector<s_BF_PackEntry>& entries) {
+  std::set<std::string> films;
+  for (const s_BF_PackEntry& entry : entries) {
+    if (!Small(entry.name).ends_with(".scr")) continue;
+    const std::string_view program(reinterpret_cast<const char*>(entry.data.data()), entry.data.size());
+    for (const std::string_view ending : {std::string_view(".ced\0", 5), std::string_view(".manm\0", 6)})
+      for (size_t at = program.find(ending); at != program.npos; at = program.find(ending, at + 1)) {
+        const size_t begin = program.rfind('\0', at) + 1;
+        films.insert(Small(std::string(program.substr(begin, at + ending.size() - 1 - begin))));
+      }
+  }
+  return films;
+}
+
 // Answers why the game would not start it.
 static std::string CheckLevel(const std::string& level) {
   c_SoftDriver driver(1, 1);  // takes the models' pictures
@@ -133,12 +148,18 @@ static std::string CheckFiles(const s_GM_MP_Map& map, const std::vector<s_BF_Pac
     wanted.push_back(mode.script + ".scr");
   }
   if (!map.picture.empty()) wanted.push_back(map.picture);
-  for (const std::string& file : wanted) {
+  for (const std::string& file : wanted)
     if (!BF_FileExist(file.c_str()))
       return "usermap.ini names what is neither in the folder nor in the game: " + TXT_AsUtf8(file);
+  for (const std::string& film : FindFilms(entries)) {
+    if (BF_FileExist(film.c_str()))
+      wanted.push_back(film);
+    else
+      printf("missing, players don't see this film: %s\n", TXT_AsUtf8(film).c_str());
+  }
+  for (const std::string& file : wanted)
     if (!packed.contains(Small(file)))
       printf("not packed, each player's game has to have it: %s\n", TXT_AsUtf8(file).c_str());
-  }
   for (const s_BF_PackEntry& entry : entries) {
     std::vector<u8> own;
     const std::string file = Small(entry.name);

@@ -63,6 +63,7 @@ bool StartCharacter(s_GM_CedActor* actor) {
     COM_message("cedMovie: player is \"%s\" is not respawned, can't set animation for him", actor->object);
     return false;
   }
+  if (character->GetPhase() != e_GM_pl_phase::alive) return false;
   character->SetPos_FromScript(&actor->place, nullptr, nullptr, false);
   c_ske_stream* const stream = GAM_ANIM_LoadStream(actor->file.c_str());
   if (!stream || !stream->data) {
@@ -90,7 +91,7 @@ bool StartVehicle(const s_GM_CedActor& actor, float elapsed) {
 }  // namespace
 
 c_GM_CedMovie::c_GM_CedMovie(const char* ced, const char* manm) {
-  stopped = !LoadCed(ced);
+  stopped = is_end_due = !LoadCed(ced);
   LoadManm(manm);
   if (!stopped) BeginMovie();
 }
@@ -130,6 +131,7 @@ void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {
 }
 
 bool c_GM_CedMovie::DoTick(float dt) {
+  if (dt > 0 && std::exchange(is_end_due, false)) Raise(CED_MOVIE_ENDED, 0, 0);
   if (stopped) return true;
   elapsed += dt;
   const i32 tick = time.GetTick(elapsed), frame = tick / time.ticks_per_frame;
@@ -221,7 +223,8 @@ bool c_GM_CedMovie::PlacePlayer(i32 tick, const s_GM_CedActor& actor) {
   if (actor.nod || track < 0 || !player) return false;
   c_GM_player* const character = GM_CharacterInPlay(player);
   c_Matrix place;
-  if (!character || !GetPlace(&anim, track, tick, &place)) return true;
+  if (!character || character->GetPhase() != e_GM_pl_phase::alive) return true;  // who is killed falls
+  if (!GetPlace(&anim, track, tick, &place)) return true;
   c_Vector3 angles, scale, position;
   GAM_MAT_Decompose(place, &angles.x, &angles.y, &angles.z, &scale.x, &scale.y, &scale.z, &position.x, &position.y,
                     &position.z);

@@ -65,6 +65,7 @@ class c_GM_CedMovie {
   s_MANM_TrackInfo time;
   float elapsed = 0;
   bool stopped = true;
+  bool is_end_due = false;  // of one that can't be shown: its script waits for the end, once it has begun it
   u32 weapon_flag = 0;  // the player's hands are empty meanwhile
   u32 saved_weapon = 0;
   std::vector<s_GM_CedCamera> cameras;

@@ -48,6 +48,20 @@ TEST_F(Cutscene, MovesCameraAndActorsAndFreesThePlayerAtItsEnd) {
   EXPECT_FALSE(actor->pl_flags & PL_HELD);
 }
 
+TEST_F(Cutscene, AnActorWhoIsKilledFallsAndStaysThere) {
+  ASSERT_TRUE(Enter());
+  c_GM_player* const actor = Add({4, 0, 0});
+  ASSERT_NE(actor, nullptr);
+  Play(Movie("other", "g\\anims\\system\\a030_walk.stg"));
+  Frames(2);
+  actor->Kill(nullptr, 0, 1000);
+  const c_Vector3 there = actor->pos;
+  Seconds(2);
+  EXPECT_LT(actor->pos.Dist(there), 1.2f) << "the track leads further";
+  c_Vector3 head;
+  EXPECT_TRUE(actor->GetWorldHeadPos(&head) && head.z < 0.6f) << head.z;
+}
+
 TEST_F(Cutscene, BringsBackTheWeaponThatWasPutAwayForPointingOrIsOnItsWay) {
   ASSERT_TRUE(Enter());
   c_GM_player* const mate = Add({3, -3, 0});

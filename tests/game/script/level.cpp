@@ -29,6 +29,7 @@ class LevelScript : public c_PlayedGame {
         "  c_Vector3 a, b, c; char text[8]; unsigned short wide[32]; s_SC_TestCollisions line;\n"
         "  unsigned long pc = SC_PC_Get(), list[8], other; s_SC_P_status he;\n"
         "  if (e->code == 9) SC_sgi(0, 1);\n"
+        "  if (e->code == 15) SC_sgi(3, e->p1);\n"
         "  if (e->code != 1 || !SC_ggi(0) || SC_ggi(1)) return 1;\n"
         "  switch (g_stage) { case 0: {}\n" +
         checks + "\n  } SC_sgi(1, 1); return 1; }";
@@ -124,6 +125,13 @@ TEST_F(LevelScript, MissingAndSenselessArgumentsLeaveThePlayerAlone) {
     SC_P_Respawn(pc, &place);                  CHECK(SC_P_GetDistancePos(pc, &a) < 2);
     SC_AMMO_Set(pc, 1, 1);
     SC_P_AddAmmo(pc, 1, 0x7fffffff);           CHECK(SC_AMMO_Get(pc, 1) == SC_AMMO_GetMax(pc, 1));
+  )"),
+            0);
+}
+
+TEST_F(LevelScript, HearsTheEndOfAFilmThatCantBeShown) {
+  EXPECT_EQ(FirstFailure(R"(
+    SC_CedMovie_Play("none.ced", "none.manm");  CHECK(!SC_ggi(3));  THEN  CHECK(SC_ggi(3) == 4);
   )"),
             0);
 }
