@@ -95,14 +95,15 @@ void c_Story::FollowCharacter(c_GM_player* character, s_Seen* before) {
 
 void c_Story::FollowLog() {
   constexpr std::string_view MARK = " : phase ";
-  const char* const text = LOG_F_GetLogText(true);
+  size_t gone = 0;
+  const char* const text = LOG_F_GetLogText(true, &gone);
   if (!text) return;
   const std::string_view log = text;
-  for (size_t at = log.find(MARK, log_read); at != log.npos; at = log.find(MARK, at + 1)) {
+  for (size_t at = log.find(MARK, std::max(log_read, gone) - gone); at != log.npos; at = log.find(MARK, at + 1)) {
     const std::string_view rest = log.substr(at + 3);
     Tell("mission", std::string(rest.substr(0, rest.find_first_of("\r\n"))));
   }
-  log_read = log.size();
+  log_read = gone + log.size();
 }
 
 void c_Story::FollowMission() {

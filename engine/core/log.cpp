@@ -7,6 +7,7 @@
 #include <mutex>
 #include <set>
 #include <string>
+#include <utility>
 
 #include "base/clock.h"
 #include "engine/core/messages.h"
@@ -26,8 +27,9 @@ constexpr u32 BRIEF_LINES = 10;  // a second
 
 struct s_Log {
   std::mutex lock;
-  std::string text;  // only ever grows: readers skip the lines they know by their number
-  size_t given = 0;
+  std::string text;
+  size_t gone = 0;   // characters before it that were dropped: readers count from the first one
+  size_t given = 0;  // as they do
   int file = -1;
   i64 file_size = 0;
   u32 generation = 0;  // of the folders that `file` belongs to
@@ -70,6 +72,12 @@ void OpenFile() {
   g_log.file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0666);
 }
 
+void DropOlderHalf() {
+  const size_t end = g_log.text.find('\n', MAX_STORED / 2) + 1;
+  g_log.text.erase(0, end);
+  g_log.gone += end;
+}
+
 bool HasSaidEnough() {
   if (const u64 second = clk::Real() / clk::SECOND; second != g_log.brief_second) {
     g_log.brief_second = second;
@@ -89,6 +97,7 @@ void LOG_WriteV(u32 level, const char* fmt, const s_FMT_Arg* args, u32 count) {
   if (is_brief && HasSaidEnough()) return;
   g_log.brief_lines += is_brief;
   if (g_log.text.empty()) g_log.text.reserve(MAX_STORED);  // costs memory only as it fills
+  if (g_log.text.size() + line.size() > MAX_STORED) DropOlderHalf();
   if (g_log.text.size() + line.size() <= MAX_STORED) g_log.text += line;
   OpenFile();
   if (g_log.file >= 0) g_log.file_size += std::max<i64>(write(g_log.file, line.data(), line.size()), 0);
@@ -102,12 +111,16 @@ bool LOG_HasSaidEnough() {
   return is_brief && HasSaidEnough();
 }
 
-const char* LOG_F_GetLogText(bool only_new) {
+const char* LOG_F_GetLogText(bool only_new, size_t* gone) {
   thread_local std::string copy;
+  thread_local size_t copied_after = 0;
   const std::lock_guard guard(g_log.lock);
-  if (g_log.text.empty() || (only_new && g_log.given == g_log.text.size())) return nullptr;
+  const size_t end = g_log.gone + g_log.text.size();
+  if (g_log.text.empty() || (only_new && g_log.given == end)) return nullptr;
+  if (std::exchange(copied_after, g_log.gone) != g_log.gone) copy.clear();
   copy.append(g_log.text, copy.size());
-  g_log.given = g_log.text.size();
+  g_log.given = end;
+  if (gone) *gone = g_log.gone;
   return copy.c_str();
 }
 

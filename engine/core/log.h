@@ -15,8 +15,8 @@ void LG(u32 level, const char* fmt, const A&... args) {
 }
 
 // The whole log, null when it is empty; with only_new null unless it grew since the last call. The text stays valid
-// until the calling thread asks again.
-const char* LOG_F_GetLogText(bool only_new);
+// until the calling thread asks again. Once it has become long the oldest lines go: `gone` characters came before it.
+const char* LOG_F_GetLogText(bool only_new, size_t* gone = nullptr);
 
 // While one lives, this thread logs and shows only a few lines a second: other machines decide how many there would be.
 class c_LOG_Brevity {

@@ -22,7 +22,7 @@ struct {
   i32 period = 500;  // milliseconds
   bool follow = true;
   int filter = FIRST_FILTER;
-  size_t read = 0;  // characters of the log that the list has seen
+  size_t read = 0;  // characters of the log that the list has seen, with those that are gone
 } tab;
 
 // Lines read "<tick>: <class> : text"; 0 for all others.
@@ -43,24 +43,28 @@ void Follow(s_WND* page) {
   if (tab.follow) LST_SetSel(list, LST_Count(list) - 1);
 }
 
-void ED_LOG_Fill(s_WND* page, const char* text) {
+void ED_LOG_Fill(s_WND* page) {
+  size_t gone = 0;
+  const char* const text = LOG_F_GetLogText(false, &gone);  // others read the log, too
   if (!text) return;
   const std::string_view log = text;
-  while (tab.read < log.size()) {
-    const size_t end = std::min(log.find('\n', tab.read), log.size() - 1) + 1;
-    std::string_view line = log.substr(tab.read, std::min(end - tab.read, LONGEST_LINE));
+  size_t at = std::max(tab.read, gone) - gone;
+  while (at < log.size()) {
+    const size_t end = std::min(log.find('\n', at), log.size() - 1) + 1;
+    std::string_view line = log.substr(at, std::min(end - at, LONGEST_LINE));
     line = line.substr(0, line.find_last_not_of("\r\n") + 1);
     if (ED_LOG_ClassifyLine(line) & FILTERS[tab.filter - FIRST_FILTER])
       LST_Add(GetDlgItem(page, LINES), std::string(line).c_str());
-    tab.read = end;
+    at = end;
   }
+  tab.read = gone + at;
   Follow(page);
 }
 
 bool Refill(s_WND* page) {
   LST_Clear(GetDlgItem(page, LINES));
   tab.read = 0;
-  ED_LOG_Fill(page, LOG_F_GetLogText(false));
+  ED_LOG_Fill(page);
   return tab.read > 0;
 }
 
@@ -98,7 +102,7 @@ void Command(s_WND* page, int id) {
 iptr ED_LOG_DlgProc(s_WND* page, u32 msg, uptr w, iptr) {
   if (msg == WM_INITDIALOG) Open(page);
   if (msg == WM_COMMAND) Command(page, LoWord(w));
-  if (msg == WM_TIMER) ED_LOG_Fill(page, LOG_F_GetLogText(false));  // others read the log, too
+  if (msg == WM_TIMER) ED_LOG_Fill(page);
   if (msg == WM_DESTROY) KillTimer(page, TIMER);
   return 0;
 }

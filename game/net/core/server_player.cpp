@@ -7,6 +7,7 @@
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "game/characters/player.h"
+#include "game/core/frame_time.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/known_settings.h"
@@ -201,7 +202,7 @@ void s_GNT_SrvPlayer::DoTick(float dt, s_GNT_SrvClient* owner) {
   }
   if (invulnerable > 0) invulnerable -= dt;
   if (const c_GM_player* const character = replication ? GNT_players->FindGMPlayer(id) : nullptr)
-    witness.Tick(dt, *character);
+    witness.Tick(GAM_time.menu_dt, *character);  // his own time, however slow this machine is
   if (replication) replication->SendToObservers(dt);
   SendStats();
   if (GNT_game.IsMultiplayer()) StatsTick(dt);

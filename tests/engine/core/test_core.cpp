@@ -65,6 +65,19 @@ TEST_F(Log, AFullFileIsPutAsideAndOthersCannotFillIt) {
   EXPECT_NE(log.find("ours again"), log.npos);
 }
 
+TEST_F(Log, ItsReadersGoOnOnceItHasBecomeLong) {
+  size_t gone = 0, read = 0;
+  const std::string line(1 << 20, 'x');
+  for (int i = 0; i < 20; i++) {
+    LG(LOG_INFO, "%d %s", i, line);
+    const std::string text = LOG_F_GetLogText(true, &gone);
+    ASSERT_LE(gone, read) << "nothing is missed";
+    EXPECT_TRUE(text.substr(read - gone).find(FMT_Text(" : %d x", i)) != text.npos) << i;
+    read = gone + text.size();
+  }
+  EXPECT_GT(gone, 0u);
+}
+
 TEST_F(Log, TakesLinesFromManyThreads) {
   std::vector<std::thread> threads;
   for (int t = 0; t < 4; t++)

@@ -309,6 +309,28 @@ TEST_F(NetworkGame, WhoseLineIsDeadForSecondsIsSetBackAtMost) {
   EXPECT_LT(server.Do([a = ann.id] { return Character(a)->pos; }).Dist(place), 1);
 }
 
+TEST_F(NetworkGame, WhoSprintsIsNotHeldBackByASlowHost) {
+  constexpr u32 SLOW = 5;  // frames a second
+  server.started = server.Do([ip = address] { return program.Serve(ip, "dm", "srv.respinvulner = 0", SLOW); });
+  ASSERT_TRUE(server.started);
+  Join(ann);
+  Enter(ann, 0);
+  Put(ann, {-40, 24, 0}, 0);
+  ann.Do([] {
+    for (const char* const way : {"run -38,-24", "run -40,24"}) program.session->AddStep(way);
+  });
+  u32 times_thrown_back = 0;
+  for (u32 frame = 0; frame < 15 * RATE; frame++) {
+    times_thrown_back += ann.Do([] {
+      const c_Vector3 before = Own()->character->pos;
+      PlayFrame(1000 / RATE);
+      return Own()->character->pos.Dist(before) > 0.5f;  // she makes 0.2 m
+    });
+    if (frame % (RATE / SLOW) == 0) server.Do([] { PlayFrame(1000 / SLOW); });
+  }
+  EXPECT_EQ(times_thrown_back, 0u);
+}
+
 // A friend's rank that was told after he had come, and a body that went down while the line was dead and moves no more.
 TEST_F(NetworkGame, WhatGotLostOnTheWayIsToldAgain) {
   Serve("dm");
