@@ -8,7 +8,7 @@ enum { TALK_END = 1 };
 enum { GESTURE_WITH_LINE = 1, GESTURE_BY_STANCE = 8 };
 enum { RIFLE_ITEM = 1 };
 enum { SAVE_RIVER = 1, SAVE_CAMP = 2 };
-enum { BEN_STANDS = 2 };  // an actor of the ending
+enum { BEN_STANDS = 3 };  // an actor of the ending
 enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1, SHOTS_OF_PLAYER = 2 };
 enum { ONLY_PLAYER = 1, EVERY_TIME = 2 };  // shots that are heard
 enum { UNDERSTOOD = 12112 };               // says the radio
