@@ -171,6 +171,26 @@ TEST_F(NetworkGame, SidesAreKeptEvenAndClassesWithinTheirLimits) {
   }
 }
 
+static void AddSoldiers(u32 side, const c_Vector3& place) {
+  const s_SC_P_RespawnPos start{place};
+  s_SC_P_Create who{};
+  who.kind = 2;
+  who.side = side;
+  who.definition = "default_AIUS";
+  who.name = "Jürgen";
+  who.start = &start;
+  for (who.member = 0; who.member < 3; who.member++) SC_P_Create(&who);
+}
+
+TEST_F(NetworkGame, FriendsStayTogetherAgainstSoldiersOfScripts) {
+  Serve("flag", "srv.autobalance = 1");
+  server.Do([] { AddSoldiers(1, {60, 8, 0}); });
+  for (s_Player* const friends : {&ann, &ben}) {
+    Join(*friends);
+    Enter(*friends, 0);
+  }
+}
+
 TEST_F(NetworkGame, SoldiersOfScriptsTakeNobodysPlaceAndWhoFindsNoneReadsSo) {
   server.Do([] {
     program.Put("ini/mp/maps/ford.ini",
@@ -179,13 +199,7 @@ TEST_F(NetworkGame, SoldiersOfScriptsTakeNobodysPlaceAndWhoFindsNoneReadsSo) {
   });
   Serve("flag");
   server.Do([] {
-    const s_SC_P_RespawnPos start{{-30, 8, 0}};
-    s_SC_P_Create who{};
-    who.kind = 2;
-    who.definition = "default_AIUS";
-    who.name = "Jürgen";
-    who.start = &start;
-    for (who.member = 0; who.member < 3; who.member++) SC_P_Create(&who);
+    AddSoldiers(0, {-30, 8, 0});
     GM_MP_classes.classes[RIFLEMAN].limit = 1;
   });
   const auto find = [] { return GNT_players->FindPlayerBySideGroup(0, 0, 0); };
@@ -193,6 +207,7 @@ TEST_F(NetworkGame, SoldiersOfScriptsTakeNobodysPlaceAndWhoFindsNoneReadsSo) {
   server.Do([=] { find()->character->Kill(nullptr, 0, 1000); });
   Play(2 * RATE);
   EXPECT_TRUE(server.Do([=] { return find() && find()->IsInPlay(); })) << "he lies there: even sides are for people";
+  Type(server, "srv.autobalance 0");
   Join(ann);
   Await(ann, "his name", [=] { return find() && !strcmp(find()->GetName(), "Jurgen"); });
   Enter(ann, 0);
