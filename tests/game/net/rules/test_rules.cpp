@@ -462,6 +462,26 @@ TEST_F(NetworkGame, OnlyAdministratorsChangeSettingsAndNotAllOfThem) {
   EXPECT_EQ(server.Do(settings), "20 19901 7");
 }
 
+TEST_F(NetworkGame, WithoutTeamsOnlyTheCallerSeesHisAirStrikeComing) {
+  Serve("dm");
+  for (s_Player* player : {&ann, &ben}) {
+    Join(*player);
+    Enter(*player, 0);
+  }
+  server.Do([a = ann.id] {
+    GM_MP_main.airstrike.kinds[0][0].drop_time = 8;
+    GM_MP_main.airstrike.Start(a, 0, 0, {40, 40, 0}, GNT_main.server->FindClientOfPlayer(a), 0);
+  });
+  const auto sees = [a = ann.id] {
+    const s_GM_MP_AirstrikeRun* const run = GM_MP_main.airstrike.FindRun(a);
+    return run && run->mark && GM_MP_main.airstrike.hud_icon;
+  };
+  Await(ann, "the countdown", sees);
+  Play(5);
+  EXPECT_TRUE(ben.Do([a = ann.id] { return GM_MP_main.airstrike.FindRun(a) != nullptr; }));
+  EXPECT_FALSE(ben.Do(sees));
+}
+
 TEST_F(NetworkGame, TheRadioCallsAnAirStrikeOnThePlaceThatIsPointedAt) {
   constexpr u32 red_radioman = 5, radio = 38;
   Serve("flag");
