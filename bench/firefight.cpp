@@ -48,7 +48,7 @@ struct s_Tally {
 };
 
 static void Watch(c_GM_player* one, s_Tally* tally) {
-  c_GM_pl_ai* const ai = one->ai;
+  c_GM_pl_ai* const ai = one->ai.get();
   if (!ai) return;
   if (ai->IsScriptMode() && ai->move.IsIdle()) ai->MoveTo("stroll", {GAM_FRandSym(20), GAM_FRandSym(3) - 46, 0});
   if (!ai->IsFighting()) return;

@@ -107,6 +107,7 @@ static bool MoveTo(const std::string& folder, const std::string& name, bool repl
   GAM_UseSubLevel(name);
   const auto scripts = MoveScripts(old_data, data);
   if (arrive()) {
+    ED_scene.left_data.push_back(old_data);
     belongings.Stay();
     return true;
   }
@@ -118,14 +119,14 @@ static bool MoveTo(const std::string& folder, const std::string& name, bool repl
 bool ED_SCN_SaveAs(const std::string& path) {
   if (IsSame(path, GAM_SAV_GetCurrentLevel())) return ED_SCN_Save(path.c_str(), false);
   const size_t begin = path.rfind('\\') + 1;
-  const std::string former_data = GAM_sub_level.empty() ? "" : GAM_GetLevelSubDir();
-  return MoveTo(path.substr(0, begin), path.substr(begin, path.rfind('.') - begin), true, [&] {
+  const bool moved = MoveTo(path.substr(0, begin), path.substr(begin, path.rfind('.') - begin), true, [&] {
     if (!ED_SCN_Save(path.c_str(), false)) return false;
     GAM_Set_LoadedFilename(path.c_str());
     ED_scene.ForgetSettings();  // the move is no step that could be taken back
-    ED_scene.former_data.push_back(former_data);
     return true;
   });
+  if (moved) ED_scene.former_data = ED_scene.left_data;
+  return moved;
 }
 
 bool ED_SCN_MoveData(const std::string& sub_level) {

@@ -236,7 +236,13 @@ bool c_GM_Manager::StartLevelOfMap() {
   return true;
 }
 
-// A map of the rotation is gone to; any other that is installed takes the running entry's place.
+// As its host has set it up, whatever wishes have taken its place since.
+static const s_GM_MP_RotationEntry& GetOwnEntry(const s_GM_MP_RotationEntry& entry) {
+  return entry.replaced.empty() ? entry : GetOwnEntry(entry.replaced[0]);
+}
+
+// A map of the rotation is gone to, also one that has lost its place; any other that is installed takes the running
+// entry's.
 void c_GM_Manager::ChangeMap() {
   const auto request = std::exchange(map_request, {});
   if (request.anew) return MpSrv_NextMap(true);
@@ -247,18 +253,25 @@ void c_GM_Manager::ChangeMap() {
     if (!map_request.anew) map_request = {};  // scripts that have heard of its end have no say in what follows
     return;
   }
+  const auto is_wanted = [&](const s_GM_MP_RotationEntry& entry) {
+    return entry.map_name == request.map && (request.mode.empty() || entry.mode_name == request.mode);
+  };
   for (u32 i = 0; i < entries; i++) {
-    const s_GM_MP_RotationEntry& entry = server_settings->rotation[i];
-    if (entry.map_name != request.map || (!request.mode.empty() && entry.mode_name != request.mode)) continue;
+    if (!is_wanted(server_settings->rotation[i])) continue;
     rotation = i;
     server_settings->rotation[i].hangs = false;  // whoever wants it may have mended it
     return MpSrv_NextMap(true);
   }
   // If it can't be played, the map whose place it takes goes on.
   std::vector<s_GM_MP_RotationEntry>& all = server_settings->rotation;
+  const auto lost = std::ranges::find_if(all, is_wanted, GetOwnEntry);
+  const bool comes_back = lost != all.end();
+  if (comes_back) rotation = static_cast<u32>(lost - all.begin());
   const u32 wanted = rotation;
-  all.insert(all.begin() + wanted, s_GM_MP_RotationEntry(all[wanted]));
-  const bool is_there = server_settings->SetRotationEntry(wanted, request.map.c_str(), request.mode.c_str());
+  all.insert(all.begin() + wanted, s_GM_MP_RotationEntry(comes_back ? GetOwnEntry(*lost) : all[wanted]));
+  if (comes_back) all[wanted].hangs = false;
+  const bool is_there =
+      comes_back || server_settings->SetRotationEntry(wanted, request.map.c_str(), request.mode.c_str());
   if (is_there) MpSrv_NextMap(true);
   const u32 other = rotation == wanted ? wanted + 1 : wanted;
   if (is_there && other != wanted) {

@@ -25,6 +25,7 @@ class c_GUI_EditBox : public c_GUI_Control {
   u32 GetTextW(char16_t* out, u32 size) const;
   std::string GetTextA() const;
   u32 GetTextLength() const { return static_cast<u32>(text.size()); }
+  bool LacksPassword() const { return refused && password_char && text.empty(); }  // he has typed one, in vain
 
  protected:
   void Paint(const c_GUI_Painter& painter) override;
@@ -33,7 +34,7 @@ class c_GUI_EditBox : public c_GUI_Control {
   void OnMouse(const s_GUI_Mouse& mouse) override;
   void OnFocusLost() override {
     if (!suggested) anchor = caret;
-    refused = false;
+    refused = LacksPassword();
   }
 
  private:
@@ -57,7 +58,9 @@ class c_GUI_EditBox : public c_GUI_Control {
   bool suggested = false;  // until the first key or click
   bool gives_way = false;  // until he has changed it or moved in it
   bool tells_letters_apart = false;
-  bool refused = false;  // a letter; the box says so until it is left or emptied
+  // A letter; the box says so until it is left or emptied. One for a password that has got none goes on: else everybody
+  // gets in where only friends should.
+  bool refused = false;
 };
 
 // Digits are typed; left and right take the small step, the page keys the large one.

@@ -198,6 +198,9 @@ bool c_DesktopView::Take(const SDL_Event& event) {
       return !buttons_in_view && HasMouse(toolkit.ToUnits(event.motion.x), toolkit.ToUnits(event.motion.y));
     case SDL_MOUSEWHEEL:
       return HasMouse(static_cast<int>(io.MousePos.x), static_cast<int>(io.MousePos.y));
+    case SDL_QUIT:
+      controls->FinishTyping();  // before the editor looks whether there is anything to save
+      return false;
     default:
       return false;
   }
@@ -262,7 +265,8 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
 // The toolkit takes what is done between two frames in its own order: the letters first, then each key once; a command
 // or a click ends the typing before it has seen any of them. What would come too early waits.
 bool c_DesktopView::IsTooEarly(const SDL_Event& next) const {
-  const bool is_key = next.type == SDL_KEYDOWN && !next.key.repeat, is_click = next.type == SDL_MOUSEBUTTONDOWN;
+  const bool is_key = next.type == SDL_KEYDOWN && !next.key.repeat;
+  const bool is_click = next.type == SDL_MOUSEBUTTONDOWN || next.type == SDL_QUIT;
   constexpr int UNTIL_RELEASED = 1;  // a second click that comes before is none
   if (is_click) return letter_unseen || key_unseen || entering_field > UNTIL_RELEASED;
   return is_key && (key_unseen || entering_field || (letter_unseen && !IsLetter(next.key.keysym)));

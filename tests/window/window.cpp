@@ -641,6 +641,13 @@ TEST_F(EditedByHand, TypingEndsWithEscTabAndCommands) {
   for (const KeySym key : {XK_minus, XK_6, XK_5, XK_BackSpace, XK_2}) display.Press(key);
   Command(XK_s);
   EXPECT_TRUE(Until([] { return CrateX() == -62 && !ED_SCN_ChangedFromSave(); })) << CrateX();
+
+  display.Click();  // two again
+  type(XK_4);
+  desk::Answer(IDCANCEL);  // there is something to save
+  display.AskToClose();
+  EXPECT_TRUE(Until([] { return CrateX() == -64; })) << CrateX();
+  Frames(3);
 }
 
 TEST_F(EditedByHand, DialogsTakeWhatTheHandsDo) {

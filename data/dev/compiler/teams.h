@@ -27,11 +27,21 @@ void ShowWinner(void) {
   ShowNews(&news);
 }
 
+// One point at most, however many things somebody lacked, and none for an enemy's.
+void RewardSupplies(s_GM_MP_ModeEvent *e) {
+  unsigned long side = 0, helped = 0;
+  SC_P_GetSideGroupMemberId(SC_P_GetByHandle(e->w1), &side, NULL, NULL);
+  SC_P_GetSideGroupMemberId(SC_P_GetByHandle(e->w2), &helped, NULL, NULL);
+  if (side == helped) SC_MP_P_AddPointFloat(e->w1, e->w3 > 100 ? 1.0f : e->w3 / 100.0f);
+}
+
 void OnTeamEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
     case MODE_HEALED:
-    case MODE_SUPPLIED:
       SC_MP_P_AddPointFloat(e->w1, e->w3 / 100.0f);
+      break;
+    case MODE_SUPPLIED:
+      RewardSupplies(e);
       break;
     case MODE_REVIVED:
       SC_MP_P_ChangePoint(e->w1, 1);

@@ -53,7 +53,7 @@ void c_GM_player::DoTick_CommandMenu(s_GM_pl_input* input) {
     return;
   }
   u32 index, choice;
-  if (input->command_menu || input->aim_held || input->aim_toggle) {
+  if (input->command_menu || input->PressesAim()) {
     GM_hud.CloseCommandMenu();
     pl_flags |= PL_AIM_LATCH;
   } else if (GM_hud.menus[HUD_MENU_COMMANDS].GetChosen(&index, &choice)) {

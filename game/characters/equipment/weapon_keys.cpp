@@ -17,7 +17,7 @@ constexpr u32 FREE_SLOT_KEY = 5;  // opens a menu of its own
 void UseWeaponList(c_GM_player* p, s_GM_pl_input* input) {
   if (input->fire_pressed) {
     GM_hud.WeaponListChoose(p);
-  } else if (input->aim_held) {
+  } else if (input->PressesAim()) {
     GM_hud.WeaponListClose();
     p->pl_flags |= PL_AIM_LATCH;
   }

@@ -182,7 +182,8 @@ void c_GM_player::ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* sw
 
 void c_GM_player::FilterInput(s_GM_pl_input* input) {
   if (fallen.stand_up_time > 0) *input = {};
-  if (input->team_cmd_held) input->cmd_aim = input->aim_held;
+  if (input->team_cmd_held) input->cmd_aim = input->PressesAim();
+  if (team_cmd.IsHoldingCommand()) input->aim_toggle = false;  // the click is an order
   if (pl_flags & PL_LOOK_LOCKED) ClearLook(input);
   if (!input->forward || input->backward || !(stamina.left > 0) || water.swim_time > 0) input->sprint = false;
   if (busy.IsMoveLocked()) {

@@ -41,6 +41,8 @@ struct s_GM_pl_input {
   bool team_cmd_pressed = false, team_cmd_held = false;
   bool binoc_toggle = false, binoc_hold = false;
 
+  // A short click counts, too, where the key toggles.
+  bool PressesAim() const { return aim_held || aim_toggle; }
   bool IsMoving() const { return forward || backward || strafe_left || strafe_right; }
   // Menus call this when they take the buttons for themselves.
   void ClearTriggers() {

@@ -46,6 +46,7 @@ void c_ED_scene::Clear() {
   steps.clear();
   light_states.clear();
   light_state = 0;
+  left_data.clear();
   former_data.clear();
   cursor = 0;
   under_way = {};

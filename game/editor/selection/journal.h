@@ -74,7 +74,8 @@ class c_ED_scene {
   // What the files of computed light held after each change, the first time before any. No scene file has it.
   std::vector<std::map<std::string, std::vector<u8>>> light_states;
   u32 light_state = 0;                   // the present one
-  std::vector<std::string> former_data;  // folders of the levels from which the scene was saved as another one
+  std::vector<std::string> left_data;    // folders that the scene has had
+  std::vector<std::string> former_data;  // those until it was last saved as another level
 
   // Adds to the step under way. Returns the new flags, 0 for a type that is not kept. Selecting changes no scene.
   u32 Add(const s_ED_JournalRecord&);

@@ -15,7 +15,7 @@ namespace {
 constexpr s_GUI_Rect PANEL{GMENU_CONTENT.x, 92, GMENU_CONTENT.w, GMENU_CONTENT.Bottom() - 92};
 constexpr i32 COLUMN = 240;
 constexpr int DEDICATED_START = 2, DEDICATED_CANCEL = 3;
-constexpr size_t MAPS_TAB = 1;
+constexpr size_t SERVER_TAB = 0, MAPS_TAB = 1;
 
 // The file that defines the settings is only read.
 std::string SettingsPath() { return GM_flow->GetProfileFolder() + "cfg\\host.srv"; }
@@ -46,7 +46,8 @@ c_GUIM_HostMain::c_GUIM_HostMain(c_GMENU_Screen& owner, int result)
   }
 
   const std::u16string news = LoadSettings();
-  panels[0]->Add<c_GMENU_SettingsForm>(nullptr, {0, 0, PANEL.w, PANEL.h})->SetTable(&settings.settings);
+  server = panels[SERVER_TAB]->Add<c_GMENU_SettingsForm>(nullptr, {0, 0, PANEL.w, PANEL.h});
+  server->SetTable(&settings.settings);
   BuildMapsTab(panels[MAPS_TAB]);
   BuildMutatorsTab(panels[2]);
   AddBack();
@@ -61,8 +62,9 @@ std::u16string c_GUIM_HostMain::LoadSettings() {
   const std::string path = SettingsPath();
   std::u16string news;
   if (!settings.LoadDefaults(nullptr)) return GMENU_Format(TXT_NO_SERVER_SETTINGS, MP_SETTINGS_FILE);
-  if (FS_FileExists(path.c_str()) && !settings.Load(path.c_str()) && settings.IsEmpty())
-    news = GMENU_Format(TEXT_UNREADABLE, FS_PutAside(path.c_str()));
+  const bool loads = !FS_FileExists(path.c_str()) || settings.Load(path.c_str());
+  if (settings.lacks_definitions) return GMENU_Format(TXT_NO_SERVER_SETTINGS, MP_SETTINGS_FILE);
+  if (!loads && settings.IsEmpty()) news = GMENU_Format(TEXT_UNREADABLE, FS_PutAside(path.c_str()));
   if (settings.IsEmpty()) settings.LoadDefaults(nullptr);
   if (settings.rotation.empty() && !GMENU_map_modes.modes.empty())
     AppendMap(GMENU_map_modes.modes[0].maps[0], GMENU_map_modes.modes[0].name);
@@ -217,6 +219,10 @@ void c_GUIM_HostMain::RemoveMutator() {
 // The server also starts when its settings cannot be kept for the next time.
 void c_GUIM_HostMain::Start() {
   if (settings.IsEmpty()) return Tell(TXT_HOST_GAME, GMENU_Format(TXT_NO_SERVER_SETTINGS, MP_SETTINGS_FILE));
+  if (c_GUI_EditBox* const password = server->FindLackingPassword()) {
+    tabs.Select(SERVER_TAB);
+    return password->SetFocus();
+  }
   if (settings.rotation.empty()) {
     tabs.Select(MAPS_TAB);
     return Tell(TXT_HOST_GAME, TXT_NO_ROTATION);

@@ -39,6 +39,7 @@ class c_GUIM_HostMain : public c_GMENU_Page {
   c_GM_MP_ServerSettings settings;
   int result_of_start;
   c_GMENU_Tabs tabs;
+  c_GMENU_SettingsForm* server;
   c_GUI_ComboBox* modes;
   s_Chooser maps, mutators;
 };

@@ -242,11 +242,14 @@ class c_LimboPage : public c_GMENU_Page {
   // When two sides have as many players, those who join together get one each.
   u32 FindSmallestSide(const c_GNT_player* own) const {
     constexpr u32 FIGHTING_SIDES = 2;
+    const auto count = [](u32 of) {  // soldiers of scripts, too, as the server's balance does
+      return static_cast<u32>(std::ranges::count(GNT_players->players, of, [](auto* p) { return p->info.side; }));
+    };
     u32 smallest = GUI_NO_ROW, fewest = 0;
     for (u32 i = 0; i < side_provider->GetCount(); i++) {
       const s_GM_MP_Side& offered = *side_provider->Get(i);
       if (offered.id >= FIGHTING_SIDES || IsBarred(offered)) continue;
-      const u32 players = GNT_players->CountSidePlayers(offered.id);
+      const u32 players = count(offered.id);
       const bool smaller = players < fewest || (players == fewest && own && own->id % FIGHTING_SIDES == 0);
       if (smallest == GUI_NO_ROW || smaller) {
         smallest = offered.id;

@@ -71,7 +71,7 @@ void c_GMENU_LimboMap::PaintThings(const c_GUI_Painter& painter) {
       PaintIcon(painter, *vehicle->root->pos->GetWorldPos(&position), vehicle->icon);
   }
   for (const s_GM_MP_AirstrikeRun& run : GM_MP_main.airstrike.runs)
-    if (run.side == side) PaintIcon(painter, run.target, run.map_icon);
+    if (c_GM_MP_Airstrike::IsShown(run, side)) PaintIcon(painter, run.target, run.map_icon);
 }
 
 void c_GMENU_LimboMap::PaintGroups(const c_GUI_Painter& painter) {

@@ -42,6 +42,7 @@ s_OPT_Param& c_GMENU_SettingsForm::Param(s_Place at) { return table->GetAt(at.se
 void c_GMENU_SettingsForm::SetTable(s_OPT_Table* shown) {
   Clear();
   parts.clear();
+  passwords.clear();
   table = shown;
   for (u32 i = 0; table && i < table->GetCount(); i++) {
     const s_OPT_Setting& setting = *table->GetAt(i);
@@ -63,6 +64,11 @@ void c_GMENU_SettingsForm::SetTable(s_OPT_Table* shown) {
 void c_GMENU_SettingsForm::EnableSetting(u32 index, bool on) {
   for (const auto& [setting, part] : parts)
     if (setting == index) part->Enable(on);
+}
+
+c_GUI_EditBox* c_GMENU_SettingsForm::FindLackingPassword() const {
+  const auto found = std::ranges::find_if(passwords, &c_GUI_EditBox::LacksPassword);
+  return found == passwords.end() ? nullptr : *found;
 }
 
 void c_GMENU_SettingsForm::Changed(s_Place at) {
@@ -100,7 +106,10 @@ void c_GMENU_SettingsForm::AddControls(s_Place at, const s_GUI_CreateInfo& info)
 void c_GMENU_SettingsForm::AddText(s_Place at, const s_GUI_CreateInfo& info) {
   auto* const edit = new c_GUI_EditBox(info);
   edit->SetTextA(Param(at).text.c_str());
-  if (table->GetAt(at.setting)->flags & OPT_SECRET) edit->SetPasswordChar(u'*');
+  if (table->GetAt(at.setting)->flags & OPT_SECRET) {
+    edit->SetPasswordChar(u'*');
+    passwords.push_back(edit);
+  }
   edit->On(GUI_APP_EDIT, [=, this] {
     Param(at).SetValue({.s = edit->GetTextA().c_str()});
     Changed(at);

@@ -30,6 +30,7 @@ class c_GMENU_SettingsForm : public c_GMENU_Form {
   using c_GMENU_Form::c_GMENU_Form;
   void SetTable(s_OPT_Table* shown);  // null: none; again whenever the table moves
   void EnableSetting(u32 index, bool on);
+  c_GUI_EditBox* FindLackingPassword() const;
   std::function<void(u32 index)> on_change;
 
  private:
@@ -49,4 +50,5 @@ class c_GMENU_SettingsForm : public c_GMENU_Form {
 
   s_OPT_Table* table = nullptr;
   std::vector<std::pair<u32, c_GUI_BasicObject*>> parts;  // of each setting: labels, and what holds its controls
+  std::vector<c_GUI_EditBox*> passwords;
 };

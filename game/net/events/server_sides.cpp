@@ -156,12 +156,20 @@ static bool FindClassThere(u32 class_index, u32 side, const s_GNT_SrvPlayer* pla
   return true;
 }
 
+// Soldiers of scripts, too: friends who fight them stay together.
+static u32 CountFighters(u32 side, const s_GNT_SrvPlayer* without) {
+  u32 count = 0;
+  GNT_main.server->ForEachPlayer(
+      [&](s_GNT_SrvClient*, const s_GNT_SrvPlayer* p) { count += p != without && p->info.side == side; });
+  return count;
+}
+
 bool c_GNT_srvmain::Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player) {
   const i32 most = OPT_GetInt("srv.autobalance");
   if (!player->info.IsHuman()) return false;  // soldiers of scripts stay where their script wants them
   if (!GNT_game.mp_props.team_game || !GM_MP_classes.HasTwoTeams() || most <= 0 || *side > 1) return false;
   const u32 other = 1 - *side;
-  if (CountSidePlayers(*side, player) < CountSidePlayers(other, player) + static_cast<u32>(most)) return false;
+  if (CountFighters(*side, player) < CountFighters(other, player) + static_cast<u32>(most)) return false;
   const bool is_his = other == player->info.side;
   if ((!is_his && !IsSideOpen(other, player)) || !FindClassThere(*class_index, other, player, class_index))
     return false;

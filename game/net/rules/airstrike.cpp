@@ -366,6 +366,11 @@ void c_GM_MP_Airstrike::OnTimer(const s_MSG_AirstrikeTimer& m) {
 
 // ---- what the player sees of them ----
 
+bool c_GM_MP_Airstrike::IsShown(const s_GM_MP_AirstrikeRun& run, u32 side) {
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
+  return run.side == side && (GNT_game.mp_props.team_game || (own && own->id == run.player));
+}
+
 void c_GM_MP_Airstrike::UpdateHud() {
   constexpr float NEARBY = 10;
   constexpr u32 ICON = 1, WHITE = 0xFFFFFFFF, NO_SIDE = 255, ENEMY = 2;
@@ -373,14 +378,14 @@ void c_GM_MP_Airstrike::UpdateHud() {
   const u32 side = own ? own->info.side : NO_SIDE;
   const s_GM_MP_AirstrikeRun* next = nullptr;
   for (s_GM_MP_AirstrikeRun& run : runs) {
-    const u32 now = run.side != side ? ENEMY : run.time_left < NEARBY;
+    const u32 now = !IsShown(run, side) ? ENEMY : run.time_left < NEARBY;
     if (!run.mark || run.mark_state != now) {
       RemoveMark(&run);
       run.mark_state = now;
       if (now != ENEMY)
         run.mark = GM_hud.radar.ItemAdd(run.target, ICON, -1, RADAR_ALWAYS | (now ? u32{RADAR_PULSING} : 0));
     }
-    if (run.side == side && run.time_left > 0 && run.time_left < NEARBY && (!next || run.time_left < next->time_left))
+    if (now != ENEMY && run.time_left > 0 && run.time_left < NEARBY && (!next || run.time_left < next->time_left))
       next = &run;
   }
   if (hud_icon) GM_hud.InfoIcon_Remove(hud_icon);

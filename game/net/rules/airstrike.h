@@ -87,6 +87,8 @@ class c_GM_MP_Airstrike : public GM_OfLevel<s_GM_MP_Airstrikes, GM_NotSaved<"of 
   void SendAll(u32 client) const;
   void ServerTick(float dt);
   void ClientTick(float dt);
+  // To the player here, while he is on that side. Where everybody fights for himself, only the caller knows of it.
+  static bool IsShown(const s_GM_MP_AirstrikeRun& run, u32 side);
   void UpdateHud();
   void ClearActive();  // while the level goes on
 

@@ -61,7 +61,7 @@ void TickMenu(c_GM_player* p, s_GM_pl_input* input) {
     call.entry = value;
     Menu().Close();
     p->pl_flags |= PL_FIRE_LATCH;
-  } else if (!input->aim_held) {
+  } else if (!input->PressesAim()) {
     call.menu_key = 1;
   } else if (call.menu_key) {
     Menu().Close();

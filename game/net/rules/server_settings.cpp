@@ -127,6 +127,8 @@ bool c_GM_MP_ServerSettings::ReadMutators(const s_MSG_SrvSystem& m) {
 
 void c_GM_MP_ServerSettings::Clear() {
   settings.Release();
+  strangers.Clear();
+  lacks_definitions = false;
   for (s_GM_MP_Mutator& mutator : mutators) mutator.settings.Release();
   mutators.clear();
   for (s_GM_MP_RotationEntry& entry : rotation) entry.settings.Release();
@@ -301,6 +303,12 @@ void c_GM_MP_ServerSettings::ReadMutator(const s_COM_IFB* ini, const char* group
   mutator.strangers = mutator.settings.GetStrangers(ini, group, {"deffile"});
 }
 
+// Its definition has gone: the server would be open to everybody, or on a port that nobody knows.
+static bool IsLost(const s_OPT_Setting& stranger) {
+  const std::string name = TXT_Lower(stranger.name);
+  return name.starts_with("srv.") && OPT_FindRow(name) != std::end(OPT_ROWS);
+}
+
 bool c_GM_MP_ServerSettings::Load(const char* path) {
   Clear();
   s_COM_IFB ini;
@@ -309,6 +317,14 @@ bool c_GM_MP_ServerSettings::Load(const char* path) {
     return false;
   }
   if (!LoadDefaults(nullptr)) return false;
+  strangers = settings.GetStrangers(&ini, SETTINGS_GROUP);
+  const auto gone = std::ranges::find_if(strangers.settings, IsLost);
+  lacks_definitions = gone != strangers.settings.end();
+  if (lacks_definitions) {
+    COM_message("No server can start: %s lacks [%s], which %s sets", MP_SETTINGS_FILE, gone->name, ini.path);
+    settings.Release();
+    return false;
+  }
   settings.ReadValues(&ini, SETTINGS_GROUP);
   NameMistakes(&ini, SETTINGS_GROUP, settings, {});
   for (const std::string& group : GetKnownGroups(ini)) {
@@ -331,6 +347,7 @@ bool c_GM_MP_ServerSettings::Save(const char* path) const {
   put(FMT_Text(";Juntrava 2\n;Server config file\n;Saved %d-%02d-%02d %d:%02d:%02d\n\n", t.year, t.month, t.day, t.hour,
                t.minute, t.second));
   settings.WriteAll(file, SETTINGS_GROUP);
+  strangers.WriteAll(file, nullptr);
   put("\n\n");
   for (size_t i = 0; i < mutators.size(); i++) {
     put(TXT_AsUtf8(FMT_Text("[Mutator %d]\ndeffile = %s\n", i, COM_IFB_Escape(mutators[i].definition->name))));

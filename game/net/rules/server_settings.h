@@ -91,6 +91,8 @@ class c_GM_MP_ServerSettings {
   static void DecodeFromQuery(const char* text, s_OPT_Table* settings);
 
   s_OPT_Table settings;
+  s_OPT_Table strangers;           // lines of the file that no definition knows
+  bool lacks_definitions = false;  // of settings that its file has: the set stays empty, but the file is good
   std::vector<s_GM_MP_RotationEntry> rotation;
   std::vector<s_GM_MP_Mutator> mutators;
   std::vector<std::string> lost;  // maps, modes and mutators that the file names and this machine lacks

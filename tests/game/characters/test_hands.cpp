@@ -55,6 +55,14 @@ TEST_F(Hands, TheListChoosesWithoutAShotAndOutlivesItsWeapons) {
   Seconds(4);
   EXPECT_FALSE(GM_hud.IsWeaponListOpen()) << "who turns the wheel by accident has his keys back";
 
+  TST_Command("opt.gen.aimswitch 1");
+  Do("wheel 1");
+  Frames(2);
+  Do("button 2 0.1");
+  Seconds(0.5f);
+  EXPECT_FALSE(GM_hud.IsWeaponListOpen());
+  EXPECT_EQ(Me().aim.weight, 0) << "the click was for the list";
+
   Do("wheel 1");
   Frames(2);
   Me().inventory.RemoveAllWeapons();

@@ -1,6 +1,7 @@
 // The pages and dialogs for what holds for the whole scene, and the records that scene files bring.
 #include "base/bytes.h"
 #include "game/core/level_folder.h"
+#include "game/editor/save_as.h"
 #include "game/scene/lighting.h"
 #include "game/scene/special_objects.h"
 #include "tests/game/editor_tools/pages.h"
@@ -94,6 +95,17 @@ TEST_F(ScenePages, ASubLevelThatHasFilesIsUsedAsItIs) {
   Frames(1);
   ED_scene.Undo();
   EXPECT_EQ(Data<s_BES_ScrHelper>("watch").script, script("hill")) << "a step that has nothing to do with it";
+}
+
+TEST_F(ScenePages, AStepFromBeforeTwoMovesLeavesALevelItsScripts) {
+  ED_WIN_ShowPage(TAB_SCENE_PROPS);
+  desk::Type(Page(), 1053, "evening");
+  SendMessage(Page(), WM_COMMAND, IDOK, 0);
+  Frames(1);
+  ASSERT_TRUE(ED_SCN_SaveAs("levels\\hill\\hill.sco"));
+  ED_scene.Undo();
+  const std::string& script = Data<s_BES_ScrHelper>("watch").script;
+  EXPECT_TRUE(script.starts_with("levels\\hill\\data\\hill\\scripts\\")) << script;
 }
 
 TEST(SpecialObjects, AChunkIsReadByItsOwnLength) {

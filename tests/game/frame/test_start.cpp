@@ -76,7 +76,8 @@ TEST_F(Module, DedicatedServerWithoutSettingsOrMapsEnds) {
   // It would be open to everybody, or on a port that nobody knows.
   Put("good.srv", "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\n[Map 1]\nmap = ford.ini, dm\n");
   for (const char* slip : {"[srv.port", "[srv.port]\nparam0 int, 0, 65535, 0\n", "[srv.password]\nparam0 = srt, \n",
-                           "[srv.port]\nparam0 = int, 0, 65535, 0\n[srv.pasword]\nparam0 = str, \n"}) {
+                           "[srv.port]\nparam0 = int, 0, 65535, 0\n[srv.pasword]\nparam0 = str, \n",
+                           "[srv.port]\nparam0 = int, 0, 65535, 0\n;[srv.ip]\n"}) {
     Put("ini/mp/settings/mp_server.ini", slip);
     EXPECT_FALSE(Start({"--server", "good.srv"})) << slip;
     EXPECT_EQ(Stop(), EXIT_LEVEL) << slip;
@@ -207,6 +208,7 @@ TEST_F(Module, ShowsNobodysHealthOnceAMapIsOver) {
 TEST_F(Module, AServerStartsFromSettingsInMemory) {
   Put("own.srv",
       "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.name = a\\, b\nsrv.adminpassword = KRÍŽ\n"
+      "srv.gone = 3\n"
       "[Map 1]\nmap = ford.ini, dm\n"
       "mode.gone = 7, a\\, b\n"
       "[Map 2]\nmap = ford.ini, rounds\n[Mutator 0]\ndeffile = blackdead\nblackdead.gone = 5\n");
@@ -218,6 +220,7 @@ TEST_F(Module, AServerStartsFromSettingsInMemory) {
     ASSERT_TRUE(settings.Save("kept.srv"));
     EXPECT_PRED2(Holds, Get("kept.srv"), "\nmode.gone = 7, a\\, b\n") << "a slip in the mode's file costs nobody his";
     EXPECT_PRED2(Holds, Get("kept.srv"), "srv.adminpassword = KRÍŽ\n");
+    EXPECT_PRED2(Holds, Get("kept.srv"), "srv.gone = 3\n");
     EXPECT_PRED2(Holds, Get("kept.srv"), "deffile = blackdead\nblackdead.gone = 5\n");
     const auto readers = std::filesystem::status(written + "/kept.srv").permissions() & std::filesystem::perms(0077);
     EXPECT_EQ(readers, std::filesystem::perms::none) << "it holds passwords";

@@ -290,15 +290,18 @@ TEST_F(Menus, AHostReadsWhatIsGoneBeforeHisSettingsAreWrittenAnew) {
 TEST_F(Menus, AHostKeepsHisSettingsWhereTheirDefinitionsHaveASlip) {
   const std::string path = GM_flow->GetProfileFolder() + "cfg\\host.srv", definitions = MP_SETTINGS_FILE;
   const std::string own = "[ServerSettings]\nsrv.password = river\n[Map 1]\nmap = ford.ini, dm\n";
-  for (const auto& [file, text] : {std::pair(path, own), std::pair(definitions, std::string("[srv.password"))}) {
-    COM_CreateDirForFile(file.c_str());
-    fwriteall_safe(file.c_str(), text.data(), text.size());
+  for (const char* const slip : {"[srv.password", "[srv.port]\nparam0 = int, 0, 65535, 0\n;[srv.password]\n"}) {
+    for (const auto& [file, text] : {std::pair(path, own), std::pair(definitions, std::string(slip))}) {
+      COM_CreateDirForFile(file.c_str());
+      fwriteall_safe(file.c_str(), text.data(), text.size());
+    }
+    Use({"mp_host", "box_ok", "host_maps", "host_map_add", "host_start", "box_ok"});
+    EXPECT_EQ(GM_manager.mode, GM_MODE_IDLE) << slip;
+    std::vector<u8> kept;
+    FS_ReadAll(path.c_str(), &kept);
+    EXPECT_EQ(std::string(kept.begin(), kept.end()), own) << slip;
+    Press(GUI_KEY_ESCAPE);
   }
-  Use({"mp_host", "box_ok", "host_maps", "host_map_add", "host_start", "box_ok"});
-  EXPECT_EQ(GM_manager.mode, GM_MODE_IDLE);
-  std::vector<u8> kept;
-  FS_ReadAll(path.c_str(), &kept);
-  EXPECT_EQ(std::string(kept.begin(), kept.end()), own);
 
   // Those of a map, too.
   const auto put = [](const char* file, const std::string& text) { fwriteall_safe(file, text.data(), text.size()); };
@@ -313,6 +316,18 @@ TEST_F(Menus, AHostKeepsHisSettingsWhereTheirDefinitionsHaveASlip) {
   t_OPT_Value limit;
   EXPECT_TRUE(settings.rotation.at(0).settings.GetValues("mode.timelimit", &limit));
   EXPECT_EQ(limit.i, 7);
+}
+
+TEST_F(Menus, AHostIsLedBackToAPasswordThatWasRefused) {
+  Use({"mp_host"});
+  GoTo("srv.password");
+  desk::Char(u'с');
+  Frames(1);
+  Use({"host_maps", "host_map_remove", "host_start"});  // without a map no server starts in any case
+  EXPECT_EQ(Focus(), "srv.password");
+  Picture("refused");
+  Press(GUI_KEY_BACKSPACE);
+  Use({"host_start", "box_ok"});
 }
 
 TEST_F(Menus, AHostAddsAMapOfHisOwn) {

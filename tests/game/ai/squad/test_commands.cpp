@@ -170,6 +170,14 @@ TEST_F(Drill, WhoFollowsLeavesRoomForTheOthers) {
   for (u32 i = 0; i < 3; i++) EXPECT_GT(Person(SQUAD[i]).pos.Dist(Person(SQUAD[(i + 1) % 3]).pos), 1) << SQUAD[i];
 }
 
+TEST_F(Drill, AShortClickOfTheKeyThatTogglesTheAimIsAnOrderToo) {
+  TST_Command("opt.gen.aimswitch 1");
+  Order(CTL_AIM, {0, -9.5f, 0});
+  EXPECT_TRUE(HasOrder(TEAMCMD_SPRINT));
+  Wait(2);
+  EXPECT_EQ(Person("player").aim.weight, 0);
+}
+
 TEST_F(Drill, AManInASeatGetsOutForAnOrderAndKeepsNobodyFromIt) {
   std::vector<c_GM_player*> squad;
   Orders().GetSquad(1, &squad);

@@ -2,6 +2,7 @@
 #include "base/clock.h"
 #include "game/characters/hud/notices.h"
 #include "game/net/rules/maps.h"
+#include "game/net/rules/server_settings.h"
 #include "game/net/rules/voting.h"
 #include "tests/game/net/network_game.h"
 
@@ -124,10 +125,20 @@ TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
   Join(ann);
   Type(server, "pl.ban " + std::to_string(ann.id) + " 0");
   Await(server, "her leaving", [] { return GNT_main.server->CountClients() == 1; });
+  const auto time_limit = [](s_OPT_Table& of) -> s_OPT_Param& { return of.Find("mode.timelimit")->params[0]; };
+  server.Do([=] { time_limit(*GM_manager.server_settings->GetRotationSettings(1)).SetValue({.i = 7}); });
   Type(server, "mrot.changemap lakeside dm");
   Await(server, "the other map", [] { return GM_MP_running.GetMap()->name == "lakeside"; });
   EXPECT_EQ(Ask(server, "mrot.list"), "0) ford - flag\n1) lakeside - dm\nNow: lakeside - dm\n")
       << "any other takes the running one's place";
+  EXPECT_NE(server.Do([=] { return time_limit(*g_OPT_MpSettings.Get(1)).value.i; }), 7);
+  for (const auto& [line, mode] : {std::pair("mrot.next", "flag"), {"mrot.changemap ford dm", "dm"}}) {
+    Type(server, line);
+    Await(server, line,
+          [mode = mode] { return GM_MP_running.GetMap()->name == "ford" && GM_MP_running.GetMode()->name == mode; });
+  }
+  EXPECT_EQ(Ask(server, "mrot.list"), "0) ford - flag\n1) ford - dm\nNow: ford - dm\n");
+  EXPECT_EQ(server.Do([=] { return time_limit(*g_OPT_MpSettings.Get(1)).value.i; }), 7) << "as the host has set it up";
   EXPECT_EQ(Ask(server, "ban.list"), "Ban List, items: 1\n0) Ann, permanently\n");
 
   // The next run of the server: Ann stays banned, a ban of an hour runs out.

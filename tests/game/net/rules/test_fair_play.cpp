@@ -7,6 +7,7 @@
 #include "game/menus/score_window.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/voting.h"
+#include "game/script/functions/player_weapons.h"
 #include "game/weapons/explosion.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/net/network_game.h"
@@ -191,6 +192,31 @@ TEST_F(FairPlay, EnemiesAndTheDeadLearnNothing) {
     }
     ann.Do([] { Hold(CTL_LEFT, 0); });
     EXPECT_EQ(watches_ben, friends) << "the dead watch friends alone";
+  }
+}
+
+// Each of the two has supplies for the other.
+TEST_F(FairPlay, SuppliesEarnOnePointAtMostNoneWithEnemiesAndComeToAnEnd) {
+  constexpr u32 RIFLE = 22, SUPPLIES = 23;
+  Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0");
+  for (s_Player* player : {&ann, &ben}) {
+    Join(*player);
+    Enter(*player, 0, RADIOMAN);
+  }
+  for (const u32 side : {0, 1}) {
+    Enter(ben, side, RADIOMAN);
+    Put(ann, {-20, 0, 0}, 0);
+    Put(ben, {-20, 2, 0}, 0);
+    server.Do([b = ben.id] {
+      Character(b)->inventory.GiveWeapon(RIFLE, false);
+      std::ranges::fill(Character(b)->inventory.ammo, 0);
+    });
+    ann.Do([b = ben.id] { SC_P_AmmoRefill(Own(), GNT_players->FindPlayer(b)); });
+    Play(5);
+    EXPECT_EQ(server.Do([a = ann.id] { return GNT_main.server->FindSrvPlayer(a)->score.score; }), 1) << side;
+    const auto ammo = server.Do([b = ben.id] { return std::to_array(Character(b)->inventory.ammo); });
+    EXPECT_GT(std::ranges::count_if(ammo, [](i32 rounds) { return rounds > 0; }), 1) << side;
+    EXPECT_EQ(ammo[SUPPLIES], 0) << side;
   }
 }
 

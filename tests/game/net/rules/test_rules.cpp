@@ -171,6 +171,26 @@ TEST_F(NetworkGame, SidesAreKeptEvenAndClassesWithinTheirLimits) {
   }
 }
 
+static void AddSoldiers(u32 side, const c_Vector3& place) {
+  const s_SC_P_RespawnPos start{place};
+  s_SC_P_Create who{};
+  who.kind = 2;
+  who.side = side;
+  who.definition = "default_AIUS";
+  who.name = "Jürgen";
+  who.start = &start;
+  for (who.member = 0; who.member < 3; who.member++) SC_P_Create(&who);
+}
+
+TEST_F(NetworkGame, FriendsStayTogetherAgainstSoldiersOfScripts) {
+  Serve("flag", "srv.autobalance = 1");
+  server.Do([] { AddSoldiers(1, {60, 8, 0}); });
+  for (s_Player* const friends : {&ann, &ben}) {
+    Join(*friends);
+    Enter(*friends, 0);
+  }
+}
+
 TEST_F(NetworkGame, SoldiersOfScriptsTakeNobodysPlaceAndWhoFindsNoneReadsSo) {
   server.Do([] {
     program.Put("ini/mp/maps/ford.ini",
@@ -179,13 +199,7 @@ TEST_F(NetworkGame, SoldiersOfScriptsTakeNobodysPlaceAndWhoFindsNoneReadsSo) {
   });
   Serve("flag");
   server.Do([] {
-    const s_SC_P_RespawnPos start{{-30, 8, 0}};
-    s_SC_P_Create who{};
-    who.kind = 2;
-    who.definition = "default_AIUS";
-    who.name = "Jürgen";
-    who.start = &start;
-    for (who.member = 0; who.member < 3; who.member++) SC_P_Create(&who);
+    AddSoldiers(0, {-30, 8, 0});
     GM_MP_classes.classes[RIFLEMAN].limit = 1;
   });
   const auto find = [] { return GNT_players->FindPlayerBySideGroup(0, 0, 0); };
@@ -193,6 +207,7 @@ TEST_F(NetworkGame, SoldiersOfScriptsTakeNobodysPlaceAndWhoFindsNoneReadsSo) {
   server.Do([=] { find()->character->Kill(nullptr, 0, 1000); });
   Play(2 * RATE);
   EXPECT_TRUE(server.Do([=] { return find() && find()->IsInPlay(); })) << "he lies there: even sides are for people";
+  Type(server, "srv.autobalance 0");
   Join(ann);
   Await(ann, "his name", [=] { return find() && !strcmp(find()->GetName(), "Jurgen"); });
   Enter(ann, 0);
@@ -445,6 +460,26 @@ TEST_F(NetworkGame, OnlyAdministratorsChangeSettingsAndNotAllOfThem) {
   Type(ann, "mode.pointlimit 7");
   Await(ann, "the new values", [settings] { return settings() == "20 19901 7"; });
   EXPECT_EQ(server.Do(settings), "20 19901 7");
+}
+
+TEST_F(NetworkGame, WithoutTeamsOnlyTheCallerSeesHisAirStrikeComing) {
+  Serve("dm");
+  for (s_Player* player : {&ann, &ben}) {
+    Join(*player);
+    Enter(*player, 0);
+  }
+  server.Do([a = ann.id] {
+    GM_MP_main.airstrike.kinds[0][0].drop_time = 8;
+    GM_MP_main.airstrike.Start(a, 0, 0, {40, 40, 0}, GNT_main.server->FindClientOfPlayer(a), 0);
+  });
+  const auto sees = [a = ann.id] {
+    const s_GM_MP_AirstrikeRun* const run = GM_MP_main.airstrike.FindRun(a);
+    return run && run->mark && GM_MP_main.airstrike.hud_icon;
+  };
+  Await(ann, "the countdown", sees);
+  Play(5);
+  EXPECT_TRUE(ben.Do([a = ann.id] { return GM_MP_main.airstrike.FindRun(a) != nullptr; }));
+  EXPECT_FALSE(ben.Do(sees));
 }
 
 TEST_F(NetworkGame, TheRadioCallsAnAirStrikeOnThePlaceThatIsPointedAt) {
