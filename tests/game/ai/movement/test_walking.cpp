@@ -39,6 +39,18 @@ TEST_F(Outpost, WalksAroundWallsThroughAClosedDoorAndUpALadder) {
   }
 }
 
+TEST_F(Outpost, LeavesTheTopOfTheLadderAlsoFromInsideAComradeAndFromTheRail) {
+  constexpr c_Vector3 LANDING{12, 4.75f, 4}, BESIDE{12.15f, 4.75f, 4}, AT_THE_RAIL{12.3f, 4.75f, 4}, FAR_OFF{8, -8, 0};
+  c_GM_player *const first = Soldier(FAR_OFF), *const second = Soldier(BEFORE_THE_HUT);
+  first->SetPos_FromScript(&LANDING, nullptr, nullptr, 0);
+  for (const c_Vector3& place : {BESIDE, AT_THE_RAIL}) {
+    second->SetPos_FromScript(&place, nullptr, nullptr, 0);
+    Seconds(0.5f);
+    Send(second, {13, 0, 0});
+    EXPECT_EQ(Outcome(), "arrived") << place.x;
+  }
+}
+
 TEST_F(Outpost, GoesRoundCratesAndThoseWhoStandAndWhatIsPutInItsWay) {
   const c_GM_player* const idler = Soldier({4, -12, 0});
   c_GM_player* const soldier = Soldier({-5, -12, 0});
@@ -214,6 +226,25 @@ TEST_F(Course, ClimbsAFenceBothWaysAndDucksUnderARoof) {
   EXPECT_TRUE(Until([&] { return soldier->pos.y > 5 && soldier->stance.now == PL_CROUCH; })) << soldier->pos.y;
   EXPECT_EQ(Outcome(), "arrived");
   EXPECT_TRUE(Until([&] { return soldier->stance.now == PL_STAND; }));
+}
+
+class House : public Outpost {
+  void SetUp() override {
+    heard.clear();
+    ASSERT_TRUE(StartLevel("levels\\house\\house.sco"));
+  }
+};
+
+TEST_F(House, FourGoUpstairsAndDownAgain) {
+  constexpr c_Vector3 BEFORE_IT[] = {{0, -2, 0}, {2, -2, 0}, {4, -2, 0}, {6, -2, 0}};
+  constexpr c_Vector3 UPSTAIRS[] = {{1, 1, 3}, {3, 1, 3}, {5, 1, 3}, {7, 1, 3}};
+  std::vector<c_GM_player*> men;
+  for (const c_Vector3& place : BEFORE_IT) men.push_back(Soldier(place));
+  for (const auto& places : {UPSTAIRS, BEFORE_IT}) {
+    for (size_t i = 0; i < men.size(); i++) Send(men[i], places[i]);
+    EXPECT_EQ(Outcome(men.size()), "arrived, arrived, arrived, arrived");
+    for (size_t i = 0; i < men.size(); i++) EXPECT_LT(men[i]->pos.Dist(places[i]), 0.6f) << i;
+  }
 }
 
 TEST_F(Outpost, OrderAtADoorReplacesTheMoveThatWaits) {
