@@ -6,6 +6,7 @@
 #include "game/ai/navigation/array.h"
 #include "game/level/physics/doors.h"
 #include "game/net/core/network_game.h"
+#include "game/players/objects.h"
 #include "game/scene/entity_list.h"
 #include "tests/game/ai/movement/outpost.h"
 
@@ -245,6 +246,28 @@ TEST_F(House, FourGoUpstairsAndDownAgain) {
     EXPECT_EQ(Outcome(men.size()), "arrived, arrived, arrived, arrived");
     for (size_t i = 0; i < men.size(); i++) EXPECT_LT(men[i]->pos.Dist(places[i]), 0.6f) << i;
   }
+}
+
+TEST_F(House, TheSquadFollowsFromTheRoomBelow) {
+  constexpr c_Vector3 ROOM_BELOW[] = {{4, 2, 0}, {5.5f, 3, 0}, {7.5f, 1, 0}}, LEADER{4, 2, 3};
+  GM_CharacterOf(GM_LocalPlayer())->SetPos_FromScript(&LEADER, nullptr, nullptr, 0);
+  std::vector<c_GM_player*> men;
+  for (const c_Vector3& place : ROOM_BELOW) men.push_back(Soldier(place));
+  const s_SC_P_Ai_MainTask follow{.id = 7,
+                                  .flags = AI_MAIN_KEEP,
+                                  .player = GM_LocalPlayer(),
+                                  .stepDist = 20,
+                                  .arriveDist = 5,
+                                  .arriveHeight = 2,
+                                  .percent = 100};
+  for (c_GM_player* man : men) {
+    man->ai->SetScriptMode(false);
+    man->ai->main_task.SetMainTask(&follow);
+  }
+  const auto is_up = [](const c_GM_player* man) { return man->pos.z > 2.9f && man->ai->move.IsIdle(); };
+  EXPECT_TRUE(Until([&] { return std::ranges::all_of(men, is_up); }, 30));
+  for (const c_GM_player* man : men)
+    EXPECT_GT(man->pos.Dist(LEADER), 0.9f) << man->pos.x << " " << man->pos.y << " " << man->pos.z;
 }
 
 TEST_F(Outpost, OrderAtADoorReplacesTheMoveThatWaits) {
