@@ -274,7 +274,7 @@ bool IsTaken(const c_GM_pl_ai& ai, const c_Vector3& spot) {
 
 // A step short of the one it follows: on the side from which it comes, or further round when comrades are there.
 c_Vector3 ShortOfLeader(const c_GM_pl_ai& ai, const c_Vector3& leader) {
-  constexpr float ROOM = 2, TURN = TWO_PI / 8, OTHER_FLOOR = 1.5f;
+  constexpr float ROOM = 2, TURN = TWO_PI / 8, OTHER_FLOOR = 1.5f, UNEVEN = 0.5f;
   const c_Vector3 way = ai.player->pos - leader;
   const bool is_on_his_floor = std::fabs(way.z) < OTHER_FLOOR;
   if (is_on_his_floor && way.Length() <= ROOM) return ai.player->pos;
@@ -283,7 +283,10 @@ c_Vector3 ShortOfLeader(const c_GM_pl_ai& ai, const c_Vector3& leader) {
     return leader + c_Vector3{std::sin(heading), std::cos(heading), 0} * ROOM;
   };
   const auto is_free = [&](const c_Vector3& spot) {
-    return !IsTaken(ai, spot) && GM_AIGA_GetWayLength(leader, spot, 2 * ROOM, nullptr, nullptr, true);
+    c_Vector3 ground;  // beside a tower's platform the nearest may be that below
+    return !IsTaken(ai, spot) && GM_AIGA_GetWayLength(leader, spot, 2 * ROOM, nullptr, nullptr, true) &&
+           (is_on_his_floor ||
+            AIGA_StaticArray->IntersectSegment(AI_Raised(spot, UNEVEN), AI_Raised(spot, -UNEVEN), &ground));
   };
   const c_Vector3 straight = is_on_his_floor ? leader + AI_Unit(way) * ROOM : beside(0);
   if (is_on_his_floor ? !IsTaken(ai, straight) : is_free(straight)) return straight;

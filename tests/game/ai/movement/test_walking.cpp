@@ -248,11 +248,8 @@ TEST_F(House, FourGoUpstairsAndDownAgain) {
   }
 }
 
-TEST_F(House, TheSquadFollowsFromTheRoomBelow) {
-  constexpr c_Vector3 ROOM_BELOW[] = {{4, 2, 0}, {5.5f, 3, 0}, {7.5f, 1, 0}}, LEADER{4, 2, 3};
-  GM_CharacterOf(GM_LocalPlayer())->SetPos_FromScript(&LEADER, nullptr, nullptr, 0);
-  std::vector<c_GM_player*> men;
-  for (const c_Vector3& place : ROOM_BELOW) men.push_back(Soldier(place));
+// The player stands upstairs, and the men follow him.
+static void FollowUp(const std::vector<c_GM_player*>& men, const c_Vector3& leader) {
   const s_SC_P_Ai_MainTask follow{.id = 7,
                                   .flags = AI_MAIN_KEEP,
                                   .player = GM_LocalPlayer(),
@@ -260,14 +257,26 @@ TEST_F(House, TheSquadFollowsFromTheRoomBelow) {
                                   .arriveDist = 5,
                                   .arriveHeight = 2,
                                   .percent = 100};
+  GM_CharacterOf(GM_LocalPlayer())->SetPos_FromScript(&leader, nullptr, nullptr, 0);
   for (c_GM_player* man : men) {
     man->ai->SetScriptMode(false);
     man->ai->main_task.SetMainTask(&follow);
   }
+}
+
+TEST_F(House, TheSquadFollowsFromTheRoomBelow) {
+  const c_Vector3 leader{4, 2, 3};
+  const std::vector<c_GM_player*> men{Soldier({4, 2, 0}), Soldier({5.5f, 3, 0}), Soldier({7.5f, 1, 0})};
+  FollowUp(men, leader);
   const auto is_up = [](const c_GM_player* man) { return man->pos.z > 2.9f && man->ai->move.IsIdle(); };
   EXPECT_TRUE(Until([&] { return std::ranges::all_of(men, is_up); }, 30));
-  for (const c_GM_player* man : men)
-    EXPECT_GT(man->pos.Dist(LEADER), 0.9f) << man->pos.x << " " << man->pos.y << " " << man->pos.z;
+  for (const c_GM_player* man : men) EXPECT_GT(man->pos.Dist(leader), 0.9f);
+}
+
+TEST_F(Outpost, TheSquadFollowsFromTheFootOfTheTower) {
+  const std::vector<c_GM_player*> men{Soldier({11, 1, 0}), Soldier({13, 1, 0})};
+  FollowUp(men, ON_THE_TOWER);
+  EXPECT_TRUE(Until([&] { return men[0]->pos.z > 3.9f && men[1]->pos.z > 3.9f; }, 40));
 }
 
 TEST_F(Outpost, OrderAtADoorReplacesTheMoveThatWaits) {
