@@ -162,15 +162,20 @@ static bool IsOneStepTo(const c_Vector3& place, const c_Vector3& from) {
 static bool PlaceStart(c_GM_AiArray* array, const c_Vector3& point) {
   c_Vector3 nearest;
   return array->SetStart(point) ||
-         (GM_AIGA_FindStart(array, point, &nearest) && IsOneStepTo(nearest, point) && array->SetStart(nearest));
+         (GM_AIGA_FindStart(array, point, &nearest) && IsOneStepTo(nearest, point) && array->SetStart(nearest)) ||
+         (GM_AIGA_FindAtOtherHeight(array, point, &nearest) && array->SetStart(nearest));
 }
 
 static bool PlaceEnd(c_GM_AiArray* array, c_Vector3* point) {
   if (array->SetEnd(*point)) return true;
   c_Vector3 nearest;
-  if (!array->GetNearestPoint(*point, nullptr, &nearest) || !IsOneStepTo(nearest, *point)) return false;
-  if (!array->SetEnd(nearest)) return false;
-  *point = nearest;
+  if (array->GetNearestPoint(*point, nullptr, &nearest) && IsOneStepTo(nearest, *point)) {
+    if (!array->SetEnd(nearest)) return false;
+    *point = nearest;
+    return true;
+  }
+  if (!GM_AIGA_FindAtOtherHeight(array, *point, &nearest) || !array->SetEnd(nearest)) return false;
+  *point = {nearest.x, nearest.y, point->z};
   return true;
 }
 

@@ -4,9 +4,11 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
+#include "game/ai/navigation/level_arrays.h"
 #include "game/level/physics/doors.h"
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "tests/game/ai/movement/outpost.h"
 
@@ -277,6 +279,28 @@ TEST_F(Outpost, TheSquadFollowsFromTheFootOfTheTower) {
   const std::vector<c_GM_player*> men{Soldier({11, 1, 0}), Soldier({13, 1, 0})};
   FollowUp(men, ON_THE_TOWER);
   EXPECT_TRUE(Until([&] { return men[0]->pos.z > 3.9f && men[1]->pos.z > 3.9f; }, 40));
+}
+
+TEST_F(Outpost, OneFlatAreaLeadsOverADitchAndThroughAHill) {
+  const auto* const ground = static_cast<const s_AIA_PolyData*>(BES_GetNodEntity(ED_ent_list.root_nod, "ground")->data);
+  c_GM_player* const soldier = Soldier({-8, -15, 0});
+  for (const float off : {1.8f, -1.8f}) {
+    for (const u32 vertex : ground->vertices) {
+      c_POS& pos = *ED_ent_list.GetNod(vertex)->pos;
+      pos.SetPos(pos.transform->position.x, pos.transform->position.y, off);
+    }
+    ASSERT_TRUE(GM_AIGA_Init());
+    const c_Vector3 there{8, -15, 0};
+    Send(soldier, there);
+    EXPECT_EQ(Outcome(), "arrived") << off;
+    EXPECT_LT(soldier->pos.Dist(there), 0.5f);
+
+    const c_Vector3 leader{-10, -15, 0};
+    FollowUp({soldier}, leader);
+    EXPECT_TRUE(Until([&] { return soldier->pos.Dist(leader) < 5; }, 30)) << off;
+    soldier->ai->main_task.Drop();
+    soldier->ai->SetScriptMode(true);
+  }
 }
 
 TEST_F(Outpost, OrderAtADoorReplacesTheMoveThatWaits) {
