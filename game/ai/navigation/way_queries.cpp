@@ -13,7 +13,7 @@ static void ReleaseOwnBody(c_GM_player* mover, const c_Vector3& from, const c_Ve
   mover->blocker->ReleaseIfNear(to);
 }
 
-// What was found for an end that lies off the array, unless that is far off only because it has to be at his height.
+// An end that lies off the array moves to what was found near it, or else to the ground above or below.
 static bool IsFound(bool found, c_GM_AiArray* array, const c_Vector3& end, c_Vector3* moved) {
   constexpr float NEAR2 = 25;
   c_Vector3 other;
