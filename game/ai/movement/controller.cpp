@@ -135,7 +135,7 @@ void c_GM_pl_ai_move::DoTick_PosBlend(float dt) {
 // Only the level counts: the probe starts inside the character's own body, often also against what it stands at.
 static bool CanReach(const s_sphere& body, const c_Vector3& target) {
   constexpr int MAX_STEPS = 8;
-  constexpr float NEAR2 = 0.0009f;
+  constexpr float NEAR2 = 0.0009f, BESIDE2 = 0.01f;  // a rail or a step may keep it from the very point
   s_COL_obj* const probe = COL_OBJ_Create(body.radius);
   c_Vector3 at = body.center;
   for (int step = 0; step < MAX_STEPS && at.Dist2(target) >= NEAR2; step++) {
@@ -147,7 +147,7 @@ static bool CanReach(const s_sphere& body, const c_Vector3& target) {
     if (at.Dist2(before) < NEAR2) break;
   }
   COL_OBJ_Release(probe);
-  return at.Dist2(target) < NEAR2;
+  return at.Dist2(target) < BESIDE2;
 }
 
 static bool IsOneStepTo(const c_Vector3& place, const c_Vector3& from) {
@@ -162,15 +162,20 @@ static bool IsOneStepTo(const c_Vector3& place, const c_Vector3& from) {
 static bool PlaceStart(c_GM_AiArray* array, const c_Vector3& point) {
   c_Vector3 nearest;
   return array->SetStart(point) ||
-         (GM_AIGA_FindStart(array, point, &nearest) && IsOneStepTo(nearest, point) && array->SetStart(nearest));
+         (GM_AIGA_FindStart(array, point, &nearest) && IsOneStepTo(nearest, point) && array->SetStart(nearest)) ||
+         (GM_AIGA_FindAtOtherHeight(array, point, &nearest) && array->SetStart(nearest));
 }
 
 static bool PlaceEnd(c_GM_AiArray* array, c_Vector3* point) {
   if (array->SetEnd(*point)) return true;
   c_Vector3 nearest;
-  if (!array->GetNearestPoint(*point, nullptr, &nearest) || !IsOneStepTo(nearest, *point)) return false;
-  if (!array->SetEnd(nearest)) return false;
-  *point = nearest;
+  if (array->GetNearestPoint(*point, nullptr, &nearest) && IsOneStepTo(nearest, *point)) {
+    if (!array->SetEnd(nearest)) return false;
+    *point = nearest;
+    return true;
+  }
+  if (!GM_AIGA_FindAtOtherHeight(array, *point, &nearest) || !array->SetEnd(nearest)) return false;
+  *point = {nearest.x, nearest.y, point->z};
   return true;
 }
 
@@ -198,7 +203,8 @@ static void TellWhoLacksGround(const c_GM_player& player) {
 void c_GM_pl_ai_move::SearchWay() {
   if (Player().blocker) Player().blocker->RemoveFromArray(false);
   u32 failure = SearchOn(AIGA_DynamicArray, GM_AIGA_GetUsualBound(Player().pos, way_target));
-  if (failure == AI_MOVE_NO_WAY) failure = SearchOn(AIGA_StaticArray, AIA_UNBOUNDED);
+  // Others who stand about may close the way, or the very ground under him.
+  if (failure == AI_MOVE_NO_WAY || failure == AI_MOVE_NO_START) failure = SearchOn(AIGA_StaticArray, AIA_UNBOUNDED);
   if (!failure) return;
   if (failure == AI_MOVE_NO_START) TellWhoLacksGround(Player());
   OccHO_SearchWayFailed();

@@ -36,14 +36,15 @@ c_Vector3 Direction(const c_Vector3& from, const c_Vector3& to) {
   return direction;
 }
 
-// The one or two points that a corner becomes when its edges move to their left.
+// The one or two points that a corner becomes when its edges move to their left. Whether it sticks out is the caller's
+// to say: the edges alone look alike for a spike and for a slit.
 t_Ring OffsetCorner(const c_Vector3& before, const c_Vector3& corner, const c_Vector3& after, float distance,
-                    float bevel_cosine) {
+                    float bevel_cosine, bool sticks_out) {
   constexpr float DOUBLES_BACK = -0.999999f, NO_BEVEL2 = 0.000001f;
   const c_Vector3 in = Direction(before, corner), out = Direction(corner, after);
   const c_Vector3 left_in(-in.y, in.x, 0), left_out(-out.y, out.x, 0);
   const float cosine = in.Dot(out);
-  const bool is_blunt = Turn(before, corner, after) >= 0 || cosine >= bevel_cosine;
+  const bool is_blunt = sticks_out || cosine >= bevel_cosine;
   if (is_blunt && cosine < DOUBLES_BACK) return {corner + left_out * distance};
   if (is_blunt) return {corner + (left_in + left_out) * (distance / (1 + cosine))};
 
@@ -96,6 +97,19 @@ std::vector<s_Corner> GetFan(s_Corner first) {
   return fan;
 }
 
+// The ground around the corner. 180 degrees is a straight border, 360 the end of a gap without width, such as the one
+// between stairs and the floor beside them.
+float GetAngle(const std::vector<s_Corner>& fan) {
+  float sum = 0;
+  for (const s_Corner& at : fan) {
+    const t_Points points = at.polygon->points;
+    const c_Vector3 &corner = points[at.index], &next = After(points, at.index), &before = Before(points, at.index);
+    const float angle = std::atan2(static_cast<float>(Turn(corner, next, before)), Dot(next - corner, before - corner));
+    sum += angle < 0 ? angle + TWO_PI : angle;
+  }
+  return sum;
+}
+
 // All polygons of a fan keep their shared edges: one of them takes the bevel, the others the end on their side.
 void MoveFan(const std::vector<s_Corner>& fan, const t_Ring& to) {
   const c_Vector3 corner = fan[0].polygon->points[fan[0].index];
@@ -141,8 +155,8 @@ void c_GM_AiArrayBuilder::ShrinkWalkable() {
     for (size_t i = 0; i < polygon.points.size(); i++) {
       if (polygon.across[i].polygon) continue;
       const auto fan = GetFan({&polygon, (i + 1) % polygon.points.size()});
-      MoveFan(fan,
-              OffsetCorner(polygon.points[i], After(polygon.points, i), Next(fan.back()), shrink, walkable_cosine));
+      MoveFan(fan, OffsetCorner(polygon.points[i], After(polygon.points, i), Next(fan.back()), shrink, walkable_cosine,
+                                GetAngle(fan) <= PI));
     }
 
   for (size_t i = 0; i < all.size(); i++) {
@@ -162,8 +176,9 @@ void c_GM_AiArrayBuilder::GrowRing(t_Ring* ring) const {
   if (shrink <= 0) return;
   t_Ring grown;
   for (size_t i = 0; i < ring->size(); i++) {
-    const t_Ring corner = OffsetCorner(After(*ring, i), (*ring)[i], Before(*ring, i), shrink, blocked_cosine);
-    grown.insert(grown.end(), corner.rbegin(), corner.rend());
+    const c_Vector3 &corner = (*ring)[i], &from = After(*ring, i), &to = Before(*ring, i);
+    const t_Ring moved = OffsetCorner(from, corner, to, shrink, blocked_cosine, Turn(from, corner, to) >= 0);
+    grown.insert(grown.end(), moved.rbegin(), moved.rend());
   }
   *ring = std::move(grown);
 }

@@ -13,10 +13,22 @@ static void ReleaseOwnBody(c_GM_player* mover, const c_Vector3& from, const c_Ve
   mover->blocker->ReleaseIfNear(to);
 }
 
+// An end that lies off the array moves to what was found near it, or else to the ground above or below.
+static bool IsFound(bool found, c_GM_AiArray* array, const c_Vector3& end, c_Vector3* moved) {
+  constexpr float NEAR2 = 25;
+  c_Vector3 other;
+  if ((found && moved->Dist2(end) < NEAR2) || !GM_AIGA_FindAtOtherHeight(array, end, &other)) return found;
+  *moved = other;
+  return true;
+}
+
 static bool PlaceEnds(c_GM_AiArray* array, const c_Vector3& from, const c_Vector3& to) {
   c_Vector3 moved;
-  return array && (array->SetStart(from) || (GM_AIGA_FindStart(array, from, &moved) && array->SetStart(moved))) &&
-         (array->SetEnd(to) || (array->GetNearestPoint(to, nullptr, &moved) && array->SetEnd(moved)));
+  return array &&
+         (array->SetStart(from) ||
+          (IsFound(GM_AIGA_FindStart(array, from, &moved), array, from, &moved) && array->SetStart(moved))) &&
+         (array->SetEnd(to) ||
+          (IsFound(array->GetNearestPoint(to, nullptr, &moved), array, to, &moved) && array->SetEnd(moved)));
 }
 
 static std::span<const c_Vector3> Search(c_GM_AiArray* array, float bound) {
@@ -81,6 +93,15 @@ bool GM_AIGA_FindStart(c_GM_AiArray* array, const c_Vector3& from, c_Vector3* ou
   if (!GM_AIGA_FindPlaceBeside(from, &beside) || (found && out->Dist2(from) <= beside.Dist2(from))) return found;
   *out = beside;
   return true;
+}
+
+bool GM_AIGA_FindAtOtherHeight(c_GM_AiArray* array, const c_Vector3& point, c_Vector3* out) {
+  constexpr float REACH = 5, HEIGHTS[] = {1.5f, -1.5f, 3, -3};
+  const auto is_near = [&](c_GM_AiArray* ground, float height) {
+    return ground->GetNearestPoint(point + c_Vector3{0, 0, height}, nullptr, out) && out->DistXY(point) < REACH;
+  };
+  return AIGA_StaticArray && !is_near(AIGA_StaticArray, 0) &&
+         std::ranges::any_of(HEIGHTS, [&](float h) { return is_near(array, h); });
 }
 
 bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,

@@ -274,17 +274,25 @@ bool IsTaken(const c_GM_pl_ai& ai, const c_Vector3& spot) {
 
 // A step short of the one it follows: on the side from which it comes, or further round when comrades are there.
 c_Vector3 ShortOfLeader(const c_GM_pl_ai& ai, const c_Vector3& leader) {
-  constexpr float ROOM = 2, TURN = TWO_PI / 8;
+  constexpr float ROOM = 2, TURN = TWO_PI / 8, OTHER_FLOOR = 1.5f, UNEVEN = 0.5f;
   const c_Vector3 way = ai.player->pos - leader;
-  if (way.Length() <= ROOM) return ai.player->pos;
-  const c_Vector3 straight = leader + AI_Unit(way) * ROOM;
-  if (!IsTaken(ai, straight)) return straight;
-  for (const int turns : {1, -1, 2, -2, 3, -3, 4}) {
+  const bool is_on_his_floor = std::fabs(way.z) < OTHER_FLOOR;
+  if (is_on_his_floor && way.Length() <= ROOM) return ai.player->pos;
+  const auto beside = [&](int turns) {
     const float heading = AI_Heading(way) + static_cast<float>(turns) * TURN;
-    const c_Vector3 spot = leader + c_Vector3{std::sin(heading), std::cos(heading), 0} * ROOM;
-    if (!IsTaken(ai, spot) && GM_AIGA_GetWayLength(leader, spot, 2 * ROOM, nullptr, nullptr, true)) return spot;
-  }
-  return straight;
+    return leader + c_Vector3{std::sin(heading), std::cos(heading), 0} * ROOM;
+  };
+  const auto is_free = [&](const c_Vector3& spot) {
+    c_Vector3 ground;  // beside a tower's platform the nearest may be that below
+    return !IsTaken(ai, spot) && GM_AIGA_GetWayLength(leader, spot, 2 * ROOM, nullptr, nullptr, true) &&
+           (is_on_his_floor ||
+            AIGA_StaticArray->IntersectSegment(AI_Raised(spot, UNEVEN), AI_Raised(spot, -UNEVEN), &ground));
+  };
+  const c_Vector3 straight = is_on_his_floor ? leader + AI_Unit(way) * ROOM : beside(0);
+  if (is_on_his_floor ? !IsTaken(ai, straight) : is_free(straight)) return straight;
+  for (const int turns : {1, -1, 2, -2, 3, -3, 4})
+    if (const c_Vector3 spot = beside(turns); is_free(spot)) return spot;
+  return is_on_his_floor ? straight : leader;
 }
 
 void ChooseDestination(c_GM_pl_ai* ai, s_Step* step) {

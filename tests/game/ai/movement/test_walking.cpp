@@ -4,8 +4,11 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
+#include "game/ai/navigation/level_arrays.h"
 #include "game/level/physics/doors.h"
 #include "game/net/core/network_game.h"
+#include "game/players/objects.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "tests/game/ai/movement/outpost.h"
 
@@ -36,6 +39,18 @@ TEST_F(Outpost, WalksAroundWallsThroughAClosedDoorAndUpALadder) {
     ASSERT_LT(soldier->pos.Dist(station), 0.5f) << soldier->pos.x << " " << soldier->pos.y << " " << soldier->pos.z;
     EXPECT_GT(Door().open, 0.8f);
     EXPECT_EQ(soldier->ai->move.stuck_count, 0u);
+  }
+}
+
+TEST_F(Outpost, LeavesTheTopOfTheLadderAlsoFromInsideAComradeAndFromTheRail) {
+  constexpr c_Vector3 LANDING{12, 4.75f, 4}, BESIDE{12.15f, 4.75f, 4}, AT_THE_RAIL{12.3f, 4.75f, 4}, FAR_OFF{8, -8, 0};
+  c_GM_player *const first = Soldier(FAR_OFF), *const second = Soldier(BEFORE_THE_HUT);
+  first->SetPos_FromScript(&LANDING, nullptr, nullptr, 0);
+  for (const c_Vector3& place : {BESIDE, AT_THE_RAIL}) {
+    second->SetPos_FromScript(&place, nullptr, nullptr, 0);
+    Seconds(0.5f);
+    Send(second, {13, 0, 0});
+    EXPECT_EQ(Outcome(), "arrived") << place.x;
   }
 }
 
@@ -214,6 +229,78 @@ TEST_F(Course, ClimbsAFenceBothWaysAndDucksUnderARoof) {
   EXPECT_TRUE(Until([&] { return soldier->pos.y > 5 && soldier->stance.now == PL_CROUCH; })) << soldier->pos.y;
   EXPECT_EQ(Outcome(), "arrived");
   EXPECT_TRUE(Until([&] { return soldier->stance.now == PL_STAND; }));
+}
+
+class House : public Outpost {
+  void SetUp() override {
+    heard.clear();
+    ASSERT_TRUE(StartLevel("levels\\house\\house.sco"));
+  }
+};
+
+TEST_F(House, FourGoUpstairsAndDownAgain) {
+  constexpr c_Vector3 BEFORE_IT[] = {{0, -2, 0}, {2, -2, 0}, {4, -2, 0}, {6, -2, 0}};
+  constexpr c_Vector3 UPSTAIRS[] = {{1, 1, 3}, {3, 1, 3}, {5, 1, 3}, {7, 1, 3}};
+  std::vector<c_GM_player*> men;
+  for (const c_Vector3& place : BEFORE_IT) men.push_back(Soldier(place));
+  for (const auto& places : {UPSTAIRS, BEFORE_IT}) {
+    for (size_t i = 0; i < men.size(); i++) Send(men[i], places[i]);
+    EXPECT_EQ(Outcome(men.size()), "arrived, arrived, arrived, arrived");
+    for (size_t i = 0; i < men.size(); i++) EXPECT_LT(men[i]->pos.Dist(places[i]), 0.6f) << i;
+  }
+}
+
+// The player stands upstairs, and the men follow him.
+static void FollowUp(const std::vector<c_GM_player*>& men, const c_Vector3& leader) {
+  const s_SC_P_Ai_MainTask follow{.id = 7,
+                                  .flags = AI_MAIN_KEEP,
+                                  .player = GM_LocalPlayer(),
+                                  .stepDist = 20,
+                                  .arriveDist = 5,
+                                  .arriveHeight = 2,
+                                  .percent = 100};
+  GM_CharacterOf(GM_LocalPlayer())->SetPos_FromScript(&leader, nullptr, nullptr, 0);
+  for (c_GM_player* man : men) {
+    man->ai->SetScriptMode(false);
+    man->ai->main_task.SetMainTask(&follow);
+  }
+}
+
+TEST_F(House, TheSquadFollowsFromTheRoomBelow) {
+  const c_Vector3 leader{4, 2, 3};
+  const std::vector<c_GM_player*> men{Soldier({4, 2, 0}), Soldier({5.5f, 3, 0}), Soldier({7.5f, 1, 0})};
+  FollowUp(men, leader);
+  const auto is_up = [](const c_GM_player* man) { return man->pos.z > 2.9f && man->ai->move.IsIdle(); };
+  EXPECT_TRUE(Until([&] { return std::ranges::all_of(men, is_up); }, 30));
+  for (const c_GM_player* man : men) EXPECT_GT(man->pos.Dist(leader), 0.9f);
+}
+
+TEST_F(Outpost, TheSquadFollowsFromTheFootOfTheTower) {
+  const std::vector<c_GM_player*> men{Soldier({11, 1, 0}), Soldier({13, 1, 0})};
+  FollowUp(men, ON_THE_TOWER);
+  EXPECT_TRUE(Until([&] { return men[0]->pos.z > 3.9f && men[1]->pos.z > 3.9f; }, 40));
+}
+
+TEST_F(Outpost, OneFlatAreaLeadsOverADitchAndThroughAHill) {
+  const auto* const ground = static_cast<const s_AIA_PolyData*>(BES_GetNodEntity(ED_ent_list.root_nod, "ground")->data);
+  c_GM_player* const soldier = Soldier({-8, -15, 0});
+  for (const float off : {1.8f, -1.8f}) {
+    for (const u32 vertex : ground->vertices) {
+      c_POS& pos = *ED_ent_list.GetNod(vertex)->pos;
+      pos.SetPos(pos.transform->position.x, pos.transform->position.y, off);
+    }
+    ASSERT_TRUE(GM_AIGA_Init());
+    const c_Vector3 there{8, -15, 0};
+    Send(soldier, there);
+    EXPECT_EQ(Outcome(), "arrived") << off;
+    EXPECT_LT(soldier->pos.Dist(there), 0.5f);
+
+    const c_Vector3 leader{-10, -15, 0};
+    FollowUp({soldier}, leader);
+    EXPECT_TRUE(Until([&] { return soldier->pos.Dist(leader) < 5; }, 30)) << off;
+    soldier->ai->main_task.Drop();
+    soldier->ai->SetScriptMode(true);
+  }
 }
 
 TEST_F(Outpost, OrderAtADoorReplacesTheMoveThatWaits) {

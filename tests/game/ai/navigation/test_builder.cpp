@@ -78,6 +78,28 @@ TEST(AiBuilder, CutsOffSharpCorners) {
   }
 }
 
+// Seen from above, the ground at both ends of stairs also goes along their side.
+TEST(AiBuilder, StairsKeepTheirWidthBesideTheFloorsThatTheyJoin) {
+  for (const float overlap : {-0.01f, 0.0f, 0.01f}) {
+    SCOPED_TRACE(overlap);
+    const float side = 5 + overlap;
+    const t_Ring stairs{{2, 5, 0}, {7, 5, 3}, {7, 6.2f, 3}, {2, 6.2f, 0}};
+    const t_Ring below{{0, 0, 0}, {9, 0, 0}, {9, side, 0}, {2, 5, 0}, {2, 6.2f, 0}, {0, 6.2f, 0}};
+    const t_Ring above{{0, 0, 3}, {9, 0, 3}, {9, 6.2f, 3}, {7, 6.2f, 3}, {7, 5, 3}, {0, side, 3}};
+    c_GM_AiArray array;
+    ASSERT_TRUE(BuildLevel(&array, {below, stairs, above}, {}));
+    EXPECT_EQ(CountComponents(array), 1);
+    for (const float x : {1.7f, 2.1f, 4.5f, 6.9f, 7.3f}) {
+      const float z = std::clamp((x - 2) * 0.6f, 0.0f, 3.0f);
+      EXPECT_FALSE(array.SetStart({x, 5.32f, z})) << x;
+      EXPECT_TRUE(array.SetStart({x, 5.36f, z})) << x;
+      EXPECT_TRUE(array.SetStart({x, 5.84f, z})) << x;
+      EXPECT_FALSE(array.SetStart({x, 5.88f, z})) << x;
+    }
+    EXPECT_NE(WayLength(array, {5, 2, 0}, {5, 2, 3}), NO_WAY);
+  }
+}
+
 TEST(AiBuilder, NamesBadPolygonsAndRefusesOnlyThoseThatCrossThemselves) {
   const struct {
     t_Ring ring;
