@@ -222,6 +222,17 @@ TEST_F(Drill, WhoStandsOnAVehicleGoesWhereHeIsSent) {
   EXPECT_TRUE(IsUnhurt("enemy1"));
 }
 
+TEST_F(Drill, WhoCantLeaveARoomAtOnceRunsToTheCornerThatIsFarthestFromAGrenade) {
+  const c_Vector3 grenade{-11.3f, -25.2f, 0.1f};
+  Put("enemy1", {-12.5f, -25.5f, 0.05f});
+  Wait(0.2f);
+  const s_SC_AI_MovingPeril thrown{
+      .side = RED, .start = grenade, .radius = 8, .reach = {20, 5}, .values = {std::bit_cast<u32>(4.0f)}};
+  SC_AI_MovingPeril_Create(&thrown);
+  Wait(2);
+  EXPECT_GT(Person("enemy1").pos.Dist(grenade), 3);
+}
+
 TEST_F(Drill, TheScriptOfAPosedManHearsOfAPerilAndWhetherHeSeesIt) {
   const c_Vector3 at = Person("ben").pos;
   Mind("ben").SetScriptMode(true);
