@@ -9,6 +9,7 @@
 #include "engine/physics/contacts.h"
 #include "engine/physics/geometry.h"
 #include "engine/physics/level_search.h"
+#include "engine/physics/pushing.h"
 #include "engine/physics/solver.h"
 #include "engine/scene/node.h"
 
@@ -367,6 +368,7 @@ void BringIn(TesmorBody& sleeper) {
   Wake(sleeper);
   sleeper.old_pos = sleeper.pos;
   sleeper.old_rot = sleeper.rot;
+  sleeper.came = 0;
   sleeper.island = u32(physics.awake.size());
   FindNeighbours(sleeper);
   WakeJoined(sleeper);
@@ -573,6 +575,12 @@ s_NOD* COM_Tesmor_GetSupport(s_NOD* nod) {
   return found ? found->nod : nullptr;
 }
 
+float COM_Tesmor_GetSpeedBefore(s_NOD* nod) {
+  const TesmorBody* const body = BodyOf(nod);
+  if (!body) return 0;
+  return body->Simulated() ? body->came : body->motion.lin.Length();
+}
+
 void SimulateRound() {
   TickContactSounds(TESMOR_ROUND);
   auto& awake = physics.awake;
@@ -589,6 +597,7 @@ void SimulateRound() {
     awake[i]->island = i;
     awake[i]->old_pos = awake[i]->pos;
     awake[i]->old_rot = awake[i]->rot;
+    awake[i]->came = awake[i]->motion.lin.Length();
   }
   const size_t moving = awake.size();
   for (size_t i = 0; i < moving; i++) FindNeighbours(*awake[i]);

@@ -76,6 +76,7 @@ struct TesmorBody {
   float stay = 0;       // seconds near one place, where it may rock a little
   c_Vector3 stay_pos;
   s_Quat stay_rot;
+  float came = 0;     // m/s when this round began
   float deepest = 0;  // overlap in this round
   u32 wedged = 0;     // rounds in deep overlap
   u32 slot = 0;       // of its speed in the solver

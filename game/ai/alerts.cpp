@@ -1,6 +1,6 @@
 #include "game/ai/alerts.h"
 
-#include "engine/physics/bodies.h"
+#include "engine/physics/pushing.h"
 #include "engine/physics/shapes.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
@@ -47,13 +47,11 @@ void AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, const c_Vect
       witness->ai->situation.OnPlayerHit(victim, around.center, attacker, *from);
 }
 
-// Who presses against a parked vehicle, which then rocks, is pushed out of it with great force too, but that is no
-// blow.
+// Who presses against something heavy is pushed out of it with great force too, and it gives way, but that is no blow.
 static bool StrikesHeavily(s_NOD* nod) {
   constexpr float HEAVY = 200;                                  // kg
-  const float at_rest = GM_vehicles.FindByNod(nod) ? 2 : 0.5f;  // m/s; what falls on somebody has hardly any left
-  s_Tesmor_obj_state state;
-  return nod->phs && nod->phs->mass > HEAVY && COM_Tesmor_GetState(nod, &state) && state.lin_vel.Length() > at_rest;
+  const float at_rest = GM_vehicles.FindByNod(nod) ? 2 : 1.2f;  // m/s; a parked vehicle rocks
+  return nod->phs && nod->phs->mass > HEAVY && COM_Tesmor_GetSpeedBefore(nod) > at_rest;
 }
 
 static void OnBodyTouched(c_GM_player* character, const s_NOD* body, std::span<s_NOD*> group) {

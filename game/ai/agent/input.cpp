@@ -6,6 +6,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/characters/moving/headings.h"
+#include "game/characters/moving/water.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
 #include "game/players/objects.h"
@@ -67,8 +68,21 @@ void c_GM_pl_ai::_Fill_Standing() {
     _Fill_Peace();
 }
 
+// Who would duck under water stays as upright as it takes; where even that does not help, he does as he wished.
+static u32 KeepHeadOut(const c_GM_player& player, u32 wished) {
+  const auto is_under = [&](u32 stance) {
+    return GM_GetWaterDepth(player.pos + c_Vector3(0, 0, player.move_props.eye[stance][PL_EYE_STILL])) >= 0;
+  };
+  if (wished != PL_CROUCH && wished != PL_PRONE) return wished;
+  u32 stance = wished;
+  while (is_under(stance))
+    if (stance-- == PL_STAND) return wished;
+  return stance;
+}
+
 void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
   if (!move.direct_state) peril.GetForcedStance(&wish.stance);
+  wish.stance = KeepHeadOut(*player, wish.stance);
   if (hide_pose.hideout) {
     wish.yaw = hide_pose.hideout->Extended()->headings[hide_pose.end];
     wish.pitch = watch_places.rate = 0;

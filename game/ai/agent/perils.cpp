@@ -7,16 +7,33 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/level/level.h"
+#include "game/level/physics/doors.h"
 #include "game/players/player.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 static constexpr float CHECK_PERIOD = 0.5f;
 
-// Runs to the nearest hideout outside all perils. False: there is none.
+// A shut door on the way would hold him up for longer than a fuse burns. The spot moves onto the ground.
+static bool IsSoonThere(c_GM_player* who, c_Vector3* spot, float most) {
+  c_Vector3 way[32];
+  u32 count = 0;
+  if (!GM_AIGA_FindWayPoints(who->pos, *spot, way, &count, std::size(way), who, true, most) || !count ||
+      GM_AIGA_RemainingWayLength(way[0], way, count) > most)
+    return false;
+  for (u32 i = 1; i < count; i++)
+    if (GNT_doors.FindDoorOnSegment(way[i - 1], way[i])) return false;
+  if (count < std::size(way)) *spot = way[count - 1];
+  return true;
+}
+
+// Runs to the nearest hideout outside all perils. False: there is none, or none to which he gets at once.
 static bool RunForShelter(c_GM_pl_ai* ai, const char* name, s_GM_pl_ai_coverreq* request, i32 stance,
-                          t_GM_MoveCallback callback) {
+                          t_GM_MoveCallback callback, bool at_once = false) {
+  constexpr float LONGEST_WAY = 40;
   request->flags = AI_COVER_HIDE_ONLY;
   if (!ai->spots.FindHideout(request, 0, false)) return false;
+  c_Vector3 spot = request->spot;
+  if (at_once && !IsSoonThere(ai->player, &spot, LONGEST_WAY)) return false;
   ai->main_task.hideout = nullptr;
   const s_GM_pl_ai_moveparams params{stance, AI_PACE_SPRINT};
   ai->MoveTo(name, request->spot,
@@ -240,25 +257,47 @@ void s_GM_pl_ai_moveperil::Flee() {
   if (owner->move.GetTarget(&destination) && !IsInArea({destination, 0})) return;
   const float radius = area->spheres[0].radius;
   s_GM_pl_ai_coverreq request = owner->spots.NewCoverRequest(radius + 15, radius + 3);
-  if (!RunForShelter(owner, "moveperil", &request, static_cast<i32>(AI_Pick(2)), nullptr)) RunAside(*area);
+  if (!RunForShelter(owner, "moveperil", &request, static_cast<i32>(AI_Pick(2)), nullptr, true)) RunAside(*area);
 }
 
-// To the nearest place that it does not reach, away from it if there is a choice.
+// To the nearest place that it does not reach, away from it if there is a choice. In a room there may be none: then to
+// where he is farthest from it.
 void s_GM_pl_ai_moveperil::RunAside(const s_GM_pl_ai_perilarea& area) const {
-  constexpr float ROOM = 1.5f, TURN = TWO_PI / 8, BESIDE = 0.2f;
+  constexpr float ROOM = 1.5f, TURN = TWO_PI / 8, BESIDE = 0.2f, DETOUR = 1.5f;
+  constexpr int TURNS[] = {0, 1, -1, 2, -2, 3, -3, 4};
   const c_Vector3 pos = owner->player->pos, from = AI_Flat(pos - area.GetNearest(pos));
   const bool is_beside = area.speed == 0 || from.Length() > BESIDE;
   const float away =
       is_beside ? AI_Heading(from) : AI_Heading(area.spheres[1].center - area.spheres[0].center) + PI / 2;
   const float step = area.spheres[0].radius / 2 + 0.5f;
+  const auto get_spot = [&](float distance, int turns) {
+    const float heading = away + static_cast<float>(turns) * TURN;
+    return pos + c_Vector3{std::sin(heading), std::cos(heading), 0} * distance;
+  };
+  const auto run = [&](const c_Vector3& spot) {
+    owner->main_task.hideout = nullptr;
+    const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
+    owner->MoveTo("moveperil", spot, {.params = &params, .careful = true});
+  };
   for (const float ring : {1.0f, 2.0f, 3.0f, 4.0f})
-    for (const int turns : {0, 1, -1, 2, -2, 3, -3, 4}) {
-      const float heading = away + static_cast<float>(turns) * TURN, distance = ring * step;
-      const c_Vector3 spot = pos + c_Vector3{std::sin(heading), std::cos(heading), 0} * distance;
-      if (IsInArea({spot, ROOM}) || !GM_AIGA_GetWayLength(pos, spot, 1.5f * distance, nullptr, owner->player, true))
-        continue;
-      owner->main_task.hideout = nullptr;
-      const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
-      return owner->MoveTo("moveperil", spot, {.params = &params, .careful = true});
+    for (const int turns : TURNS) {
+      c_Vector3 spot = get_spot(ring * step, turns);
+      if (!IsInArea({spot, ROOM}) && IsSoonThere(owner->player, &spot, DETOUR * ring * step)) return run(spot);
     }
+  if (area.speed > 0) return;
+
+  const auto get_gap = [&](const c_Vector3& spot) { return AI_Flat(spot - area.GetNearest(spot)).Length(); };
+  c_Vector3 farthest = pos;
+  owner->move.GetTarget(&farthest);  // he may be on his way there
+  const c_Vector3 before = farthest;
+  float most = get_gap(farthest) + 1;
+  for (const float distance : {4.0f, 3.0f, 2.0f, 1.0f})
+    for (const int turns : TURNS) {
+      c_Vector3 spot = get_spot(distance, turns);
+      if (get_gap(spot) < most || !IsSoonThere(owner->player, &spot, DETOUR * distance) || get_gap(spot) < most)
+        continue;
+      farthest = spot;
+      most = get_gap(spot);
+    }
+  if (farthest != before) run(farthest);
 }

@@ -32,6 +32,17 @@ static bool IsSomebodyOpening(const c_GNT_Door* closed, const c_GM_player* besid
   });
 }
 
+// Who waits before the door, on the side to which it swings, would hold it or take the place from which it is pushed.
+static void ClearDoor(c_GM_pl_ai* ai, const c_GNT_Door& closed) {
+  constexpr float ROOM = 1.9f;
+  const s_Tesmor_door& joint = *closed.nod->phs->door;
+  const c_Vector3 pos = ai->player->pos, opening = joint.axis.Cross(joint.leaf);
+  const float ahead = opening.Dot(pos - joint.hinge);
+  if (joint.kind == DOOR_SLIDING || ahead < 0 || ahead > ROOM) return;
+  ai->MoveTo("ClearDoor", pos + opening * (ROOM - ahead),
+             {.callback = s_GM_pl_ai_door::DoorMoveCallback, .quiet = AI_MOVE_QUIET});
+}
+
 static void StartDoor(c_GM_pl_ai* ai, c_GNT_Door* closed) {
   s_GM_pl_ai_door& door = ai->door;
   door.active = 1;
@@ -41,6 +52,7 @@ static void StartDoor(c_GM_pl_ai* ai, c_GNT_Door* closed) {
   door.state = AI_DOOR_WAIT;
   door.timer = 6 + GAM_FRandSym(2);
   ai->move.Halt();
+  ClearDoor(ai, *closed);
 }
 
 bool c_GM_pl_ai_move::LookAheadForDoor() {

@@ -13,10 +13,12 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/level/physics/doors.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/physics/tesmor.h"
 #include "game/players/referee.h"
 #include "game/players/who_plays.h"
+#include "game/weapons/vehicles/vehicle.h"
 
 namespace {
 constexpr float ROOM = 0.8f;  // between two characters
@@ -91,7 +93,7 @@ void c_GM_pl_contacts::AddTouchedNode(s_NOD* node) {
   if (count < std::size(list) && std::find(list, list + count, node) == list + count) list[count++] = node;
 }
 
-// What an AI keeps running into lets it through for a while.
+// What somebody keeps running into lets him through for a while.
 void c_GM_pl_contacts::TickTouched(float dt, const s_COL_past_info& contacts) {
   for (u32 i = 0; i < contacts.count; i++) {
     s_NOD* const nod = contacts.c[i].nod;
@@ -171,11 +173,23 @@ void c_GM_pl_contacts::TickPushed(float dt, const s_COL_past_info& contacts) {
   }
 }
 
+// Nobody can push a wreck away, and the door before which it lies may be the only one.
+static s_COL_past_info WrecksAtDoors(const s_COL_past_info& met, const c_Vector3& at) {
+  s_COL_past_info wrecks;
+  const auto is_beside = [&](const c_GNT_Door& door) {
+    return door.nod && door.sphere.center.Dist2(at) < door.sphere.radius * door.sphere.radius;
+  };
+  if (!met.count || std::ranges::none_of(GNT_doors.doors, is_beside)) return wrecks;
+  for (u32 i = 0; i < met.count; i++)
+    for (u32 k = 0; const c_GM_vehicle* const vehicle = GM_vehicles.Get(k); k++)
+      if (vehicle->destroyed && vehicle->root && met.c[i].nod && vehicle->root->dstr == met.c[i].nod)
+        wrecks.c[wrecks.count++] = met.c[i];
+  return wrecks;
+}
+
 u32 c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& met) {
-  if (ai) {
-    contacts.TickTouched(dt, met);
-    contacts.TickBlocked(*ai, dt, met.blocked);
-  }
+  contacts.TickTouched(dt, ai ? met : WrecksAtDoors(met, pos));
+  if (ai) contacts.TickBlocked(*ai, dt, met.blocked);
   contacts.TickPushed(dt, met);
   return met.count;
 }

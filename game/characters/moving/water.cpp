@@ -1,4 +1,6 @@
 // Swimming, and how long one holds his breath.
+#include "game/characters/moving/water.h"
+
 #include <algorithm>
 
 #include "engine/physics/geometry.h"
@@ -19,26 +21,29 @@ constexpr float HOLD = 0.4f;    // seconds that one still swims after leaving th
 constexpr u32 CHOKING = 10130, DROWNING = 10131;
 constexpr float BREATH_SOUNDS = 0.25f;
 
-// How deep the eyes are, as the water's own depth counts; below 0: not in water.
+// Of the eyes.
 float GetDepth(c_GM_player* player) {
+  c_Vector3 eye;
+  player->GetWorldViewPos(&eye);
+  return GM_GetWaterDepth(eye - c_Vector3(0, 0, 0.2f));
+}
+
+}  // namespace
+
+float GM_GetWaterDepth(const c_Vector3& at) {
   const float deepest = GAM_LevelWaterDepth;
   if (!(deepest > 0)) return -1;
-  c_Vector3 start;
-  player->GetWorldViewPos(&start);
-  start.z -= 0.2f;
   const c_Vector3 up{0.01f, 0, deepest};
   const c_cface* faces[100];
-  const u32 count = WAT_OCT_GetFacesLine(&start, &up, faces, std::size(faces));
+  const u32 count = WAT_OCT_GetFacesLine(&at, &up, faces, std::size(faces));
   for (u32 i = 0; i < count; i++) {
     const float depth = faces[i]->mat ? faces[i]->mat->water[WAT_DEPTH] : 0;
     const c_Vector3 seg{0.001f, 0, depth};
     float t;
-    if (depth > 0 && CALC_InterLineCface(&start, &seg, faces[i], &t)) return depth * t;
+    if (depth > 0 && CALC_InterLineCface(&at, &seg, faces[i], &t)) return depth * t;
   }
   return -1;
 }
-
-}  // namespace
 
 bool c_GM_player::DoTick_Water(float dt, bool remote) {
   bool swims = state_flags & PL_SWIMMING;

@@ -65,9 +65,14 @@ void TellAI(const c_GNT_Door& door) {
 
 // ---- a door ----
 
+// Shuts it at once, wherever it stands.
 void c_GNT_Door::Latch() {
   latched = true;
+  activity = DOOR_RESTED;
+  open = rate = speed = window_time = window_change = 0;
   Close(nod);
+  UpdatePortal();
+  UpdateSound();
 }
 
 // A sphere around the leaf in all its positions.
@@ -126,16 +131,16 @@ void c_GNT_Door::OnPut() {
 void c_GNT_Door::SetState(u32 new_state) {
   if (!nod) return;
   state = new_state;
-  if (state == DOOR_LOCKED)
-    AddAIObstacle();
-  else
-    RemoveAIObstacle();
-  if (GNT_game.IsMpServer()) GNT_SendToClients(GNT_Others(), SRV_DOOR_STATE, s_MSG_DoorState{index, state});
   if (state == DOOR_LOCKED || (state == DOOR_FREE && open < 0.01f)) {
     if (!latched) Latch();
   } else if (state != DOOR_FREE) {
     Unlatch();
   }
+  if (state == DOOR_LOCKED)
+    AddAIObstacle();  // where the shut leaf is
+  else
+    RemoveAIObstacle();
+  if (GNT_game.IsMpServer()) GNT_SendToClients(GNT_Others(), SRV_DOOR_STATE, s_MSG_DoorState{index, state});
 }
 
 static void LayoutDoor(const auto& io, auto& d) {
@@ -155,7 +160,7 @@ void c_GNT_Door::Load(const s_SAV_Reader& in) {
   in(NAMED(portal_closed));
   if (!nod) return;
   TellAI(*this);
-  portal_closed = false;  // as the level starts: it is shut anew when the door is
+  if (latched) open = 0;  // earlier versions kept how far it had stood open when it was locked
   UpdatePortal();
   UpdateSound();
   sound = GAM_door_sounds.FindByName(nod->phs->door->sound);
@@ -213,12 +218,8 @@ void c_GNT_Doors::ResetForRestart() {
     if (!door.nod) continue;
     door.state = DOOR_FREE;
     door.RemoveAIObstacle();
-    door.activity = DOOR_RESTED;
-    door.open = door.rate = door.speed = door.window_time = door.window_change = 0;
     door.SetFriction(door.nod->phs->door->friction);
     door.Latch();
-    door.UpdatePortal();
-    door.UpdateSound();
   }
 }
 

@@ -117,21 +117,30 @@ void c_GNT_Door::TickHandle(float dt) {
 
 // ---- portals ----
 
+// What the leaves of one doorway leave open: the widest counts, or a shut one would hide what is seen beside it.
+template <class T>
+static float WidestLeaf(T* c_GNT_Door::*doorway, const T* which) {
+  float widest = 0;
+  for (const c_GNT_Door& leaf : GNT_doors.doors)
+    if (leaf.*doorway == which) widest = std::max(widest, leaf.open);
+  return widest;
+}
+
 void c_GNT_Door::UpdatePortal() {
-  const bool is_open = open >= 0.01f;
-  if (!portal || !portal->data || is_open != (portal_closed != 0)) return;
+  if (!portal || !portal->data) return;
+  const bool is_open = WidestLeaf(&c_GNT_Door::portal, portal) >= 0.01f;
   portal_closed = !is_open;
   auto* opening = static_cast<s_BES_Portal*>(portal->data);
   for (s_BES_Portal* side : {opening, opening->twin}) {
-    if (!side) continue;
-    side->flags = is_open ? side->flags | PF_OPEN : side->flags & ~PF_OPEN;
+    if (!side || is_open == ((side->flags & PF_OPEN) != 0)) continue;
+    side->flags ^= PF_OPEN;
     COM_SPO_UpdatePortalProperties(side);
   }
 }
 
 void c_GNT_Door::UpdateSound() {
   if (!GM_level.sound_sector_scene) sound_portal = nullptr;
-  if (sound_portal) sound_portal->SetOpenness(open);
+  if (sound_portal) sound_portal->SetOpenness(WidestLeaf(&c_GNT_Door::sound_portal, sound_portal));
 }
 
 // ---- sounds ----

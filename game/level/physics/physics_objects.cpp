@@ -58,20 +58,22 @@ void c_GAM_PhsObjects::AddSleeper(s_NOD* nod) {
   if (COM_Tesmor_SetState(nod, &state, true)) sleepers.push_back(sleeper);
 }
 
-// An object would be thrown about if it became solid inside the player.
-bool c_GAM_PhsObjects::TouchesLocalPlayer(s_NOD* nod) {
-  const c_GNT_player* player = GNT_players->GetLocalNetPlayer();
-  const c_GM_player* character = player && player->IsInPlay() ? player->character : nullptr;
+// An object that became solid inside somebody would be thrown about, and crush him.
+static bool TouchesSomebody(s_NOD* nod) {
   s_bound box;
-  if (!character || character->GetPhase() == e_GM_pl_phase::dead || character->link.type != PL_LINK_NONE ||
-      !character->collision.shape || !COM_Tesmor_GetObjectWorldSpaceBBox(nod, &box))
-    return false;
-  const s_COM_COL_sphdo& body = *character->collision.shape;
-  return std::any_of(body.sph, body.sph + body.count, [&](const s_sphere& s) {
+  if (!COM_Tesmor_GetObjectWorldSpaceBBox(nod, &box)) return false;
+  const auto touches = [&](const s_sphere& s) {
     const c_Vector3 c = s.center;
     const float r = s.radius;
     return c.x > box.min_x - r && c.x < box.max_x + r && c.y > box.min_y - r && c.y < box.max_y + r &&
            c.z > box.min_z - r && c.z < box.max_z + r;
+  };
+  return std::ranges::any_of(GNT_players->players, [&](const c_GNT_player* player) {
+    const c_GM_player* const character = player->IsInPlay() ? player->character : nullptr;
+    if (!character || character->GetPhase() == e_GM_pl_phase::dead || character->link.type != PL_LINK_NONE)
+      return false;
+    const s_COM_COL_sphdo* const body = character->collision.shape;
+    return body && std::any_of(body->sph, body->sph + body->count, touches);
   });
 }
 
@@ -79,7 +81,7 @@ void c_GAM_PhsObjects::TickSleepers(float dt) {
   for (size_t i = 0; i < sleepers.size();) {
     s_Sleeper& sleeper = sleepers[i];
     sleeper.time -= dt;
-    if (sleeper.time > 0 || TouchesLocalPlayer(sleeper.nod)) {
+    if (sleeper.time > 0 || TouchesSomebody(sleeper.nod)) {
       i++;
       continue;
     }

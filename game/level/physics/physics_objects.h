@@ -55,7 +55,6 @@ class c_GAM_PhsObjects {
     float time = 0;
     c_Vector3 last;
   };
-  static bool TouchesLocalPlayer(s_NOD*);
   static void Restore(const s_GAM_PhsStartState&);
   static void BreakGlass(const c_Vector3& from, const c_Vector3& to);
   const s_GAM_PhsStartState* Find(const s_NOD*) const;

@@ -3,6 +3,7 @@
 
 #include "game/ai/alerts.h"
 #include "game/characters/commands/team_commands.h"
+#include "game/level/physics/line_collide.h"
 #include "game/players/who_plays.h"
 #include "game/script/functions/players.h"
 #include "game/weapons/weapon.h"
@@ -33,6 +34,31 @@ TEST_F(Village, BehindALowWallHeHidesRisesToFireAndIsDrivenDownByShotsThatPass) 
   std::set<long> seconds;
   for (int i = 0; i < 20; i++) seconds.insert(std::lround(PlayHiddenIdle(soldier, 1.2f)));
   EXPECT_EQ(seconds, (std::set<long>{1, 2})) << "the one of 3 s is too long";
+}
+
+TEST_F(Village, NoShotFromTheGroundReachesWhoCrouchesBehindAWall) {
+  c_GM_player* const hidden = Dummy(RED, BEHIND_WALL);
+  hidden->ai->script_mode_props.stance = PL_CROUCH;
+  ASSERT_TRUE(Until([&] { return hidden->stance.now == PL_CROUCH && !hidden->stance.change; }));
+  const auto meets = [&](const c_Vector3& from, const c_Vector3& to) {
+    const c_Vector3 way = (to - from) * 1.1f;
+    s_COM_COL_info_col hits[16];
+    s_GAM_COL_LineCollide line;
+    line.start = &from;
+    line.segment = &way;
+    line.flags = COLF_GEOMETRY | COLF_PLAYERS;
+    line.capacity = std::size(hits);
+    line.results = hits;
+    return GAM_COL_GetLineCollide(&line) && hits[0].kind == GAM_COL_HIT_PLAYER;
+  };
+  for (int look = 0; look < 5; look++) {
+    Seconds(0.7f);  // he moves a little
+    for (const float distance : {25.0f, 80.0f})
+      for (float height = 1; height < 1.7f; height += 0.01f)
+        for (const float beside : {-0.2f, -0.1f, 0.0f, 0.1f, 0.2f})
+          ASSERT_FALSE(meets({0, -30 - distance, 1.6f}, hidden->pos + c_Vector3(beside, 0, height)))
+              << height << " m up, from " << distance << " m";
+  }
 }
 
 TEST_F(Village, BehindAWallHeLeavesRoomToAFallenComrade) {

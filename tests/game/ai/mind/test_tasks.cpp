@@ -244,6 +244,19 @@ TEST_F(Lake, WhoeverIsUnderWaterDrowns) {
   EXPECT_FALSE(IsHurt(bather));
 }
 
+TEST_F(Lake, WhoFightsInDeepWaterKeepsHisHeadOutOfIt) {
+  Open("levels\\lakeside\\lakeside.sco");
+  c_GM_player* const waist_deep = Soldier(RED, {23, -20, -1.07f}, SOUTH);
+  c_GM_player* const neck_deep = Soldier(RED, {24.3f, -20, -1.56f}, SOUTH);
+  Dummy(BLUE, {23.3f, -32, -1.2f})->health.SetTakenFactor(0);
+  ASSERT_TRUE(Until([&] { return waist_deep->stance.now == PL_CROUCH && neck_deep->ai->IsFighting(); }));
+  for (int i = 0; i < 10; i++) {
+    Seconds(0.5f);
+    EXPECT_EQ(neck_deep->stance.now, PL_STAND);
+    EXPECT_EQ(neck_deep->breath.held, 0);
+  }
+}
+
 // The first mission, where scripts make the soldiers and give them their tasks.
 class Camp : public c_Field {};
 

@@ -135,6 +135,25 @@ TEST_F(Outpost, GivesUpWhenThereIsNoPlaceToPushTheDoorFrom) {
   EXPECT_LT(soldier->pos.x, -3);
 }
 
+TEST_F(Outpost, DoorThatAScriptLocksWhileItStandsOpenIsShutUntilItIsFree) {
+  c_GM_player* const soldier = Soldier(BEFORE_THE_HUT);
+  const c_Vector3 in_the_doorway{-3.1f, -4, 0};
+  soldier->SetPos_FromScript(&in_the_doorway, nullptr, nullptr, 0);
+  Door().SetOpenState(0.95f);
+  Seconds(0.5f);
+  Door().SetState(DOOR_LOCKED);
+  EXPECT_EQ(Door().open, 0);
+  Seconds(0.5f);
+  Send(soldier, BEFORE_THE_HUT);
+  EXPECT_EQ(Outcome(), "arrived") << "the leaf lets go of who stood there";
+  EXPECT_EQ(soldier->health.Now(), soldier->health.Full());
+  Send(soldier, IN_THE_HUT);
+  EXPECT_EQ(Outcome(), "failed 3");
+  Door().SetState(DOOR_FREE);
+  Send(soldier, IN_THE_HUT);
+  EXPECT_EQ(Outcome(), "arrived");
+}
+
 TEST_F(Outpost, JammedDoorIsForcedInTheEnd) {
   c_GM_player* const soldier = Soldier({-5, -4, 0});
   const s_GM_pl_ai_door& task = soldier->ai->door;
@@ -206,6 +225,22 @@ TEST_F(Outpost, TurnsOnTheSpotBeforeItWalksBack) {
     EXPECT_EQ(Outcome(), "arrived");
     Seconds(0.5f);
   }
+}
+
+// A hut whose door opens to its inside.
+class Hut : public Outpost {
+  void SetUp() override {
+    heard.clear();
+    ASSERT_TRUE(StartLevel("levels\\drill\\drill.sco"));
+    c_GM_CallbackDB::Set(c_GM_CallbackDB::TESTER_SLOT, Listen);
+  }
+};
+
+TEST_F(Hut, WhoWaitsStepsOutOfTheWayOfTheOneWhoOpensTheDoor) {
+  c_GM_player *const waits = Soldier({-13.7f, -24.5f, 0}), *const opens = Soldier({-13.8f, -25.5f, 0});
+  Send(waits, {-20, -24.5f, 0});
+  Send(opens, {-20, -25.5f, 0});
+  EXPECT_EQ(Outcome(2), "arrived, arrived");
 }
 
 // The level's ground knows neither the fence nor the low roof.

@@ -4,9 +4,12 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "game/characters/record/creation.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/physics_objects.h"
 #include "game/script/functions/ai.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon_system.h"
 #include "tests/game/ai/squad/drill.h"
 
 namespace {
@@ -137,6 +140,45 @@ TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
   }
 }
 
+TEST_F(Drill, PeopleGetOutOfAHutPastTheWreckBeforeItsDoorUnhurt) {
+  s_NOD* const jeep = GM_vehicles.FindById(Thing("jeep"))->root;
+  for (int i = 0; i < 2; i++) {
+    GM_weapons.AddEffect({.center = GM_PartPos(jeep) + c_Vector3(0, 2, 0), .radius = 1.5f, .damage = 1, .budget = 10});
+    Wait(0.2f);
+  }
+  ASSERT_NE(jeep->dstr, jeep);
+  const auto put_wreck = [&] {
+    s_Tesmor_obj_state state;
+    COM_Tesmor_GetState(jeep->dstr, &state);
+    state.pos = {-16.9f, -23.95f, 0.26f};
+    state.lin_vel = state.ang_vel = {};
+    COM_Tesmor_EulerXYZAnglesToQuaternion(0, 0, 1.86f, state.rot);
+    COM_Tesmor_SetState(jeep->dstr, &state, 1);
+    Wait(1);
+  };
+  put_wreck();
+
+  constexpr float OUT = -18.5f;
+  Put("player", {-13, -24, 0.05f});
+  LookAt({-20, -24, 1.5f});
+  GNT_doors.doors.at(0).SetOpenState(1);
+  Press(CTL_FORWARD, 8);
+  EXPECT_LT(Person("player").pos.x, OUT);
+  EXPECT_TRUE(IsUnhurt("player"));
+  Put("player", {0, -40, 0});
+
+  // Somebody else stands between it and the wall when it should become solid again.
+  Mind("enemy1").SetScriptMode(true);
+  for (const float y : {-24.7f, -24.6f, -24.5f}) {
+    Put("enemy1", {-30, 0, 0.05f});
+    put_wreck();
+    GAM_phs_objects.AddSleeper(jeep->dstr);
+    Put("enemy1", {-15.5f, y, 0.05f});
+    Wait(4);
+    EXPECT_TRUE(IsUnhurt("enemy1")) << y;
+  }
+}
+
 TEST_F(Drill, WhoIsPutIntoAJeepComesOutOnTopLiesThereUnhurtAndFallsWhenItGoes) {
   const c_GM_player& me = Person("player");
   Put("player", GroundUnder("jeep") + c_Vector3{0, -1, 0.7f});
@@ -178,6 +220,17 @@ TEST_F(Drill, WhoStandsOnAVehicleGoesWhereHeIsSent) {
       EXPECT_TRUE(Within(10, [&] { return Person("enemy1").pos.Dist(goal) < 0.7f; })) << thing << side;
     }
   EXPECT_TRUE(IsUnhurt("enemy1"));
+}
+
+TEST_F(Drill, WhoCantLeaveARoomAtOnceRunsToTheCornerThatIsFarthestFromAGrenade) {
+  const c_Vector3 grenade{-11.3f, -25.2f, 0.1f};
+  Put("enemy1", {-12.5f, -25.5f, 0.05f});
+  Wait(0.2f);
+  const s_SC_AI_MovingPeril thrown{
+      .side = RED, .start = grenade, .radius = 8, .reach = {20, 5}, .values = {std::bit_cast<u32>(4.0f)}};
+  SC_AI_MovingPeril_Create(&thrown);
+  Wait(2);
+  EXPECT_GT(Person("enemy1").pos.Dist(grenade), 3);
 }
 
 TEST_F(Drill, TheScriptOfAPosedManHearsOfAPerilAndWhetherHeSeesIt) {

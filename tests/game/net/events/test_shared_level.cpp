@@ -7,6 +7,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/physics/bodies.h"
+#include "engine/physics/doors.h"
 #include "engine/scene/node.h"
 #include "engine/sound/heard.h"
 #include "engine/sound/sounds.h"
@@ -216,6 +217,9 @@ TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
   Await(ann, "the open door", [] { return GNT_doors.doors.at(0).open > 0.3f; });
   server.Do([] { GNT_doors.doors.at(0).SetState(DOOR_LOCKED); });
   Await(ann, "the locked door", [] { return GNT_doors.doors[0].state == DOOR_LOCKED; });
+  Play(20);
+  for (auto* machine : {&server, &ann})
+    EXPECT_EQ(machine->Do([] { return COM_Tesmor_GetDoorsOpenState(GNT_doors.doors.at(0).nod); }), 0);
 
   Put(ann, {-20, 0, 0}, 0);
   Await(ann, "a free hand", [] { return Own()->character->inventory.DropWeapon(rifle); });

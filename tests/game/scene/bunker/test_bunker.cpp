@@ -129,6 +129,22 @@ TEST_F(Bunker, DoorAndPaneKeepSoundAndSightOutUntilTheyOpen) {
   expect("loaded again", 0.9f, 0.9f, false);
 }
 
+TEST_F(Bunker, ALockedLeafHidesNothingWhileTheOneBesideItStandsOpen) {
+  c_GNT_Door other = Door();
+  other.nod = nullptr;  // only its share of the doorway
+  other.open = 1;
+  GNT_doors.doors.push_back(other);
+  Door().SetOpenState(1);
+  Stand({-3, -3, 0});
+  Door().SetState(DOOR_LOCKED);
+  Seconds(0.3f);
+  EXPECT_TRUE(IsDrawn("hall"));
+  GNT_doors.doors.back().open = 0;
+  Door().UpdatePortal();
+  Seconds(0.3f);
+  EXPECT_FALSE(IsDrawn("hall"));
+}
+
 TEST_F(Bunker, ManInsideHearsStepsOnlyThroughTheOpenDoor) {
   for (const bool open : {false, true}) {
     Door().SetOpenState(open);
