@@ -158,7 +158,7 @@ bool c_GM_vehicle::Load(const s_SAV_Reader& in) {
   engine.gear_count = std::min(engine.gear_count, VEH_GEARS - 1);
   engine.gear = std::min(engine.gear, engine.gear_count);
   for (s_GM_veh_seat& seat : seats) seat.LoadAnims(anim_folder);
-  AddPhysics(nullptr, 0);
+  if (!destroyed) AddPhysics(nullptr, 0);  // a wreck lies on its body, without wheels
   for (u32 i = 0; i < wheels.size(); i++) outside.wheels[i].Set(root, i);
   if (outside.animated) StartAnim(std::exchange(anim_file, {}).c_str(), anim_time);
   MakeShadow();
