@@ -99,6 +99,7 @@ TEST_F(Lakeside, UnderWaterEnginesStopAndWhoSitsThereDrowns) {
     Key(CTL_FORWARD, 1);
     Seconds(3);
     EXPECT_TRUE(Me().breath.under);
+    EXPECT_TRUE(Screen().HasText("gets you out"));
     EXPECT_LT(Vehicle(sunken).engine.speed, 0.3f);
     EXPECT_EQ(Vehicle(sunken).engine.level, 0);
     Key(CTL_FORWARD, 0);
