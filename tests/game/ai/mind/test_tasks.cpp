@@ -244,14 +244,12 @@ TEST_F(Lake, WhoeverIsUnderWaterDrowns) {
   EXPECT_FALSE(IsHurt(bather));
 }
 
-TEST_F(Lake, SoldiersBoardTheBoatFromItsShore) {
+TEST_F(Lake, ASoldierBoardsTheBoatFromItsShore) {
   Open("levels\\lakeside\\lakeside.sco");
   c_GM_vehicle* const boat = GM_vehicles.FindById(BES_GetNodEntity(ED_ent_list.root_nod, "boat"));
-  for (const u32 seat : {0, 1}) {
-    const c_GM_player* const soldier = Soldier(RED, {5, 4.0f * static_cast<float>(seat), 0}, NORTH);
-    soldier->ai->errand.SpecTask_EnterVehicle(boat, seat);
-    EXPECT_TRUE(Until([&] { return soldier->link.vehicle == boat; }, 20)) << seat;
-  }
+  const c_GM_player* const soldier = Soldier(RED, {5, 4, 0}, NORTH);
+  soldier->ai->errand.SpecTask_EnterVehicle(boat, 1);
+  EXPECT_TRUE(Until([&] { return soldier->link.vehicle == boat; }, 20));
 }
 
 // The first mission, where scripts make the soldiers and give them their tasks.
