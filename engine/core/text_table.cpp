@@ -414,6 +414,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {3189, "s", u"Hold %s for the scores"},
     {3190, "", u"Nobody can be called now"},
     {3191, "", u"Air: {jump} brings you up"},
+    {3192, "", u"Air: {use} gets you out"},
     {3197, "", u"Leave your place first: nobody can treat you there"},
     {3198, "", u"score"},
     {3200, "s", u"%s killed himself"},

@@ -113,6 +113,7 @@ void Hurt(unsigned long me, float damage, unsigned long by, unsigned long weapon
   SC_VEH_SetHealthInfo(me, health);
   if (health > 0) return;
   SC_NOD_GetWorldPos(SC_NOD_Get(me, "body"), &blast.pos);
+  blast.pos.z += 0.8f;  // the body would hold it in
   blast.player_id = by;
   blast.radius = 6;
   blast.damage = 120;
@@ -127,7 +128,12 @@ void Hurt(unsigned long me, float damage, unsigned long by, unsigned long weapon
 
 // A server calls this once a second.
 void BringBack(unsigned long me) {
+  s_sphere start;
+  float distance;
   if (SC_VEH_GetHealthInfo(me) > 0 || ++g_wrecked_for < WRECK_STAYS) return;
+  SC_NOD_GetWorldPos(me, &start.center);
+  start.radius = 3;
+  if (SC_GetNearestPlayer(&start, 8, &distance)) return;  // it would crush who stands there
   g_wrecked_for = 0;
   SC_NOD_Restore(me);
   SC_VEH_SetHealthInfo(me, 1);

@@ -4,6 +4,7 @@
 #define MASS 800.0f
 #define STEP 0.04f  // seconds between two questions of the game
 enum { FLOATS = 3 };
+enum { NO_BODIES = 4, WATER = 2 };  // what a line shall not meet, and what it has met
 
 float g_level;  // of its middle, afloat
 c_Vector3 g_push[FLOATS], g_place[FLOATS];
@@ -77,9 +78,22 @@ void GetAxis(unsigned long body, float x, float y, c_Vector3 *out) {
   Add(out, &middle, -1);
 }
 
+// Whoever goes back from a shore, on which it may lie with all but its stern, shoves it off.
+int IsShovedOff(s_GAM_ObjScriptEvent *e) {
+  s_SC_TestCollisions below;
+  c_Vector3 stern;
+  if (!e->control[DRIVE_BACK] || absr(e->control[DRIVE_SPEED]) > 2) return 0;
+  stern.y = -2.3f;
+  stern.z = 0.5f;
+  SC_NOD_TransformToWorldSpace(e->param, &stern, &below.start);
+  below.segment.z = -2;
+  below.flags = NO_BODIES;
+  return SC_TestCollisions(&below) && below.hit == WATER;
+}
+
 // Moves one float: the water lifts it, brakes its motion and its spin, and the motor pushes it.
-void Push(int i, s_GAM_ObjScriptEvent *e, s_SC_TesmorObjState *now) {
-  float ahead = e->control[DRIVE_FORWARD] - 0.4f * e->control[DRIVE_BACK];
+void Push(int i, s_GAM_ObjScriptEvent *e, s_SC_TesmorObjState *now, int shoved) {
+  float ahead = e->control[DRIVE_FORWARD] - (shoved ? 2 : 0.4f) * e->control[DRIVE_BACK];
   float turn = e->control[DRIVE_RIGHT] - e->control[DRIVE_LEFT];
   c_Vector3 *push = &g_push[i], *spin = &now->ang_momentum;
   c_Vector3 arm, forward, right;
@@ -91,29 +105,29 @@ void Push(int i, s_GAM_ObjScriptEvent *e, s_SC_TesmorObjState *now) {
   Add(&g_place[i], &arm, 1);
   SC_ZeroMem(push, sizeof(c_Vector3));
   depth = 1 + (g_level - g_place[i].z) / 0.2f;  // 1 bears its weight
+  if (depth > 0 || shoved) Add(push, &forward, ahead * MASS * 3 * STEP / FLOATS);
   if (depth <= 0) return;
-  push->x = spin->y * arm.z - spin->z * arm.y;
-  push->y = spin->z * arm.x - spin->x * arm.z;
-  push->z = spin->x * arm.y - spin->y * arm.x;
-  Add(push, push, -1.02f);
+  push->x -= 0.02f * (spin->y * arm.z - spin->z * arm.y);
+  push->y -= 0.02f * (spin->z * arm.x - spin->x * arm.z);
+  push->z -= 0.02f * (spin->x * arm.y - spin->y * arm.x);
   push->z += (MASS * 9.81f * (depth < 3 ? depth : 3) - 5 * now->lin_momentum.z) * STEP / FLOATS;
   drift = now->lin_momentum.x * right.x + now->lin_momentum.y * right.y;
   Add(push, &now->lin_momentum, -0.4f * STEP / FLOATS);
   Add(push, &right, -2 * drift * STEP / FLOATS);
-  Add(push, &forward, ahead * MASS * 3 * STEP / FLOATS);
   Add(push, &right, (i == 0 ? 2 : -1) * turn * MASS * 0.4f * STEP);
 }
 
 void Float(s_GAM_ObjScriptEvent *e) {
   s_SC_TesmorObjState now;
   float *revs = (float *)&e->state[0];
-  int i, driven = e->control[DRIVE_FORWARD] || e->control[DRIVE_BACK];
+  int i, shoved, driven = e->control[DRIVE_FORWARD] || e->control[DRIVE_BACK];
   *revs = driven ? 0.4f + absr(e->control[DRIVE_SPEED]) / 15 : 0;
   e->state[1] = driven;
   e->vec_count = 0;
   if (!driven && !e->control[DRIVE_SPEED] && !e->control[DRIVE_TURNING]) return;  // a push would wake it
   SC_Tesmor_GetState(e->param, &now);
-  for (i = 0; i < FLOATS; i++) Push(i, e, &now);
+  shoved = IsShovedOff(e);
+  for (i = 0; i < FLOATS; i++) Push(i, e, &now, shoved);
   e->vec_count = FLOATS;
   e->vec_from = (unsigned long)g_push;
   e->vec_to = (unsigned long)g_place;
@@ -125,6 +139,9 @@ int OnEvent(s_GAM_ObjScriptEvent *e) {
   switch (e->code) {
     case OBJECT_DRIVE_BODY:
       Float(e);
+      return 1;
+    case OBJECT_DRIVE_WHEEL:  // on a shore the keel holds it, or it would glide far up
+      e->answer[WHEEL_BRAKE] = e->control[DRIVE_BACK] ? 0 : 1500;
       return 1;
     case OBJECT_END:
       SC_MWP_Remove(SC_NOD_Get(me, "post"));

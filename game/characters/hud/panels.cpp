@@ -19,7 +19,7 @@ constexpr float BAR = 196;           // longest fill, in texels and on the scree
 constexpr float FULL_STAMINA = 380;  // fills its bar
 constexpr u32 HIDDEN_ICON = 0xFFFF;
 constexpr float AMMO_SIZE = 1.2f;  // of its numbers
-constexpr u32 TEXT_AIR = 3191;
+constexpr u32 TEXT_AIR = 3191, TEXT_AIR_IN_SEAT = 3192;
 
 constexpr s_HUD_Rect STANCES[] = {{0, 0, 63, 84}, {63, 0, 130, 84}, {128, 0, 264, 84}};
 constexpr s_HUD_Rect LYING_DEAD{264, 0, 350, 84};
@@ -47,10 +47,12 @@ void DrawStance(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb
 }
 
 // Shows the air that is left above the stance, while the head is under water.
-void DrawAir(c_HUD_Quads* quads, float left, float y, float alpha) {
+void DrawAir(c_HUD_Quads* quads, const c_GM_player& player, float y, float alpha) {
   constexpr u32 AIR = 0xA0E0FF, SHORT = 0xFF6040;
-  const u32 text = GAM_HUD_Colour(left > 0 ? HUD_WHITE : SHORT, alpha);
-  GAM_HUD_DrawLine(14, y - 135, 1, text, GAM_HUD_NameKeys(WTXT_Get(TEXT_AIR)).c_str());
+  const float left = player.breath.AirLeft();
+  const u32 colour = GAM_HUD_Colour(left > 0 ? HUD_WHITE : SHORT, alpha);
+  const u32 advice = player.link.type == PL_LINK_NONE ? TEXT_AIR : TEXT_AIR_IN_SEAT;
+  GAM_HUD_DrawLine(14, y - 135, 1, colour, GAM_HUD_NameKeys(WTXT_Get(advice)).c_str());
   quads->Add({10, y - 110, 214, y - 89}, {4, 473, 208, 494}, GAM_HUD_Colour(HUD_WHITE, alpha));
   AddBar(quads, y - 106, y - 93, 0, left, 383, 385, GAM_HUD_Colour(AIR, alpha));
 }
@@ -75,7 +77,7 @@ void c_GM_hud::DrawHealthPanel(const c_GM_player* player, const s_Switches& swit
     }
   }
   if (player->breath.under && player->GetPhase() == e_GM_pl_phase::alive)
-    DrawAir(&quads, player->breath.AirLeft(), y, values[HUD_VALUE_HEALTH].Steady(opacity));
+    DrawAir(&quads, *player, y, values[HUD_VALUE_HEALTH].Steady(opacity));
   if (GNT_game.IsMultiplayer() && player->gnt_player)
     AddBar(&quads, y + 23, y + 26, 0, player->gnt_player->score.RankProgress(), 449, 452,
            colour(HUD_VALUE_RANK_POINTS));

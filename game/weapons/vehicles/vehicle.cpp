@@ -198,6 +198,7 @@ void c_GM_vehicle::Destroy(u32 killer, u32 weapon) {
 
 void c_GM_vehicle::Rebuild() {
   seat_under_water = 0;
+  overturn_time = water_timer = under_water_time = 0;
   RemoveSideFlag();
   ReleaseSoundWalker();
   MoveSoundWalker();

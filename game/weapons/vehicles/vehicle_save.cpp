@@ -158,7 +158,10 @@ bool c_GM_vehicle::Load(const s_SAV_Reader& in) {
   engine.gear_count = std::min(engine.gear_count, VEH_GEARS - 1);
   engine.gear = std::min(engine.gear, engine.gear_count);
   for (s_GM_veh_seat& seat : seats) seat.LoadAnims(anim_folder);
-  AddPhysics(nullptr, 0);
+  if (!destroyed) {  // a wreck lies on its body, without wheels
+    AddPhysics(nullptr, 0);
+    COM_Tesmor_WakeUp(root);  // its model may be another one by now: it would hang in the air
+  }
   for (u32 i = 0; i < wheels.size(); i++) outside.wheels[i].Set(root, i);
   if (outside.animated) StartAnim(std::exchange(anim_file, {}).c_str(), anim_time);
   MakeShadow();

@@ -4,6 +4,7 @@
 #include "game/core/script/globals.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 #include "game/players/messages.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "tests/game/weapons/lakeside.h"
@@ -98,6 +99,7 @@ TEST_F(Lakeside, UnderWaterEnginesStopAndWhoSitsThereDrowns) {
     Key(CTL_FORWARD, 1);
     Seconds(3);
     EXPECT_TRUE(Me().breath.under);
+    EXPECT_TRUE(Screen().HasText("gets you out"));
     EXPECT_LT(Vehicle(sunken).engine.speed, 0.3f);
     EXPECT_EQ(Vehicle(sunken).engine.level, 0);
     Key(CTL_FORWARD, 0);
@@ -127,6 +129,39 @@ TEST_F(Lakeside, WhoDrivesIntoTheLakeDoesNotRollOverAndGetsOut) {
   Hold(CTL_USE);
   EXPECT_EQ(Me().link.type, PL_LINK_NONE);
   EXPECT_EQ(Me().GetPhase(), e_GM_pl_phase::alive);
+}
+
+TEST_F(Lakeside, ABoatGetsOffTheShoreByGoingBack) {
+  Sit("boat", 0);
+  s_Tesmor_obj_state afloat;
+  ASSERT_TRUE(COM_Tesmor_GetState(Vehicle("boat").root, &afloat));
+  for (const float turn : {0.7f, 1.57f, 2.2f}) {  // to the left, from ahead
+    SCOPED_TRACE(turn);
+    s_Tesmor_obj_state state = afloat;
+    state.pos.x = 32;
+    state.rot[0] = std::cos(turn / 2);
+    state.rot[3] = std::sin(turn / 2);
+    COM_Tesmor_SetState(Vehicle("boat").root, &state, 1);
+    Hold(CTL_FORWARD, 8);
+    Seconds(2);
+    ASSERT_LT(PlaceOf("boat").x, 21) << "it lies on the shore";
+    Key(CTL_BACK, 1);
+    EXPECT_TRUE(Until([] { return Vehicle("boat").engine.speed > 2; }, 10)) << "it floats";
+    Key(CTL_BACK, 0);
+  }
+}
+
+TEST_F(Lakeside, WhoStandsBesideAVehicleIsHurtWhenItBlowsUp) {
+  for (const char* name : {"jeep", "carrier"}) {
+    SCOPED_TRACE(name);
+    Me().health.SetTakenFactor(0.1f);
+    Me().health.Restore();
+    StandAt({PlaceOf(name).x - 2.8f, 0, 0}, PlaceOf(name));
+    EXPECT_EQ(Me().health.Share(), 1);
+    GM_level.ObjScr_Message(Vehicle(name).script_nod, 334, 100, 0, nullptr);
+    Frames(3);
+    EXPECT_LT(Me().health.Share(), 0.95f);
+  }
 }
 
 TEST_F(Lakeside, ATippedBoatCalmsDownAtEveryRateOfFrames) {

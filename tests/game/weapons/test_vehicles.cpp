@@ -68,6 +68,24 @@ TEST_F(Jeep, IsDrivenSteeredSavedReversedAndLeft) {
   EXPECT_TRUE(out.x > WALL_END || std::fabs(out.y - WALL_Y) > 0.5f) << "nobody gets out into a wall";
 }
 
+TEST_F(Jeep, StaysOnItsWheelsHoweverHardItIsSteered) {
+  GetIn();
+  s_Tesmor_obj_state start;
+  COM_Tesmor_GetState(Car().root, &start);
+  start.pos.y = -90;
+  for (const e_GAM_CTL side : {CTL_LEFT, CTL_RIGHT})
+    for (const bool on_the_gas : {true, false}) {
+      COM_Tesmor_SetState(Car().root, &start, 1);
+      Hold(CTL_FORWARD, 10);
+      ASSERT_GT(Car().engine.speed, 13);
+      Key(CTL_FORWARD, on_the_gas);
+      Key(side, 1);
+      for (u32 i = 0; i < 10; i++, Seconds(0.2f)) ASSERT_GT(GM_PartAxis(Car().root, AXIS_Z).z, 0.9f);
+      Key(side, 0);
+      Key(CTL_FORWARD, 0);
+    }
+}
+
 TEST_F(Jeep, IsLeftOverTheBackWhenItsDoorsAreBlocked) {
   constexpr float WALL_Y = 12.5f;
   s_Tesmor_obj_state parked;
@@ -137,7 +155,12 @@ TEST_F(Jeep, BlownUpItTakesItsCrewAlongAndStaysAWreck) {
     Frames(4);
   }
   EXPECT_EQ(victim.GetPhase(), e_GM_pl_phase::dead);
+  Seconds(2);
+  const float lies = Place().z;
   SaveAndLoad();
+  COM_Tesmor_WakeUp(Car().root->dstr);
+  Seconds(1);
+  EXPECT_NEAR(Place().z, lies, 0.05f) << "it has no wheels to stand on";
   EXPECT_TRUE(Car().destroyed);
   EXPECT_EQ(Car().health, 0);
   EXPECT_EQ(Car().root->dstr, Nod("jeep", "wreck"));

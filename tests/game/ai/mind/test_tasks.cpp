@@ -257,6 +257,14 @@ TEST_F(Lake, WhoFightsInDeepWaterKeepsHisHeadOutOfIt) {
   }
 }
 
+TEST_F(Lake, ASoldierBoardsTheBoatFromItsShore) {
+  Open("levels\\lakeside\\lakeside.sco");
+  c_GM_vehicle* const boat = GM_vehicles.FindById(BES_GetNodEntity(ED_ent_list.root_nod, "boat"));
+  const c_GM_player* const soldier = Soldier(RED, {5, 4, 0}, NORTH);
+  soldier->ai->errand.SpecTask_EnterVehicle(boat, 1);
+  EXPECT_TRUE(Until([&] { return soldier->link.vehicle == boat; }, 20));
+}
+
 // The first mission, where scripts make the soldiers and give them their tasks.
 class Camp : public c_Field {};
 

@@ -119,7 +119,41 @@ TEST_F(SharedLakeside, AJeepThatSinksLetsItsDriverGoAndComesBack) {
   server.Do([] { GM_level.ObjScr_Message(Vehicle("jeep").script_nod, 334, 100, 0, nullptr); });
   AwaitEverywhere("her end", [a = ann.id] { return Vehicle("jeep").destroyed && !IsAlive(a); });
   Type(server, "mrot.restartmap");
-  AwaitEverywhere("the start", [start] { return !Vehicle("jeep").destroyed && PlaceOf("jeep").Dist(start) < 0.2f; });
+  AwaitEverywhere("the start", [start] {
+    return !Vehicle("jeep").destroyed && Vehicle("jeep").health == 1 && PlaceOf("jeep").Dist(start) < 0.2f;
+  });
+}
+
+TEST_F(SharedLakeside, WhatLaySunkAsAWreckComesBackForGoodWhereNobodyStands) {
+  static constexpr const char* SUNKEN[] = {"boat", "jeep"};
+  const std::array<c_Vector3, 2> starts = server.Do([] { return std::array{PlaceOf("boat"), PlaceOf("jeep")}; });
+  server.Do([] {
+    for (const char* name : SUNKEN) {
+      s_Tesmor_obj_state state;
+      COM_Tesmor_GetState(Vehicle(name).root, &state);
+      state.pos = {name == SUNKEN[0] ? 35.0f : 45.0f, 10, -2};
+      state.lin_vel = {0, -6, 0};
+      COM_Tesmor_SetState(Vehicle(name).root, &state, 1);
+    }
+  });
+  Play(10);
+  server.Do([] {
+    for (const char* name : SUNKEN) GM_level.ObjScr_Message(Vehicle(name).script_nod, 334, 100, 0, nullptr);
+  });
+  Put(ann, {1.8f, 1, 0}, 0);
+  Play(22 * RATE);
+  const auto expect_back = [&](u32 i) {
+    const auto is_back = [=, start = starts[i]] {
+      return !Vehicle(SUNKEN[i]).destroyed && PlaceOf(SUNKEN[i]).Dist(start) < 0.3f;
+    };
+    AwaitEverywhere(SUNKEN[i], is_back);
+    for (u32 frame = 0; frame < 3 * RATE; frame++, Play(1))
+      for (s_Player* machine : {&server, &ann}) ASSERT_TRUE(machine->Do(is_back)) << SUNKEN[i];
+  };
+  expect_back(0);
+  EXPECT_TRUE(server.Do([a = ann.id] { return Vehicle("jeep").destroyed && IsAlive(a); }));
+  Put(ann, {-10, 0, 0}, 0);
+  expect_back(1);
 }
 
 TEST_F(SharedLakeside, WhoDiesOnAJeepRidesAndFallsOffItAtTheSamePlaceForEverybody) {
