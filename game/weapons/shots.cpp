@@ -440,7 +440,8 @@ void c_Trace::ShowPlayerHit(c_GM_player* victim, u32 part, const c_Vector3& at) 
   GM_weapons.PlayerHitEffect(at, static_cast<u32>(missile->group), victim, part, friendly);
   Explodes(at);
   const c_PROF3_Scope measured(PROF_HIT_BLOOD);
-  if (!friendly && GAM_BLOOD_CanAdd(at)) COM_BLOODMNG_Add(&at, &direction, 0.2f + stain_dice.Symmetric(0.02f), 3, 0.1745f);
+  if (!friendly && GAM_BLOOD_CanAdd(at))
+    COM_BLOODMNG_Add(&at, &direction, 0.2f + stain_dice.Symmetric(0.02f), 3, 0.1745f);
 }
 
 // ---- results ----

@@ -295,7 +295,8 @@ TEST_F(Bodies, KnocksAreAsLoudAsTheirMaterialSays) {
   for (int frame = 0; frame < 50; frame++) {
     COM_Tesmor_DoTick(0.02f);
     COM_SndExt_RenderFramePlayers(0.02f);
-    for (const s_PLT_Sound& sound : PLT_SND_Playing()) loudest[sound.sound] = std::max(loudest[sound.sound], sound.gain);
+    for (const s_PLT_Sound& sound : PLT_SND_Playing())
+      loudest[sound.sound] = std::max(loudest[sound.sound], sound.gain);
   }
   PLT_SND_Release();
   EXPECT_GT(loudest[1], 0);
