@@ -36,12 +36,14 @@ void TickContactSounds(float dt) {
 }
 
 void PlayContactSound(TesmorBody& b, c_Vector3 point, float speed, float impulse) {
-  const u32 sound = MaterialOf(b).land_sound;
+  const c_COM_ColMat& material = MaterialOf(b);
+  const u32 sound = material.land_sound;
   if (!physics.sound_player || !sound) return;
   if (std::any_of(quiet.begin(), quiet.end(), [&](const s_Quiet& q) { return q.sound_id == b.sound_id; })) return;
   const auto knock = std::find_if(std::begin(knocks), std::end(knocks), [](const s_Knock& k) { return !k.taken; });
   if (knock == std::end(knocks)) return;
-  *knock = {true, point, std::clamp(impulse / 200, 0.05f, 1.0f), std::clamp(0.9f + speed * 0.02f, 0.9f, 1.2f)};
+  *knock = {true, point, std::clamp(impulse / material.loudest_knock, 0.05f, 1.0f),
+            std::clamp(0.9f + speed * 0.02f, 0.9f, 1.2f)};
   quiet.push_back({b.sound_id, PAUSE});
   c_SNDEXT_SectorPtr* room = SNDEXT_CreateSectorPtrStatic(&b.pos);
   SNDS_PlaySound(static_cast<c_SNDS_Player*>(physics.sound_player), sound,

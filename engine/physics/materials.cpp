@@ -135,6 +135,7 @@ constexpr s_Key KEYS[] = {
     {"particles2", ReadParticleSizes<1>},
     {"water", ReadWater},  // 1, depth
     {"land", [](c_COM_ColMat& m, s_Values v) { m.land_sound = u32(v.I()); }},
+    {"knock", [](c_COM_ColMat& m, s_Values v) { m.loudest_knock = std::max(v.F(), 0.01f); }},
     {"splash", [](c_COM_ColMat& m, s_Values v) { m.splash = u32(v.I()); }},
     {"friction", [](c_COM_ColMat& m, s_Values v) { m.friction = std::max(v.F(), 0.0f); }},
     {"grow", [](c_COM_ColMat& m, s_Values v) { m.grow_type = v.key.values[0].c_str()[0]; }},

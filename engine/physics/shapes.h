@@ -61,6 +61,7 @@ struct c_COM_ColMat {
   float water[5] = {};  // [0], [1] near and far end of the fog below the surface, [4] depth of the water
   i32 water_sound = 0;
   u32 land_sound = 0;
+  float loudest_knock = 200;  // kg m/s, with which a body made of it strikes something
   u32 splash = 0;
   float friction = 0.6f;                   // of bodies made of it, on whatever they slide
   char grow_type = 0;                      // letter of the vegetation that grows here

@@ -65,6 +65,7 @@ const std::vector<s_Look>& Looks() {
        {Part("flames", 8, 0.6f, 0.4f, -0.3f, 0.8f, -2.5f, 0.5f, 0xFFFFA040, 0x00D03008, 1),
         Part("smoke", 2, 2, 0.4f, 0.6f, 0.5f, -1.2f, 0.5f, 0x60403C38, 0x00505050)}},
       {"sparks", {Part("sparks", 14, 0.4f, 0.03f, 0, 4.5f, 9.8f, 0.2f, 0xFFFFE090, 0x80FF6010, 1)}},
+      {"glass", {Part("splinters", 22, 0.7f, 0.025f, 0, 2.8f, 9.8f, 0.2f, 0xE0E4F2F6, 0x90C8DCE4)}},
       {"muzzle",
        {Part("flash", 2, 0.05f, 0.35f, 1, 0.3f, 0, 0, 0xFFFFE0A0, 0x40FFA040, 1),
         Part("smoke", 2, 0.5f, 0.1f, 0.4f, 0.4f, -0.3f, 1, 0x50B0B0A8, 0x00B0B0A8)}},

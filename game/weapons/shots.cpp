@@ -42,6 +42,8 @@ constexpr u32 QUERY_HITS = 32, VICTIMS = 64, CORNERS = 4;
 constexpr float UNLIMITED = 1e9f;
 constexpr float END = 0.02f;  // metres that are not worth a further look
 
+s_CRT_Rand stain_dice;  // of their own: blood, which one may switch off, must not change what the game rolls
+
 struct s_Victim {
   s_GM_ShotHit hit;
   float distance = 0;  // along the path
@@ -438,7 +440,8 @@ void c_Trace::ShowPlayerHit(c_GM_player* victim, u32 part, const c_Vector3& at) 
   GM_weapons.PlayerHitEffect(at, static_cast<u32>(missile->group), victim, part, friendly);
   Explodes(at);
   const c_PROF3_Scope measured(PROF_HIT_BLOOD);
-  if (!friendly && GAM_BLOOD_CanAdd(at)) COM_BLOODMNG_Add(&at, &direction, 0.2f + GAM_FRandSym(0.02f), 3, 0.1745f);
+  if (!friendly && GAM_BLOOD_CanAdd(at))
+    COM_BLOODMNG_Add(&at, &direction, 0.2f + stain_dice.Symmetric(0.02f), 3, 0.1745f);
 }
 
 // ---- results ----

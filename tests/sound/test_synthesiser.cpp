@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <sstream>
 
 #include "tests/temporary_game.h"
 
@@ -84,6 +85,17 @@ TEST_F(Synthesiser, SpeaksForTheWholeTimeAndRestsBetweenSentences) {
   EXPECT_GT(heard.rfind('s'), 26u) << heard;
   ASSERT_LT(rest, heard.rfind('s')) << heard;
   EXPECT_EQ(heard.find("   ", heard.find('s', rest)), std::string::npos) << heard;
+
+  std::istringstream file(Get(root + "/made/snd2/a.xtl"));  // what moves his lips
+  std::string head, version, rate;
+  size_t steps = 0;
+  file >> head >> version >> rate >> steps;
+  EXPECT_EQ(head + version + rate, "xtl1fps");
+  const std::vector<float> lips(std::istream_iterator<float>(file), {});
+  ASSERT_GT(lips.size(), 26 * steps / 10);
+  EXPECT_GT(*std::max_element(lips.begin(), lips.end()), 0.7f);
+  EXPECT_EQ(lips[(rest + 1) * steps / 10], 0);
+  EXPECT_TRUE(file.eof()) << "numbers alone";
 }
 
 }  // namespace

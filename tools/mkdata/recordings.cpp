@@ -1,10 +1,12 @@
-// Recordings (recordings.txt): "sound NAME SECONDS", then its layers, one a line. They become NAME.wav.
+// Recordings (recordings.txt): "sound NAME SECONDS", then its layers, one a line. They become NAME.wav, and NAME.xtl
+// for the lips of who speaks in them.
 // `data/snd2/recordings.txt` explains the words.
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <optional>
 
+#include "base/format.h"
 #include "base/random.h"
 #include "tools/mkdata/lines.h"
 #include "tools/mkdata/speaking.h"
@@ -137,6 +139,7 @@ void ReadLayer(c_ModelText* t, e_Wave wave, s_Sketch* sketch) {
   if (wave == e_Wave::metal && rhythm.is_steady) t->Fail("metal dies away: it needs a \"decay\"");
   PlaceHits(*sketch, rhythm, &layer);
   if (rhythm.text.empty()) return sketch->layers.push_back(std::move(layer));
+  sketch->lips = SYN_MoveLips(rhythm.at, layer.length, rhythm.text);
   const std::vector<s_Layer> spoken = SYN_Speak(layer, rhythm.at, layer.length, rhythm.text);
   sketch->layers.insert(sketch->layers.end(), spoken.begin(), spoken.end());
 }
@@ -161,6 +164,13 @@ void ReadLine(c_ModelText* t, s_Sketch* sketch) {
   }
 }
 
+// What moves the face of whoever says it.
+std::string LipsToText(const std::vector<float>& lips) {
+  std::string text = FMT_Text("xtl 1\nfps %u\n", SYN_LIPS_RATE);
+  for (size_t i = 0; i < lips.size(); i++) text += FMT_Text("%.2f", lips[i]) + ((i + 1) % SYN_LIPS_RATE ? ' ' : '\n');
+  return text + '\n';
+}
+
 }  // namespace
 
 bool MAKE_Recordings(c_Making* making) {
@@ -169,6 +179,7 @@ bool MAKE_Recordings(c_Making* making) {
   u32 takes = 1;
   const auto finish = [&] {
     if (!sketch) return;
+    if (!sketch->lips.empty()) making->Add(making->Folder() + name + ".xtl", LipsToText(sketch->lips));
     for (; sketch->take < takes; sketch->take++) {
       const std::string number = sketch->take ? std::to_string(sketch->take + 1) : "";
       making->Add(making->Folder() + name + number + ".wav", SYN_ToWav(SYN_Render(*sketch), sketch->is_stereo ? 2 : 1));

@@ -5,6 +5,8 @@
 #include <cstring>
 #include <utility>
 
+#include "base/math.h"
+
 namespace {
 
 // The two tones that the mouth's shape lets through best; lips and nose give the third.
@@ -134,4 +136,21 @@ std::vector<s_Layer> SYN_Speak(const s_Layer& voice, float at, float seconds, co
     AddVowel(s, voice, opens, ends - opens, &layers);
   }
   return layers;
+}
+
+// The wider the mouth, the higher the lower tone of its vowel.
+std::vector<float> SYN_MoveLips(float at, float seconds, const std::string& text) {
+  constexpr float WIDEST = 730;
+  const c_Reading reading(text);
+  const float beat = seconds / std::max(reading.Length(), 1.0f);
+  std::vector<float> lips(static_cast<size_t>((at + seconds) * SYN_LIPS_RATE));
+  for (const s_Syllable& s : reading.Syllables()) {
+    const float opens = (at + s.begins * beat) * SYN_LIPS_RATE, lasts = s.lasts * beat * SYN_LIPS_RATE;
+    for (size_t i = static_cast<size_t>(std::ceil(opens)); i < lips.size() && i < opens + lasts; i++) {
+      const float passed = (static_cast<float>(i) - opens) / lasts;
+      const float low = s.from->low + (s.to->low - s.from->low) * passed;
+      lips[i] = low / WIDEST * std::sqrt(std::sin(PI * passed));
+    }
+  }
+  return lips;
 }

@@ -40,6 +40,7 @@ struct s_Sketch {
   float echo = 0, back = 0;  // seconds, share that comes back
   u32 take = 0;              // each sounds a little different
   std::vector<s_Layer> layers;
+  std::vector<float> lips;  // of who speaks in it, see SYN_MoveLips
 };
 
 // Sixteen bits a sample, channels in turn, the loudest sample 3 dB below the limit or lower. The same sketch sounds the

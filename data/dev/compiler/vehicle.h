@@ -71,8 +71,8 @@ void DescribeEngine(s_SC_Vehicle_WheelControl *c, float pitch) {
     c->sounds[k].rpm0 = 800;
     c->sounds[k].pitch1 = 1.5f * pitch;
     c->sounds[k].rpm1 = 4500;
-    for (i = 0; i < 20; i++) {
-      float level = k ? i / 20.0f : 1 - i / 20.0f;
+    for (i = 0; i < 20; i++) {  // each stands for a thousand revolutions more
+      float fast = i < 4.5f ? i / 4.5f : 1, level = k ? fast : 1 - fast;
       c->sounds[k].level_driving[i] = level;
       c->sounds[k].level_idle[i] = level * 0.7f;
     }

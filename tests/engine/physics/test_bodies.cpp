@@ -1,7 +1,10 @@
 #include <cstring>
+#include <map>
 
 #include "engine/physics/character_move.h"
 #include "engine/physics/constraints.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/players.h"
 #include "tests/engine/physics/small_world.h"
 #include "tests/engine/scene/scene_fixture.h"
 
@@ -268,6 +271,37 @@ TEST_F(Bodies, WhatIsThrownStopsSoonerTheMoreFrictionItsMaterialHas) {
   }
   Settle();
   EXPECT_LT(State(thrown[1]).pos.x, 0.7f * State(thrown[0]).pos.x);
+}
+
+// A grenade at one's feet has to be heard, other small things don't clatter.
+TEST_F(Bodies, KnocksAreAsLoudAsTheirMaterialSays) {
+  Put(Data("ini/colmat.ini"), "[ME]\nland = 1\n[GN]\nland = 2\nknock = 20\n");
+  Put(Data("snd2/sounds.txt"), "1 - len=100\n2 - len=100\n");
+  COM_ColMat_InitFromIni();
+  PLT_SND_Release();
+  COM_SndExt_CreatePlayers([](u32 query, void* source, uintptr_t, s_SNDS_CBOut* out) {
+    const auto* const knock = reinterpret_cast<void*>(static_cast<s_SndCtrl*>(source)->src);
+    if (query & SNDS_ASK_VOLUME) COM_Tesmor_Sounds_EventGetVolume(knock, &out->volume);
+    if (query & SNDS_ASK_STOP) COM_SndCtrl_Release(source);
+    return true;
+  });
+  COM_Tesmor_Init(COM_SndExt_GetPlayer(SND_WORLD), nullptr);
+  s_NOD* const dropped[] = {Crate({0, 0, 2}, {0.03f, 0.03f, 0.05f}, 0.5f),
+                            Crate({1, 0, 2}, {0.03f, 0.03f, 0.05f}, 0.5f)};
+  dropped[0]->phs->mat = COM_COLMAT_GetFromName('M' | 'E' << 8, true);
+  dropped[1]->phs->mat = COM_COLMAT_GetFromName('G' | 'N' << 8, true);
+  for (s_NOD* const nod : dropped) Insert(nod);
+  std::map<u32, float> loudest;
+  for (int frame = 0; frame < 50; frame++) {
+    COM_Tesmor_DoTick(0.02f);
+    COM_SndExt_RenderFramePlayers(0.02f);
+    for (const s_PLT_Sound& sound : PLT_SND_Playing())
+      loudest[sound.sound] = std::max(loudest[sound.sound], sound.gain);
+  }
+  PLT_SND_Release();
+  EXPECT_GT(loudest[1], 0);
+  EXPECT_LT(loudest[1], 0.06f);
+  EXPECT_GT(loudest[2], 0.1f);
 }
 
 TEST_F(Bodies, StateTakesWhatTheCallerChanged) {
