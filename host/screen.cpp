@@ -39,14 +39,14 @@ std::string ChosenText(s_OPT_Name name) {
   return param.value.u < param.choices.size() ? TXT_ToUtf8(param.choices[param.value.u]) : "";
 }
 
-// The chosen one of "1280x720, 1920x1080, ..."
+// The chosen one of "1280x720, 1920x1080, ..."; where a slip in the settings' file leaves none, one for every screen.
 s_Size ChosenResolution() {
   const std::string text = ChosenText("opt.gfx.resolution");
   const size_t x = std::min(text.find('x'), text.size());
   i32 width = 0, height = 0;
   if (x == text.size() || !FMT_ReadInt(text.substr(0, x).c_str(), &width) ||
       !FMT_ReadInt(text.substr(x + 1).c_str(), &height) || width < 64 || height < 64)
-    return {};
+    return {1280, 720};
   return {static_cast<u32>(width), static_cast<u32>(height)};
 }
 
@@ -200,7 +200,8 @@ void c_Screen::ApplySettings() {
   const i32 letters = OPT_GetInt("opt.gfx.editorletters");
   if (std::exchange(seen_letters, letters) != letters) window->SetLetters(ChosenLetters());
   if (std::exchange(seen_resolution, resolution) == resolution) return;
-  if (const s_Size chosen = ChosenResolution(); chosen.width) window->SetSize(chosen.width, chosen.height);
+  const s_Size chosen = ChosenResolution();
+  window->SetSize(chosen.width, chosen.height);
 }
 
 void c_Screen::DressWindow(bool as_editor) {

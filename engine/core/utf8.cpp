@@ -28,14 +28,33 @@ size_t Decode(std::string_view text, u32* character) {
   return length;
 }
 
+bool HasAccent(char c) { return static_cast<u8>(c) >= 0x80; }
+
+// Czech and Slovak capitals like "ÍŽ" and "ÝŠ" are two letters of 8-bit texts that would be one in UTF-8: a rare one,
+// that stands among others of its alphabet. `word` ends at the next plain letter.
+bool Is8Bit(std::string_view word) {
+  constexpr std::string_view FIRST = "\xC9\xCD\xD3\xD4\xDA\xDD", SECOND = "\x8A\x8E\x9A\x9E";  // ÉÍÓÔÚÝ, ŠŽšž
+  for (u32 character = 0; !word.empty() && HasAccent(word[0]);) {
+    const size_t length = std::max<size_t>(Decode(word, &character), 1);
+    if (length > 1 && (FIRST.find(word[0]) == FIRST.npos || SECOND.find(word[1]) == SECOND.npos)) return false;
+    word.remove_prefix(length);
+  }
+  return true;
+}
+
 }  // namespace
 
 std::u16string TXT_FromUtf8(std::string_view text) {
   std::u16string out;
   out.reserve(text.size());
+  bool among_accents = false, is_8_bit = false;
   while (!text.empty()) {
+    if (HasAccent(text[0]) != among_accents) {
+      among_accents = !among_accents;
+      is_8_bit = among_accents && Is8Bit(text);
+    }
     u32 character = 0;
-    const size_t length = Decode(text, &character);
+    const size_t length = is_8_bit ? 0 : Decode(text, &character);
     if (length == 0) {
       out += TXT_Widen(text[0]);
       text.remove_prefix(1);

@@ -203,8 +203,10 @@ void c_FolderCache::Add(s_HostFolder* folder, const char* host_name, s_HostEntry
   entry.host_name = host_name;
   entry.kind = kind;
   auto& spellings = folder->entries[TXT_Lower(entry.name)];
+  // Accents may be written in several ways: the game's own comes first.
+  const auto rank = [](const s_HostEntry& e) { return std::pair(FS_ToHostName(e.name) != e.host_name, e.host_name); };
   const auto place = std::lower_bound(spellings.begin(), spellings.end(), entry,
-                                      [](const auto& a, const auto& b) { return a.host_name < b.host_name; });
+                                      [&](const auto& a, const auto& b) { return rank(a) < rank(b); });
   if (place != spellings.end() && place->host_name == entry.host_name) return;
   spellings.insert(place, std::move(entry));
 }

@@ -31,7 +31,7 @@ struct s_HostFolder {
   int watch = -1;
   bool listed = false;
   i64 listed_at = 0;  // only used when the system watches no further folders
-  // The keys are lower-case names; entries that differ only in case are sorted.
+  // The keys are lower-case names; entries that differ only in case, or in how accents are written, are sorted.
   std::unordered_map<std::string, std::vector<s_HostEntry>, s_TextHash, std::equal_to<>> entries;
 };
 

@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/math.h"
@@ -251,6 +252,7 @@ void BES_AddReleaseListener(void (*)(s_NOD*));
 // Names of things are UTF-8, so that scripts find them. Older files have some in 8-bit letters. Cut to the letters that
 // fit.
 void NOD_SetName(s_NOD*, const char* name);
+std::string NOD_ToName(std::string_view text);  // as a thing of that name has it, to find it by
 
 // Parentless nodes with id 1, an identity placement and hit faces.
 s_NOD* BES_NOD_CreateEmptyBES();

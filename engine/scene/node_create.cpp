@@ -11,11 +11,16 @@
 
 constexpr float DUMMY_SIZE = 1, WAYPOINT_SIZE = 0.25f, HELPER_SIZE = 0.1f, ITEM_SIZE = 0.3f, DUMMY_RADIUS = 0.5f;
 
+std::string NOD_ToName(std::string_view text) {
+  std::string name = TXT_AsUtf8(text);
+  name.resize(TXT_FitUtf8(name, sizeof s_NOD::dev_name - 1));
+  return name;
+}
+
 void NOD_SetName(s_NOD* nod, const char* name) {
-  const std::string whole = TXT_AsUtf8(name);
-  const size_t length = TXT_FitUtf8(whole, sizeof nod->dev_name - 1);
-  memcpy(nod->dev_name, whole.data(), length);
-  memset(nod->dev_name + length, 0, sizeof nod->dev_name - length);
+  const std::string kept = NOD_ToName(name);
+  memset(nod->dev_name, 0, sizeof nod->dev_name);
+  kept.copy(nod->dev_name, kept.size());
 }
 
 static s_NOD* Create(u32 kind, const char* name, float face_size) {

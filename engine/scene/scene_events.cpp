@@ -6,7 +6,6 @@
 #include "base/box.h"
 #include "base/random.h"
 #include "engine/core/text_helpers.h"
-#include "engine/core/utf8.h"
 #include "engine/render/particles.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
@@ -41,7 +40,7 @@ static bool IsInScene(const s_BES_Event& event) {
 
 s_BES_Event* COM_EVLIST_Find(const char* node_name) {
   if (!node_name) return nullptr;
-  const std::string wanted = TXT_AsUtf8(node_name);
+  const std::string wanted = NOD_ToName(node_name);
   s_BES_Event* found = nullptr;
   for (const s_COM_EventRun& l : list) {
     if (!l.event->nod || !COM_TXT_strings_same(l.event->nod->dev_name, wanted.c_str())) continue;

@@ -6,7 +6,6 @@
 #include <string>
 
 #include "engine/core/text_helpers.h"
-#include "engine/core/utf8.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
@@ -17,8 +16,8 @@
 class c_Wanted {
  public:
   explicit c_Wanted(std::string_view name) : text(name.data()), size(static_cast<u32>(name.size())) {
-    if (std::ranges::none_of(name, [](char c) { return c < 0; })) return;
-    kept = TXT_AsUtf8(name);
+    if (name.size() < sizeof s_NOD::dev_name && std::ranges::none_of(name, [](char c) { return c < 0; })) return;
+    kept = NOD_ToName(name);
     text = kept.c_str();
     size = static_cast<u32>(kept.size());
   }

@@ -7,7 +7,6 @@
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
-#include "engine/core/utf8.h"
 #include "engine/files/block_fields.h"
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
@@ -97,7 +96,7 @@ void c_GAM_ScriptHelpers::Release() {
 }
 
 c_GAM_ScriptHelper* c_GAM_ScriptHelpers::Find(const char* name) {
-  const std::string wanted = TXT_AsUtf8(name ? name : "");
+  const std::string wanted = NOD_ToName(name ? name : "");
   for (c_GAM_ScriptHelper& helper : helpers)
     if (COM_TXT_strings_same(helper.nod->dev_name, wanted.c_str())) return &helper;
   return nullptr;

@@ -5,7 +5,6 @@
 #include <cstring>
 
 #include "base/numbers.h"
-#include "engine/core/utf8.h"
 #include "engine/scene/node.h"
 #include "game/ai/area.h"
 #include "game/characters/player.h"
@@ -34,7 +33,7 @@ c_GNT_player* c_GNT_Players::FindPlayer(u32 id) {
 
 // The name may be that of his place in the scene, or the one that he shows.
 c_GNT_player* c_GNT_Players::FindPlayerByName(const char* name) {
-  const std::string of_place = TXT_AsUtf8(name);
+  const std::string of_place = NOD_ToName(name);
   for (c_GNT_player* p : players) {
     const s_NOD* const place = p->info.script ? p->info.script->nod : nullptr;
     if (p->info.name == name || (place && of_place == place->dev_name)) return p;

@@ -131,8 +131,8 @@ void c_GM_items::Remove(s_GM_item* item, bool release_only, bool announce) {
   if (place == items.end()) return;
   *place = items.back();
   items.pop_back();
-  item->Release();
   GM_Retire(item);
+  item->Release();
 }
 
 void c_GM_items::QueueRemoval(s_GM_item* item) {

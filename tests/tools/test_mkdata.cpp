@@ -98,11 +98,29 @@ TEST_F(DataBuilder, NamesInOnesOwnLettersLeadToTheirFiles) {
 
   Write(scripts + "мост.c", "int OnEvent(void *e) { return 1; }\n");
   Write(scripts + "later.c", "int OnEvent(void *e) { return 1; }\n");
+  Write(level + "hütte (копия).bes", "bes 1\nmaterial 1 levels\\übung\\зелёный C-\n");
   Write(level + "заметки.txt", "for the author alone");
-  const std::string said = Make();
-  EXPECT_TRUE(said.starts_with("mkdata: " + scripts + "мост.c: the game has no such letters\ngame data: ")) << said;
+  Write("levels/камп/pictures.txt", "picture grün 8 8\n");
+  std::string said = Make();
+  for (const std::string& file :
+       {scripts + "мост.c", level + "hütte (копия).bes", std::string("levels/камп/pictures.txt")})
+    EXPECT_NE(said.find("mkdata: passed over: " + file + ": the game has no such letters\n"), said.npos) << said;
   EXPECT_FALSE(Get(root + "/made/" + scripts + "later.scr").empty()) << "all else is made";
-  EXPECT_TRUE(failed);
+  EXPECT_FALSE(failed);
+  Write(level + "übung.scene", "scene übung\nmodel a levels\\übung\\hütte script мост\n");
+  said = Make();
+  EXPECT_NE(said.find("übung.scene(2): " + scripts + "мост: the game has no such letters\n"), said.npos) << said;
+  EXPECT_TRUE(failed) << "the level wants it";
+}
+
+TEST_F(DataBuilder, TakesTheUsualSpellingOfTwoFilesWithTheSameName) {
+  Write("ini/größe.txt", "usual");
+  Write("ini/gro\u0308ße.txt", "copied by another system");
+  EXPECT_EQ(Make(),
+            "mkdata: passed over: ini/gro\u0308ße.txt: another file of that name has its accents in the usual form\n"
+            "game data: 1 of 1 files made\n");
+  EXPECT_FALSE(failed);
+  EXPECT_EQ(Get(root + "/made/ini/größe.txt"), "usual");
 }
 
 TEST_F(DataBuilder, TakesModelsWithTheirEndingAndCutscenesWithoutTheirLength) {

@@ -232,6 +232,16 @@ TEST_F(Windowed, AllOfTheWindowStaysOnTheDisplay) {
   EXPECT_TRUE(stands(0, 0, 800, 600));
 }
 
+TEST_F(Windowed, ASlipInTheListOfResolutionsLeavesRoomForTheMenu) {
+  const std::filesystem::path settings = written + "/ini/opt_gfx.ini";
+  std::filesystem::create_directories(settings.parent_path());
+  std::ofstream(settings) << "[opt.gfx.resolution]\nparam0 = combo 800x600\n";
+  ASSERT_TRUE(Start({"--window"}));
+  XWindowAttributes is = {};
+  XGetWindowAttributes(display.x, display.Shown(), &is);
+  EXPECT_EQ((std::pair{is.width, is.height}), (std::pair{1280, 720}));
+}
+
 // A page with a loop of its own, then the console.
 TEST_F(Windowed, AServerIsSetUpAndSteered) {
   const std::string folder = written + "/profiles/hidden/cfg";

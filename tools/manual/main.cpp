@@ -204,7 +204,9 @@ Where the functions want a number or a name, these files of `data/` have it: `in
 `ini/items.txt` items, `snd2/core.txt` sounds, `ini/txt/texts.txt` texts, `ini/teff.ini` particles; of a person,
 `definition` is a file of `ini/players/` and `head` a folder of `g/characters/_heads/`. An array's length is the
 argument before it or behind it. Texts that players read are of wide letters: `L"Press it"`; Latin (Vietnamese too),
-Greek and Cyrillic ones are drawn, all others as boxes. All variables begin as 0, those within functions too.
+Greek and Cyrillic ones are drawn, all others as boxes. In other texts, such as names of things, a letter with an accent
+takes two bytes or more: compare them with `strcmp`, not letter by letter. All variables begin as 0, those within
+functions too.
 
 ## One of each kind
 

@@ -143,14 +143,30 @@ class c_Builder {
   }
 
   void FindSources() {
+    std::set<std::string> all;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(sources_)) {
       const std::string path = entry.path().lexically_relative(sources_).generic_string();
       if (!entry.is_regular_file() || entry.path().filename().string().starts_with('.')) continue;
-      found_.push_back(path);
+      all.insert(path);
       const std::string ending = entry.path().extension().string();
       newest_[ending] = std::max(newest_[ending], TimeOf(entry.path()));
     }
-    std::sort(found_.begin(), found_.end());
+    for (const std::string& path : all)
+      if (const std::string why = WhyPassedOver(path, all); why.empty())
+        found_.push_back(path);
+      else
+        fprintf(stderr, "mkdata: passed over: %s\n", why.c_str());
+  }
+
+  // Nobody can name such a file: it may be a forgotten copy. One that a level wants is told where it is named.
+  static std::string WhyPassedOver(const std::string& path, const std::set<std::string>& all) {
+    const s_Rule& rule = RuleFor(path);
+    std::string name;
+    if (!rule.make) return "";
+    const std::string why = FS_FromHostName(path, &name);
+    if (!why.empty()) return rule.make == MAKE_Copy ? "" : why;  // copies may be for readers alone
+    const bool has_namesake = FS_ToHostName(name) != path && all.contains(FS_ToHostName(name));
+    return has_namesake ? path + ": another file of that name has its accents in the usual form" : "";
   }
 
   u64 StampOf(const std::string& source, const s_Rule& rule) {
@@ -162,12 +178,6 @@ class c_Builder {
   void Make(const std::string& source, const t_Records& before) {
     const s_Rule& rule = RuleFor(source);
     if (!rule.make) return;
-    std::string name;  // copies may be for readers alone: one that the game wants is told where it is named
-    if (const std::string why = FS_FromHostName(source, &name); !why.empty() && rule.make != MAKE_Copy) {
-      only_scenes_fail_ &= source.ends_with(".scene");
-      Tell(why);
-      return;
-    }
     s_Record& record = records_[source];
     const u64 stamp = StampOf(source, rule);
     const auto old = before.find(source);

@@ -3,7 +3,6 @@
 
 #include "base/numbers.h"
 #include "base/placement.h"
-#include "engine/core/utf8.h"
 #include "engine/physics/geometry.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
@@ -88,7 +87,7 @@ void c_GM_AiGroup::FakeDanger_ReleaseAll() {
 
 s_GM_AiFakeDanger* c_GM_AiGroup::FindFakeDanger(std::string_view name) const {
   const auto found = std::ranges::find_if(
-      fake_dangers, [wanted = TXT_AsUtf8(name)](const auto& danger) { return danger->name == wanted; });
+      fake_dangers, [wanted = NOD_ToName(name)](const auto& danger) { return danger->name == wanted; });
   return found == fake_dangers.end() ? nullptr : found->get();
 }
 

@@ -6,7 +6,6 @@
 #include "base/numbers.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
-#include "engine/core/utf8.h"
 #include "engine/files/paths.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
@@ -42,7 +41,7 @@ c_GM_player* FindCharacter(const s_GM_CedActor& actor) {
 }
 
 c_GM_vehicle* FindVehicle(const s_GM_CedActor& actor) {
-  const std::string name = TXT_AsUtf8(actor.object);
+  const std::string name = NOD_ToName(actor.object);
   for (u32 i = 0; c_GM_vehicle* const vehicle = GM_vehicles.Get(i); i++)
     if (vehicle->script_nod && name == vehicle->script_nod->dev_name) return vehicle;
   return nullptr;

@@ -80,9 +80,11 @@ bool c_GM_MP_main::CleanPlayerName(char* name) const {
   COM_TXT_CutSpacesAtEnd(name);
   COM_TXT_CutSpacesOnBegining(name);
   constexpr u8 FIRST_ACCENT = 0xA0;
+  constexpr std::string_view EARLIER_ACCENTS = "\x8A\x8C\x8E\x9A\x9C\x9E\x9F";  // ŠŒŽšœžŸ
   bool clean = true;
   for (char* c = name; *c; c++)
-    if (static_cast<u8>(*c) < FIRST_ACCENT && (*c < ' ' || *c > '}')) {
+    if (static_cast<u8>(*c) < FIRST_ACCENT && (*c < ' ' || *c > '}') &&
+        EARLIER_ACCENTS.find(*c) == EARLIER_ACCENTS.npos) {
       *c = '_';
       clean = false;
     }

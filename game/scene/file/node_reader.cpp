@@ -117,21 +117,20 @@ static void PlacePortals(s_NOD* nod) {
   for (s_NOD* child : nod->children) PlacePortals(child);
 }
 
-// Everything stands where the rooms are now, but for parts whose sectors were chosen by hand. `all` were when an
-// earlier version has marked the whole model.
-static void FindSectors(s_NOD* nod, bool all) {
+// Everything stands where the rooms are now, but for parts whose sectors were chosen by hand. An earlier version has
+// marked only the top of what they were `chosen` for; what its model has got since is in no sector yet.
+static void FindSectors(s_NOD* nod, bool chosen) {
   if (nod->flags & NF_BACKGROUND) return;
-  if (nod->flags & NF_ENTITY) all = false;
+  if (nod->flags & NF_ENTITY) chosen = false;
   if (nod->kind == NK_LIGHT) COM_SPO_LinkLights(nod);
-  if (!nod->obj) {
-    all = all || nod->flags & NF_CHOSEN_SECTORS;
+  const bool is_marked = nod->flags & NF_CHOSEN_SECTORS;
+  if (!nod->obj)
     nod->flags &= ~NF_CHOSEN_SECTORS;
-  } else if (all) {
+  else if (chosen && nod->obj->sectors)
     nod->flags |= NF_CHOSEN_SECTORS;
-  } else if (!(nod->flags & NF_CHOSEN_SECTORS)) {
+  else if (!is_marked)
     SPO_LinkObject(nod->obj);
-  }
-  for (s_NOD* child : nod->children) FindSectors(child, all);
+  for (s_NOD* child : nod->children) FindSectors(child, chosen || is_marked);
 }
 
 void ED_SCN2_DeleteFailedEntities() {

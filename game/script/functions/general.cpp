@@ -84,19 +84,28 @@ const char16_t* SC_Wtxt(u32 text) { return WTXT_Get(text); }
 // A line in the log costs as much as many steps, so that a script in a loop cannot fill the disk.
 constexpr u32 LINE_COST = 1 << 17;
 
+// What these write is UTF-8, and so are the texts for players in it.
+template <class F>
+static void WriteUtf8(const char* format, const s_SCR_Var& arguments, F write) {
+  if (!format) return;
+  std::vector<s_FMT_Arg> list(arguments.a, arguments.a + arguments.n);
+  std::deque<std::string> texts;
+  for (s_FMT_Arg& argument : list)
+    if (argument.k == s_FMT_Arg::T16 && argument.t16) argument = texts.emplace_back(TXT_ToUtf8(argument.t16));
+  write(format, list.data(), arguments.n);
+}
+
 void SC_message(const char* format, s_SCR_Var arguments) {
   SCR_Spend(LINE_COST);
-  if (format) COM_messageV(format, arguments.a, arguments.n);
+  WriteUtf8(format, arguments, COM_messageV);
 }
 
 void SC_Log(u32 level, const char* format, s_SCR_Var arguments) {
   SCR_Spend(LINE_COST);
-  if (format) LOG_WriteV(level, format, arguments.a, arguments.n);
+  WriteUtf8(format, arguments, [level](auto... line) { LOG_WriteV(level, line...); });
 }
 
-void SC_Osi(const char* format, s_SCR_Var arguments) {
-  if (format) OSI_SetV(format, arguments.a, arguments.n);
-}
+void SC_Osi(const char* format, s_SCR_Var arguments) { WriteUtf8(format, arguments, OSI_SetV); }
 
 // ---- difficulty and events ----
 

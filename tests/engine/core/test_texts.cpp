@@ -118,6 +118,29 @@ TEST(TextHelpers, FileNames) {
   EXPECT_STREQ(path, "levels\\a");
 }
 
+// A wrong guess shows other letters, and finds neither the file nor the thing of that name.
+TEST(TextHelpers, TellUtf8From8BitTexts) {
+  const struct {
+    const char* text;
+    std::u16string read;
+  } cases[] = {
+      {"KR\xCD\x8E", u"KRÍŽ"},
+      {"\x84V\xDD\x8AINA\x93 \xDA\x9Elabina \x8E\xCD\x8E\xC1", u"„VÝŠINA“ Úžlabina ŽÍŽÁ"},
+      {"M\xD4\x8E K\xC9\x8A \xD3\x9A", u"MÔŽ KÉŠ Óš"},
+      {"\xE9t\xE9 \xC0\xAF", u"\xE9t\xE9 \xC0\xAF"},
+      {"Š Ž Świt Łódź ÍŽ", u"Š Ž Świt Łódź ÍŽ"},
+      {"Z\u030Cofie Å\u030A", u"Z\u030Cofie Å\u030A"},
+      {"ОК КОМ Пост ь", u"ОК КОМ Пост ь"},
+      {"ΟΚ Ξ ό", u"ΟΚ Ξ ό"},
+      {"Ӟеч سلام ښار Վահան", u"Ӟеч سلام ښار Վահան"},
+      {"Điện Biên Phủ 難 😀", u"Điện Biên Phủ 難 😀"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(TXT_FromUtf8(c.text), c.read) << c.text;
+    EXPECT_EQ(TXT_FromUtf8(TXT_AsUtf8(c.text)), c.read) << c.text;
+  }
+}
+
 TEST(TextHelpers, Widths) {
   EXPECT_TRUE(COM_TXT_strings_same("Abc", "aBC"));
   EXPECT_FALSE(COM_TXT_strings_same("Abc", "abcd"));
@@ -129,8 +152,6 @@ TEST(TextHelpers, Widths) {
   EXPECT_EQ(std::u16string(UNI_AnsiToUni("\x80 is money", wide, 4)), u"\x20AC i");
   char narrow[4];
   EXPECT_STREQ(UNI_UniToAnsi(u"\x20AC\x4E2D", narrow, 4), "\x80?");
-  for (const std::u16string text : {u"a\xE9\x20AC", u"\xD83D\xDE00 x"}) EXPECT_EQ(TXT_FromUtf8(TXT_ToUtf8(text)), text);
-  EXPECT_EQ(TXT_FromUtf8("\xE9t\xE9 \xC0\xAF"), u"\xE9t\xE9 \xC0\xAF");  // no UTF-8: as it was written
   EXPECT_EQ(TXT_NarrowUtf8("größe żółw șȚ мост?"),
             "gr\xF6\xDF"
             "e z\xF3lw sT ?????");

@@ -90,6 +90,7 @@ TEST_F(Paths, FindsFilesWhateverTheirSpelling) {
   EXPECT_EQ(Read("LEVELS\\test\\level.ini"), "shipped");
   EXPECT_EQ(Read("g\\a.txt"), "small");
   EXPECT_EQ(Read("g\\A.TXT"), "capital");  // none spelled so: the first of the alphabet
+  Put(Data("g/e\u0301te\u0301.txt"), "another system's copy");
   EXPECT_EQ(Read("g\\\xE9t\xE9.txt"), "accents");
   EXPECT_FALSE(BF_FileExist("levels\\test"));
   // Some programs unpack names so.

@@ -152,8 +152,10 @@ TEST(Search, FindsNamesInOnesOwnLetters) {
   EXPECT_STREQ(guard->dev_name, "Wächter") << "also for scripts that compare it themselves";
   NOD_SetName(tower, ("1" + std::string(99, '\xFC')).c_str());
   EXPECT_EQ(std::string(tower->dev_name).size(), 63u);
-  NOD_SetName(tower, std::string(99, '\xFC').c_str());
+  const std::string longer(99, '\xFC');
+  NOD_SetName(tower, longer.c_str());
   EXPECT_EQ(std::string(tower->dev_name).size(), 62u) << "no half letter";
+  EXPECT_EQ(BES_GetNod(root.get(), longer.c_str()), tower);
 }
 
 TEST(Search, KnowsWhatStandsNow) {

@@ -234,16 +234,18 @@ TEST_F(OwnLevel, StandsInTheMenusUnderItsNameUntilThatIsTakenAway) {
   }
 }
 
-TEST_F(OwnLevel, WithACommaInItsNameIsOneMapHoweverOftenItIsSaved) {
-  const std::string scene = "levels\\glade, east\\glade, east.sco";
+TEST_F(OwnLevel, IsOneMapHoweverItIsCalledAndHoweverOftenItIsSaved) {
   ASSERT_TRUE(Start({"--editor", GLADE}));
-  const u32 maps = GM_MP_maps.GetCount();
-  for (int save = 0; save < 3; save++) EXPECT_TRUE(ED_SCN_SaveAs(scene));
-  EXPECT_EQ(GM_MP_maps.GetCount(), maps + 1);
-  const s_GM_MP_Map* const map = GM_MP_maps.FindByName("glade, east");
-  ASSERT_TRUE(map);
-  EXPECT_EQ(map->level, scene);
-  EXPECT_EQ(map->ini_name, "glade, east.ini");
+  for (const std::string name : {"glade, east", "kn\xCD\x8E"}) {
+    const std::string scene = "levels\\" + name + "\\" + name + ".sco";
+    const u32 maps = GM_MP_maps.GetCount();
+    for (int save = 0; save < 3; save++) EXPECT_TRUE(ED_SCN_SaveAs(scene));
+    EXPECT_EQ(GM_MP_maps.GetCount(), maps + 1);
+    const s_GM_MP_Map* const map = GM_MP_maps.FindByName(name.c_str());
+    ASSERT_TRUE(map) << name;
+    EXPECT_EQ(map->level, scene);
+    EXPECT_EQ(map->ini_name, name + ".ini");
+  }
 }
 
 TEST_F(OwnLevel, AServerLetsEachSideEnterAtItsPoint) {

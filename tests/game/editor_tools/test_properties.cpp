@@ -25,12 +25,15 @@ class Properties : public c_PageUser {
     ED_WIN_ShowPage(TAB_PROPERTIES);
   }
 
-  static void WriteHouse(int width = 4) {
+  static void WriteHouse(int width = 4, const std::string& on_shelf = "") {
     Write("g\\house.bes",
           "bes 1\n"
-          "node object wall\nbox 1 1 1 -2 0 1\nlods 30 inf\nnode lod far\nbox 1 1 1 -2 0 1\nend\nend\n"
-          "node object roof\nbox 1 1 1 2 0 1\nend\n"
-          "node sector S1\nbox " +
+          "node object wall\nbox 1 1 1 -2 0 1\nlods 30 inf\nnode lod far\nbox 1 1 1 -2 0 1\nend\n"
+          "node object shelf\nbox 1 1 1 -2 0 1\n" +
+              on_shelf +
+              "end\nend\n"
+              "node object roof\nbox 1 1 1 2 0 1\nend\n"
+              "node sector S1\nbox " +
               std::to_string(width) +
               " 4 3 -2 0 1.5\nnode portal east\nbox 0.1 1 2 0 0 1\nend\nend\n"
               "node sector S10\nbox 4 4 3 2 0 1.5\nnode portal west\nbox 0.1 1 2 0 0 1\nend\nend\n");
@@ -384,6 +387,7 @@ TEST_F(Properties, SectorsAreLinkedAndUnlinkedByTheirWholeNames) {
   SelectParts({"wall"});
   ASSERT_EQ(Rows(1216), t_Names{"S1"});
   ED_selection.ComSel_AddToSector(Part("S10"));
+  Part("shelf")->flags &= ~NF_CHOSEN_SECTORS;  // as an earlier version marked a part in place of those below it
   Select({"crate"});
   ED_selection.ComSel_AddToSector(Part("S10"));
   Frames(1);
@@ -394,12 +398,16 @@ TEST_F(Properties, SectorsAreLinkedAndUnlinkedByTheirWholeNames) {
   move_crate();
   EXPECT_EQ(Rows(1216), t_Names{"World"});
   ED_scene.Undo();
-  WriteHouse(12);
+  WriteHouse(12, "node object pot\nbox 1 1 1 -2 0 1\nend\n");
   SaveAndOpen();
   SelectParts({"roof"});
   EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "the model's room has grown since";
-  SelectParts({"wall"});
-  EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "what was chosen by hand stays";
+  for (const char* const part : {"wall", "shelf"}) {
+    SelectParts({part});
+    EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"})) << "what was chosen by hand stays";
+  }
+  SelectParts({"pot"});
+  EXPECT_EQ(Rows(1216), t_Names{"S1"}) << "it is new";
   Select({"crate"});
   EXPECT_EQ(Rows(1216), (t_Names{"S10", "World"})) << "also once a move is taken back";
 

@@ -221,6 +221,7 @@ TEST_F(Module, AServerStartsFromSettingsInMemory) {
     EXPECT_PRED2(Holds, Get("kept.srv"), "\nmode.gone = 7, a\\, b\n") << "a slip in the mode's file costs nobody his";
     EXPECT_PRED2(Holds, Get("kept.srv"), "srv.adminpassword = KRÍŽ\n");
     EXPECT_PRED2(Holds, Get("kept.srv"), "srv.gone = 3\n");
+    EXPECT_FALSE(settings.HasLostPassword());
     EXPECT_PRED2(Holds, Get("kept.srv"), "deffile = blackdead\nblackdead.gone = 5\n");
     const auto readers = std::filesystem::status(written + "/kept.srv").permissions() & std::filesystem::perms(0077);
     EXPECT_EQ(readers, std::filesystem::perms::none) << "it holds passwords";

@@ -24,6 +24,7 @@
 #include "game/menus/single/campaigns.h"
 #include "game/menus/single/own_copies.h"
 #include "game/menus/single/own_levels.h"
+#include "game/net/core/client.h"
 #include "game/net/core/network_errors.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/server_settings.h"
@@ -332,9 +333,11 @@ TEST_F(Menus, VolumesAreHeardWhileTheyAreSet) {
 TEST_F(Menus, LettersThatNamesLackAreTypedWithoutTheirAccents) {
   Use({"options", "opt_player"});
   Write("player_name", "");
-  for (const char16_t letter : u"Zoé Łąckaő") desk::Char(letter);
+  for (const char16_t letter : std::u16string(u"Žofie Łąckaő")) desk::Char(letter);
   Frames(2);
-  EXPECT_EQ(std::u16string(Find("player_name")->GetText()), u"Zoé Lackao");
+  EXPECT_EQ(std::u16string(Find("player_name")->GetText()), u"Žofie Lackao");
+  Use({"opt_ok"});
+  EXPECT_EQ(GNT_GetPlayerName(), "\x8Eofie Lackao");
 }
 
 // Passwords and profiles that are all question marks would be the same.

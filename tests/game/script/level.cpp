@@ -1,5 +1,6 @@
 // A level's own script in the running game, and the general functions that it calls.
 #include "base/format.h"
+#include "engine/core/log.h"
 #include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "engine/script/script.h"
@@ -92,6 +93,7 @@ TEST_F(LevelScript, CallsTheGeneralFunctions) {
     SC_P_GetName(pc, name + 1, shown);         CHECK(name[0] == 'l' && name[1] && !name[3] && money[0] == 7);
     swprintf(shown, L"%d", 12345);             CHECK(shown[1] == '2' && !shown[2]);
     swprintf(shown, L"%s", "Đồi");             CHECK(shown[0] == 0x110 && shown[1] == 0x1ED3 && !shown[2]);
+    SC_Log(3, "%S", L"Đồi");
     wide[0] = 1;                               CHECK(!SC_GetUserKeyName(8, wide, 32) && !wide[0]);
                                                CHECK(SC_GetUserKeyName(1, wide, 32) && wide[0]);
                                                CHECK(!SC_IsMpGame() && !SC_IsMpClient());
@@ -107,6 +109,7 @@ TEST_F(LevelScript, CallsTheGeneralFunctions) {
     CHECK(!SC_TestCollisions(&line) && line.hit == 0);
   )"),
             0);
+  EXPECT_NE(std::string(LOG_F_GetLogText(false)).find("Đồi"), std::string::npos);
   EXPECT_EQ(GAM_SCR_Load("levels\\test\\no_such_script", "none"), 0u);
 }
 
