@@ -119,6 +119,24 @@ TEST_F(Moving, AWallStopsHimAndALowRoofKeepsHimDown) {
   EXPECT_EQ(Me().stance.now, PL_STAND);
 }
 
+TEST_F(Moving, LiesDownOnSlopesInEveryHeadingAndStaysThere) {
+  for (const float x : {25, 32, 39, 46})
+    for (int turn = 0; turn < 8; turn++) {
+      SCOPED_TRACE(testing::Message() << "x " << x << ", heading " << turn * 45);
+      Put({x, 0, 0.1f}, static_cast<float>(turn) * 45 * DEGREE);
+      Hold("X", 0.1f);
+      Seconds(1.5f);
+      ASSERT_TRUE(Me().lying.body);
+      const c_Vector3 place = Me().pos;
+      Seconds(2);
+      EXPECT_LT(Me().pos.Dist(place), 0.01f);
+      const float heading = Me().view.yaw;
+      for (int i = 0; i < 75; i++) Do("look 20 0");
+      EXPECT_GT(std::remainder(Me().view.yaw - heading, TWO_PI), 0.5f);
+      EXPECT_LT(Me().pos.Dist(place), 0.05f) << "nor does turning take him down";
+    }
+}
+
 TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
   Put({10, 2, 0});
   Do("key W 2.3");
