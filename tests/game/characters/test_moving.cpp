@@ -185,13 +185,38 @@ TEST_F(Moving, SwimsAtHalfSpeedAndRunsOutOfBreath) {
   Do("key W 1.5");
   Seconds(1.2f);
   EXPECT_NEAR(Me().vel.y, 1.45f, 0.05f);
-  EXPECT_TRUE(Until([] { return Me().health.Now() < Me().health.Full(); }, 12));
+  Seconds(0.5f);
+  const auto dive = [](float seconds) {
+    Me().view.pitch = 80 * DEGREE;
+    return "key W " + std::to_string(seconds);
+  };
+  Do(dive(9));
+  EXPECT_TRUE(Until([] { return Me().health.Now() < Me().health.Full(); }, 9));
+  Me().view.pitch = -80 * DEGREE;
   Hold("Space", 4);
   EXPECT_FALSE(Me().breath.under);
 
   Put({0, -30, -3.5f});
+  Do(dive(17));
   const c_GM_player& diver = Me();
   EXPECT_TRUE(Until([&] { return diver.GetPhase() == e_GM_pl_phase::dead; }, 16)) << "who stays below drowns";
+}
+
+TEST_F(Moving, WhoPressesNothingInWaterRisesUntilHisEyesAreOut) {
+  constexpr float SURFACE = -0.3f;
+  for (const float z : {-3.5f, -1.95f, 0.5f}) {
+    SCOPED_TRACE(z);
+    Put({0, -30, z});
+    Seconds(6);
+    for (int i = 0; i < 100; i++) {
+      c_Vector3 eye;
+      Me().GetWorldViewPos(&eye);
+      EXPECT_GT(eye.z, SURFACE);
+      EXPECT_LT(eye.z, SURFACE + 0.25f);
+      Frames(1);
+    }
+    EXPECT_FALSE(Me().breath.under);
+  }
 }
 
 TEST_F(Moving, AFrameWithoutTimeChangesNothing) {
