@@ -15,10 +15,8 @@ bool s_GM_pl_fallen::CreateCorpseBody(const c_Vector3& at, float heading, s_COM_
   static constexpr s_Try TRIES[] = {{0, 0, 0},    {PI / 4, 0, 0}, {-PI / 4, 0, 0}, {PI / 2, 0, 0}, {-PI / 2, 0, 0},
                                     {0, 0.5f, 0}, {0, -0.5f, 0},  {0, 0, 0.5f},    {0, 0, -0.5f}};
   for (const s_Try& t : TRIES) {
-    body = GM_PL_CreateLyingBody(at + c_Vector3{t.x, t.y, 0}, heading + t.turn, own);
-    if (!body) continue;
-    normal = {0, 0, 1};
-    return true;
+    body = GM_PL_CreateLyingBody(at + c_Vector3{t.x, t.y, 0}, heading + t.turn, own, &normal);
+    if (body) return true;
   }
   return false;
 }

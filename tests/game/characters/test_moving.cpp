@@ -127,9 +127,13 @@ TEST_F(Moving, LiesDownOnSlopesInEveryHeadingAndStaysThere) {
       Hold("X", 0.1f);
       Seconds(1.5f);
       ASSERT_TRUE(Me().lying.body);
+      c_Vector3 head, later;
+      Me().GetWorldBonePos(SKE_HEAD, &head);
       const c_Vector3 place = Me().pos;
       Seconds(2);
       EXPECT_LT(Me().pos.Dist(place), 0.01f);
+      Me().GetWorldBonePos(SKE_HEAD, &later);
+      EXPECT_LT(head.Dist(later), 0.06f) << "others see him lie along the ground at once";
       const float heading = Me().view.yaw;
       for (int i = 0; i < 75; i++) Do("look 20 0");
       EXPECT_GT(std::remainder(Me().view.yaw - heading, TWO_PI), 0.5f);
