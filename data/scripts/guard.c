@@ -1,7 +1,9 @@
 // A soldier of the other side, for every level. A guard named "guard" walks from the place "guard way" to its copies
 // "guard way#1", "guard way#2" and so on, as the editor names them, and begins anew; without them he stands where he
-// is put. He fights by himself, and where he finds a dead comrade he looks for those who did it.
+// is put. He fights by himself, and sees farther once somebody shoots at him. Whom he has lost he looks for where he
+// saw him last, and where he finds a dead comrade he looks for those who did it.
 #include "events.h"
+#include "soldiers.h"
 #include "tasks.h"
 
 enum { PATROL = 1, SEARCH = 2, STANDING = 0, WALKING = 1, THEIR_SIDE = 1, DEAD = 5, MOST_DEAD = 16 };
@@ -11,9 +13,10 @@ int g_next;
 int g_strolls;
 unsigned long g_found[MOST_DEAD];  // his comrades, dead
 int g_found_count;
-c_Vector3 g_body;  // of the last one; there he looks around
+c_Vector3 g_body;  // of the last one, or where he saw an enemy last; there he looks around
 int g_looks;       // how often he still does
 float g_look_time;
+int g_saw;  // an enemy of whom he still knows
 
 void Create(unsigned long script) {
   unsigned long weapons[2] = {22, 41};  // rifle, knife
@@ -109,7 +112,7 @@ int FindsDeadComrade(void) {
   return 0;
 }
 
-// To the body first, then here and there around it, and back to his round.
+// To that place first, then here and there around it, and back to his round.
 void LookAround(void) {
   c_Vector3 place = g_body;
   g_look_time = g_looks ? 7 : 0;
@@ -125,11 +128,27 @@ void LookAround(void) {
   GoTo(SEARCH, &place);
 }
 
+void Search(void) {
+  g_looks = 4;
+  LookAround();
+}
+
+void WatchEnemies(void) {
+  s_SC_P_AI_status mind;
+  float distance;
+  unsigned long enemy = SC_P_Ai_Situation_GetNearest(g_me, 1, 300, &distance);
+  if (SC_P_Ai_GetStatus(g_me, &mind) && mind.suppression > 0.1f) SetSight(g_me, 250);  // under fire
+  if (enemy && SC_P_Ai_CanSeePlayer(g_me, enemy, 300)) g_saw = SC_P_GetHeadPos(enemy, &g_body);
+  if (enemy || !g_saw) return;
+  g_saw = 0;
+  Search();
+}
+
 void Tick(float dt) {
+  WatchEnemies();
   if (FindsDeadComrade()) {
     LeaveTask(g_me, 1);  // he stops short
-    g_looks = 4;
-    LookAround();
+    Search();
   }
   WatchTask(g_me, dt, 1);
   if (g_look_time > 0 && g_fight <= 0 && (g_look_time -= dt) <= 0) LookAround();

@@ -22,6 +22,7 @@ struct c_SNEAK2 {
   std::array<c_Vector3, 3> at;  // head, middle, feet
   c_Vector3 velocity[3];        // of the last tick
   float falling = 0;            // speed downwards
+  c_Vector3 up{0, 0, 1};        // from the ground that carries it
   s_COL_Carrier carrier;
 };
 
@@ -51,13 +52,27 @@ void Note(const s_Slide& slide, const s_COL_past_info& met, s_SNEAK2_ColInfo* in
   }
 }
 
-// Moves one sphere by `way` as far as it gets. True = something carries it from below.
-bool MoveBall(c_Vector3& at, c_Vector3 way, float dt, const s_COM_COL_sphdo* self, s_SNEAK2_ColInfo* info) {
+// What the parts of a body meet in one step.
+struct s_Met {
+  int carried = 0;        // so many parts rest on something
+  c_Vector3 up{0, 0, 1};  // away from that
+  bool loose = false;     // a thing or somebody that can move
+};
+
+// Moves one sphere by `way` as far as it gets.
+void MoveBall(c_Vector3& at, c_Vector3 way, float dt, const s_COM_COL_sphdo* self, s_SNEAK2_ColInfo* info,
+              s_Met* out = nullptr) {
   s_COL_past_info met;
   const s_Slide slide = SlideSpheres(&BALL, 1, at, way * (1 / dt), dt, MASK, self, &met);
   at = slide.pos;
   Note(slide, met, info);
-  return std::any_of(slide.normal, slide.normal + slide.normals, [](c_Vector3 n) { return n.z > 0.5f; });
+  if (!out) return;
+  out->loose |= met.touch_body || met.touch_char;
+  const c_Vector3* const end = slide.normal + slide.normals;
+  const c_Vector3* const ground = std::find_if(slide.normal, end, [](c_Vector3 n) { return n.z > 0.5f; });
+  if (ground == end) return;
+  out->carried++;
+  out->up = *ground;
 }
 
 // Pulls the spheres back into a line of the right length; each goes there by sliding, so none ends in a wall.
@@ -114,13 +129,16 @@ void Crawl(c_SNEAK2& b, const s_COM_COL_sphdo* self, float dt, float fwd, float 
   const c_Vector3 right{ahead.y, -ahead.x, 0};
   const c_Vector3 pace = ahead * fwd + right * side;
   b.falling += GRAVITY * dt;
-  bool carried = false;
+  // Pressed straight down, whoever rests on a slope would slide down it.
+  const c_Vector3 press = (pace.Length2() > 0 ? c_Vector3(0, 0, 1) : b.up) * (-b.falling * dt);
+  s_Met met;
   for (int i = 0; i < 3; i++) {
     // Turning moves the ends sideways about the middle.
     const c_Vector3 arm = b.at[i] - b.at[1];
     const c_Vector3 turned = c_Vector3(-arm.y, arm.x, 0) * turn;
-    carried |= MoveBall(b.at[i], (pace + turned - c_Vector3(0, 0, b.falling)) * dt, dt, self, info);
+    MoveBall(b.at[i], (pace + turned) * dt + press, dt, self, info, &met);
   }
+  b.up = met.up;
   // A wall that the head slides along doesn't turn him, unless he finds no room otherwise.
   const c_SNEAK2 moved = b;
   const c_Vector3 wanted = ahead * std::cos(turn * dt) - right * std::sin(turn * dt);
@@ -131,10 +149,14 @@ void Crawl(c_SNEAK2& b, const s_COM_COL_sphdo* self, float dt, float fwd, float 
   }
   if (!InShape(b)) {  // wedged: it stays where it was
     b.at = before.at;
-    carried = true;
+    met.carried = 3;
   }
+  // Where the ground bends, two parts hold the third.
+  const bool rests = met.carried > 1 && !met.loose && pace.Length2() == 0 && turn == 0;
+  const auto is_near = [&](const c_Vector3& now, const c_Vector3& then) { return now.Dist2(then) <= press.Length2(); };
+  if (rests && std::equal(b.at.begin(), b.at.end(), before.at.begin(), is_near)) b.at = before.at;
   // What carries the body takes its fall; a little stays, so that it keeps contact.
-  if (carried) b.falling = std::min(b.falling, 0.5f);
+  if (met.carried) b.falling = std::min(b.falling, 0.5f);
 }
 }  // namespace
 

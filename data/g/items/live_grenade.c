@@ -20,7 +20,7 @@ void Explode(s_GAM_ObjScriptEvent *e, unsigned long owner) {
   SC_NOD_GetPivotWorld(SC_Item_GetTesmorNod(e->owner), &blast.pos);
   blast.player_id = owner;
   blast.radius = REACH;
-  blast.damage = 160;
+  blast.damage = 35;  // at each of six points of a body: it kills up to some 4 metres
   blast.impulse = 600;
   blast.weapon = 59;
   blast.particles = 3;

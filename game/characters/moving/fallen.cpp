@@ -3,6 +3,7 @@
 #include "engine/physics/character_move.h"
 #include "engine/physics/prone_body.h"
 #include "engine/scene/node.h"
+#include "game/characters/moving/lying.h"
 #include "game/characters/player_kinds.h"
 #include "game/characters/record/move_properties.h"
 
@@ -14,13 +15,8 @@ bool s_GM_pl_fallen::CreateCorpseBody(const c_Vector3& at, float heading, s_COM_
   static constexpr s_Try TRIES[] = {{0, 0, 0},    {PI / 4, 0, 0}, {-PI / 4, 0, 0}, {PI / 2, 0, 0}, {-PI / 2, 0, 0},
                                     {0, 0.5f, 0}, {0, -0.5f, 0},  {0, 0, 0.5f},    {0, 0, -0.5f}};
   for (const s_Try& t : TRIES) {
-    const c_Vector3 place = at + c_Vector3{t.x, t.y, 0.34f};
-    c_Matrix turn;
-    GAM_MAT_RotationZ(&turn, heading + t.turn);
-    body = COM_SNEAK2_Create(&place, &turn, own);
-    if (!body) continue;
-    normal = {0, 0, 1};
-    return true;
+    body = GM_PL_CreateLyingBody(at + c_Vector3{t.x, t.y, 0}, heading + t.turn, own, &normal);
+    if (body) return true;
   }
   return false;
 }

@@ -182,6 +182,9 @@ void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
   UpdateLean(dt, gait.keys);
   if (!gait.keys) {
     state_flags &= ~PL_MOVING;
+    // Once his dive has ended he drifts up, until his eyes are out.
+    constexpr float AFLOAT = 0.1f, RISES = 0.8f;  // metres, m/s
+    if (water.depth > AFLOAT && vel.z > -RISES && pl_flags < PL_HELD) vel.z = RISES + PL_FRICTION * dt;
     move_dir = vel;
     return;
   }
@@ -246,15 +249,36 @@ void c_GM_player::TickPushes(float dt) {
   }
 }
 
-void c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch) {
-  if (lying.body) return;
-  const c_Vector3 middle = at + c_Vector3(0, 0, 0.34f);
+c_SNEAK2* GM_PL_CreateLyingBody(const c_Vector3& at, float heading, s_COM_COL_sphdo* own, c_Vector3* up) {
+  constexpr float LENGTH = 1.32f, MOST_RISE = 0.7f, MOST_BEND = 0.2f;  // metres
+  c_Vector3 middle = at + c_Vector3(0, 0, 0.34f);
   c_Matrix turned;
   GAM_MAT_RotationZ(&turned, heading);
-  lying.body = COM_SNEAK2_Create(&middle, &turned, collision.shape);
+  *up = {0, 0, 1};
+  if (c_SNEAK2* const level = COM_SNEAK2_Create(&middle, &turned, own)) return level;
+
+  // Its head and its feet come down onto what is below them: a slope, stairs, the foot of a hill.
+  const c_Vector3 feet_to_head = turned.Row(1) * LENGTH;
+  const auto get_rise = [&](float along) {
+    const s_sphere end{middle + feet_to_head * along + c_Vector3(0, 0, MOST_RISE), PL_LYING_RADIUS};
+    const c_Vector3 down(0, 0, -2 * MOST_RISE);
+    float way;
+    COL_MoveSphere(&end, &down, &way, nullptr);
+    return MOST_RISE * (1 - 2 * way);
+  };
+  const float head = get_rise(0.5f), feet = get_rise(-0.5f), bend = (head + feet) / 2;
+  if (std::fabs(bend) > MOST_BEND) return nullptr;
+  middle.z += std::max(bend, 0.0f) + 0.05f;
+  GAM_MAT_FromEuler(&turned, std::atan2(feet - head, LENGTH), 0, heading);
+  *up = turned.Row(2);
+  return COM_SNEAK2_Create(&middle, &turned, own);
+}
+
+void c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch) {
+  if (lying.body) return;
+  lying.body = GM_PL_CreateLyingBody(at, heading, collision.shape, &lying.normal);
   if (lying.body && !keep_pitch) view.pitch -= GetPronePitch(lying.body);
   lying.yaw = 0;
-  lying.normal = {0, 0, 1};
 }
 
 void c_GM_player::ReleaseCrawlBody(bool keep_pitch) {

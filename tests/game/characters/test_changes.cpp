@@ -245,7 +245,10 @@ TEST_F(Changes, FromWaterIntoABoatSaveWhoHasNoAirLeft) {
   Enter("levels\\lakeside\\lakeside.sco");
   const c_Vector3 bed{34, 8, -2.9f};
   He().SetPos_FromScript(&bed, nullptr, nullptr, 0);
-  ASSERT_TRUE(Until([] { return He().breath.held > 0.5f; }));
+  ASSERT_TRUE(Until([&] {
+    He().pos = bed;  // else he rises
+    return He().breath.held > 0.5f;
+  }));
   for (u32 i = 0; i < GM_vehicles.Count(); i++)
     if (GM_PartPos(GM_vehicles.Get(i)->root).x > 20) He().link.EnterVehicle(GM_vehicles.Get(i), 0, 1);
   Seconds(0.2f);

@@ -119,6 +119,28 @@ TEST_F(Moving, AWallStopsHimAndALowRoofKeepsHimDown) {
   EXPECT_EQ(Me().stance.now, PL_STAND);
 }
 
+TEST_F(Moving, LiesDownOnSlopesInEveryHeadingAndStaysThere) {
+  for (const float x : {25, 32, 39, 46})
+    for (int turn = 0; turn < 8; turn++) {
+      SCOPED_TRACE(testing::Message() << "x " << x << ", heading " << turn * 45);
+      Put({x, 0, 0.1f}, static_cast<float>(turn) * 45 * DEGREE);
+      Hold("X", 0.1f);
+      Seconds(1.5f);
+      ASSERT_TRUE(Me().lying.body);
+      c_Vector3 head, later;
+      Me().GetWorldBonePos(SKE_HEAD, &head);
+      const c_Vector3 place = Me().pos;
+      Seconds(2);
+      EXPECT_LT(Me().pos.Dist(place), 0.01f);
+      Me().GetWorldBonePos(SKE_HEAD, &later);
+      EXPECT_LT(head.Dist(later), 0.06f) << "others see him lie along the ground at once";
+      const float heading = Me().view.yaw;
+      for (int i = 0; i < 75; i++) Do("look 20 0");
+      EXPECT_GT(std::remainder(Me().view.yaw - heading, TWO_PI), 0.5f);
+      EXPECT_LT(Me().pos.Dist(place), 0.05f) << "nor does turning take him down";
+    }
+}
+
 TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
   Put({10, 2, 0});
   Do("key W 2.3");
@@ -167,13 +189,38 @@ TEST_F(Moving, SwimsAtHalfSpeedAndRunsOutOfBreath) {
   Do("key W 1.5");
   Seconds(1.2f);
   EXPECT_NEAR(Me().vel.y, 1.45f, 0.05f);
-  EXPECT_TRUE(Until([] { return Me().health.Now() < Me().health.Full(); }, 12));
+  Seconds(0.5f);
+  const auto dive = [](float seconds) {
+    Me().view.pitch = 80 * DEGREE;
+    return "key W " + std::to_string(seconds);
+  };
+  Do(dive(9));
+  EXPECT_TRUE(Until([] { return Me().health.Now() < Me().health.Full(); }, 9));
+  Me().view.pitch = -80 * DEGREE;
   Hold("Space", 4);
   EXPECT_FALSE(Me().breath.under);
 
   Put({0, -30, -3.5f});
+  Do(dive(17));
   const c_GM_player& diver = Me();
   EXPECT_TRUE(Until([&] { return diver.GetPhase() == e_GM_pl_phase::dead; }, 16)) << "who stays below drowns";
+}
+
+TEST_F(Moving, WhoPressesNothingInWaterRisesUntilHisEyesAreOut) {
+  constexpr float SURFACE = -0.3f;
+  for (const float z : {-3.5f, -1.95f, 0.5f}) {
+    SCOPED_TRACE(z);
+    Put({0, -30, z});
+    Seconds(6);
+    for (int i = 0; i < 100; i++) {
+      c_Vector3 eye;
+      Me().GetWorldViewPos(&eye);
+      EXPECT_GT(eye.z, SURFACE);
+      EXPECT_LT(eye.z, SURFACE + 0.25f);
+      Frames(1);
+    }
+    EXPECT_FALSE(Me().breath.under);
+  }
 }
 
 TEST_F(Moving, AFrameWithoutTimeChangesNothing) {

@@ -1,0 +1,47 @@
+// The guard whom designers put into their first level: data/levels/meadow/meadow.scene has two of them.
+#include "tests/game/ai/mind/field.h"
+
+class Guard : public c_Field {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(StartLevel("levels\\meadow\\meadow.sco"));
+    ASSERT_TRUE(Until([] { return GNT_players->local_character && GNT_players->players.size() == 3; }));
+    Seconds(1);
+    GNT_players->ForEachGMPlayer([&](c_GM_player* p) {
+      if (p->ai) guards.push_back(p);
+    });
+    ASSERT_EQ(guards.size(), 2u);
+  }
+  static c_GM_player& Me() { return *GNT_players->local_character; }
+  static void Put(const c_Vector3& at) {
+    const u32 stance = PL_STAND;
+    const float heading = 0;
+    Me().SetPos_FromScript(&at, &stance, &heading, 0);
+  }
+
+  std::vector<c_GM_player*> guards;
+};
+
+TEST_F(Guard, SeesWhoShootsAtHimFromAfar) {
+  const auto knows = [&] { return Knows(guards[0], &Me()) || Knows(guards[1], &Me()); };
+  for (int burst = 0; burst < 10 && !knows(); burst++) {
+    Me().health.Set(Me().health.Full());
+    Do("face 30.7,40,1.4");  // beside him
+    Do("hold fire 0.3");
+    Seconds(2);
+  }
+  EXPECT_TRUE(knows());
+  EXPECT_TRUE(Until([&] { return IsHurt(&Me()); }, 20));
+}
+
+TEST_F(Guard, LooksForWhomHeHasLostWhereHeSawHimLast) {
+  const c_Vector3 seen{10, 10, 0};
+  Put(seen);
+  Me().health.Set(100000);
+  ASSERT_TRUE(Until([&] { return Knows(guards[0], &Me()) && Knows(guards[1], &Me()); }, 20));
+  Seconds(2);
+  Put({-85, -85, 0});  // farther than he sees
+  for (const c_GM_player* guard : guards)
+    EXPECT_TRUE(Until([&] { return guard->pos.Dist(seen) < 4; }, 60))
+        << "he was at " << guard->pos.x << ' ' << guard->pos.y;
+}
