@@ -255,7 +255,7 @@ bool c_Session::WaitsForPlayer() const {
 
 // Nobody looks at each picture then, and other programs want the processor. Other players' time goes on.
 bool c_Session::IsInBackground() const {
-  return screen && !screen->HasFocus() && !HasSteps() && options.task != e_TASK::editor && !GNT_game.IsMultiplayer();
+  return screen && !screen->HasFocus() && !HasSteps() && !GNT_game.IsMultiplayer();
 }
 
 // Painting takes most of a frame's time, so only the frames that somebody will see are painted.
