@@ -154,7 +154,7 @@ inline s_Pixels* FindShown(const s_RasterState& state, const s_Row& row, const f
   return out;
 }
 
-// How many times smaller texels are than pixels, as a power of two.
+// How many times smaller texels are than pixels, as a power of two; below 0 where they are larger.
 inline t_Int TexelScale(const s_Slopes& s, t_Float w) {
   return (((t_Int)(All(s.texel_area) * w * w * w) >> 23 & 255) - 126) >> 1;
 }
@@ -162,10 +162,16 @@ inline t_Int TexelScale(const s_Slopes& s, t_Float w) {
 // One size of a texture for all pixels, T = i32, or one for each, T = t_Int.
 template <class T>
 struct s_TexSize {
-  T shift;  // 0: the largest
-  t_Int last_x, last_y, start;
-  s_TexSize(const s_RasterState& state, T scale) {
+  T scale = T{} - 1000;  // how it is seen, as TexelScale says; at first not at all
+  T shift{};             // from the largest size to this one
+  t_Int last_x{}, last_y{}, start{};
+  t_Float width{}, height{};  // of the largest one, in 128ths of its texels
+  t_Int sharper{};  // at a leaf's edge the texture fades over a whole texel, which near by is many pixels wide
+  s_TexSize() = default;
+  s_TexSize(const s_RasterState& state, T seen) : scale(seen), sharper(TwoTo(Within(t_Int{} - seen, All(7)))) {
     const s_TexLevels& t = *state.picture;
+    width = All(static_cast<float>(t.w * 128));
+    height = All(static_cast<float>(t.h * 128));
     const i32 smallest = state.sizes ? static_cast<i32>(t.count - 1) : 0;
     shift = scale < 0 ? T{} : scale > smallest ? T{} + smallest : scale;
     last_x = t_Int{} + ((T{} + static_cast<i32>(t.w - 1)) >> shift);
@@ -209,22 +215,17 @@ constexpr i32 LEAST_COVERED = 32, WHOLE = 160;  // of 255: what little shows of 
 // The texture's colours, for pixels that see it at one scale, or for some with one of their own each. Leaves out where
 // it has holes or is clear.
 template <e_Blend BLEND, bool HOLES, class T>
-[[gnu::always_inline]] inline void TakeTexels(const s_RasterState& state, const s_Row& row, T scale, s_Pixels* from,
-                                              const s_Pixels* end) {
-  const s_TexLevels& picture = *state.picture;
-  const u32* const pix = picture.pix.data();
-  const t_Float width = All(static_cast<float>(picture.w * 128)), height = All(static_cast<float>(picture.h * 128));
-  const s_TexSize<T> size(state, scale);
-  // At a leaf's edge the texture fades over a whole texel, which near by is many pixels wide.
-  const t_Int sharper = TwoTo(Within(t_Int{} - scale, All(7)));
+[[gnu::always_inline]] inline void TakeTexels(const s_RasterState& state, const s_Row& row, const s_TexSize<T>& size,
+                                              s_Pixels* from, const s_Pixels* end) {
+  const u32* const pix = state.picture->pix.data();
   for (s_Pixels* p = from; p != end; p++) {
     const t_Float u = row.At(U_W, p->column) * p->w, v = row.At(V_W, p->column) * p->w;
     if (state.once) p->todo &= (u >= 0.0f) & (v >= 0.0f) & (u <= 1.0f) & (v <= 1.0f);
-    p->texel = Sample(state, pix, size, Whole(u * width), Whole(v * height));
+    p->texel = Sample(state, pix, size, Whole(u * size.width), Whole(v * size.height));
     const t_Int alpha = (t_Int)((t_Word)p->texel.ga >> 16);
     if constexpr (HOLES) {
       constexpr i32 HALF = 128;
-      p->coverage = state.no_edges ? (alpha == 255) & WHOLE : MulSmall(alpha - HALF, sharper) + HALF;
+      p->coverage = state.no_edges ? (alpha == 255) & WHOLE : MulSmall(alpha - HALF, size.sharper) + HALF;
       p->todo &= p->coverage > LEAST_COVERED;
     }
     if constexpr (BLEND != e_Blend::none) p->todo &= alpha > 0;  // most of a cloud's picture is clear sky
@@ -233,22 +234,25 @@ template <e_Blend BLEND, bool HOLES, class T>
 
 template <e_Blend BLEND, bool HOLES>
 [[gnu::always_inline]] inline void TakeTexels(const s_RasterState& state, const s_Slopes& s, const s_Row& row,
-                                              s_Pixels* from, s_Pixels* end) {
+                                              s_Pixels* from, s_Pixels* end, s_TexSize<i32>* size) {
   const auto scale = [&](const s_Pixels& p) {
     const t_Int out = TexelScale(s, p.w);
     return HOLES ? out : AtLeast0(out);
   };
-  // It only grows or only shrinks along a row.
+  // Ahead of the eye it only grows or only shrinks along a row.
   const auto have_one_scale = [&](const s_Pixels& first, const s_Pixels& last) {
     const t_Int at_first = scale(first), at_last = scale(last);
     return !Any((at_first != at_first[0]) | (at_last != at_first[0]) | (first.w < 0.0f) | (last.w < 0.0f));
   };
   for (s_Pixels* next; from != end; from = next) {
     next = have_one_scale(*from, end[-1]) ? end : from + 1;
-    if (have_one_scale(*from, next[-1]))
-      TakeTexels<BLEND, HOLES>(state, row, scale(*from)[0], from, next);
-    else
-      TakeTexels<BLEND, HOLES>(state, row, scale(*from), from, next);
+    const t_Int seen = scale(*from);
+    if (!have_one_scale(*from, next[-1])) {
+      TakeTexels<BLEND, HOLES>(state, row, s_TexSize(state, seen), from, next);
+      continue;
+    }
+    if (size->scale != seen[0]) *size = s_TexSize(state, seen[0]);
+    TakeTexels<BLEND, HOLES>(state, row, *size, from, next);
   }
 }
 
@@ -258,6 +262,7 @@ void PaintRows(s_Tile* tile, const s_RasterState& state, const s_Slopes& s, cons
   const t_Float fog_start = All(state.fog_start), fog_scale = All(state.fog_scale * 128), pull = All(state.pull);
   const t_Half white = t_Half{} + 255;
   s_Pixels pixels[MOST_IN_ROW];
+  s_TexSize<i32> size;
   for (i32 y = spans.first; y < spans.last; y++) {
     const i32 left = spans.left[y - spans.first], right = spans.right[y - spans.first];
     if (left >= right) continue;
@@ -265,7 +270,7 @@ void PaintRows(s_Tile* tile, const s_RasterState& state, const s_Slopes& s, cons
     const i32 row_start = static_cast<i32>(tile->Place(0, y));
     s_Pixels* const end = FindShown(state, row, tile->depth + row_start, left, right, origin, pixels);
     for (s_Pixels* p = pixels; p != end; p++) p->w = All(1.0f) / p->inv_w;
-    if constexpr (TEXTURED) TakeTexels<BLEND, HOLES>(state, s, row, pixels, end);
+    if constexpr (TEXTURED) TakeTexels<BLEND, HOLES>(state, s, row, pixels, end, &size);
     for (const s_Pixels* from = pixels; from != end; from++) {
       t_Int todo = from->todo;
       if ((HOLES || BLEND != e_Blend::none) && !Any(todo)) continue;
