@@ -15,14 +15,13 @@ typedef float t_Values __attribute__((vector_size(32), may_alias));  // the eigh
 
 constexpr float LIGHT_STEPS = 16320.25f / 128;  // of once the texture's brightness
 
-#if LANES > 4
 // Two pixels, each with its right neighbour.
-inline __m128i FetchTwo(const u32* pix, i32 first, i32 second) {
+inline __m128i FetchTwo(const u32* pix, u32 first, u32 second) {
   const __m128i a = _mm_loadl_epi64((const __m128i*)(pix + first));
   return (__m128i)_mm_loadh_pi((__m128)a, (const __m64*)(pix + second));
 }
-#endif
 
+// MulSmall multiplies whole numbers of 16 bits, the second of which is at least 0.
 #if LANES == 16
 const t_Int RAMP = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15};
 inline t_Float Min(t_Float a, t_Float b) { return _mm512_min_ps(a, b); }
@@ -31,6 +30,7 @@ inline t_Int Round(t_Float a) { return (t_Int)_mm512_cvtps_epi32(a); }
 inline t_Int Whole(t_Float a) { return (t_Int)_mm512_cvttps_epi32(a); }
 inline t_Half Least(t_Half a, t_Half b) { return (t_Half)_mm512_min_epi16((__m512i)a, (__m512i)b); }
 inline t_Half MulHigh(t_Half a, t_Half b) { return (t_Half)_mm512_mulhi_epu16((__m512i)a, (__m512i)b); }
+inline t_Int MulSmall(t_Int a, t_Int b) { return (t_Int)_mm512_madd_epi16((__m512i)a, (__m512i)b); }
 inline u32 Bits(t_Int mask) { return _mm512_movepi32_mask((__m512i)mask); }
 inline t_Int Look(const u32* table, t_Int index) {
   const __m512i values = _mm512_castsi256_si512(_mm256_loadu_si256((const __m256i*)table));
@@ -56,6 +56,7 @@ inline t_Int Round(t_Float a) { return (t_Int)_mm256_cvtps_epi32(a); }
 inline t_Int Whole(t_Float a) { return (t_Int)_mm256_cvttps_epi32(a); }
 inline t_Half Least(t_Half a, t_Half b) { return (t_Half)_mm256_min_epi16((__m256i)a, (__m256i)b); }
 inline t_Half MulHigh(t_Half a, t_Half b) { return (t_Half)_mm256_mulhi_epu16((__m256i)a, (__m256i)b); }
+inline t_Int MulSmall(t_Int a, t_Int b) { return (t_Int)_mm256_madd_epi16((__m256i)a, (__m256i)b); }
 inline u32 Bits(t_Int mask) { return static_cast<u32>(_mm256_movemask_ps((t_Float)mask)); }
 inline t_Int Look(const u32* table, t_Int index) {
   return (t_Int)_mm256_permutevar8x32_epi32(_mm256_loadu_si256((const __m256i*)table), (__m256i)index);
@@ -74,6 +75,7 @@ inline t_Int Round(t_Float a) { return (t_Int)_mm_cvtps_epi32(a); }
 inline t_Int Whole(t_Float a) { return (t_Int)_mm_cvttps_epi32(a); }
 inline t_Half Least(t_Half a, t_Half b) { return (t_Half)_mm_min_epi16((__m128i)a, (__m128i)b); }
 inline t_Half MulHigh(t_Half a, t_Half b) { return (t_Half)_mm_mulhi_epu16((__m128i)a, (__m128i)b); }
+inline t_Int MulSmall(t_Int a, t_Int b) { return (t_Int)_mm_madd_epi16((__m128i)a, (__m128i)b); }
 inline u32 Bits(t_Int mask) { return static_cast<u32>(_mm_movemask_ps((t_Float)mask)); }
 inline t_Int Look(const u32* table, t_Int index) {
   t_Int out;
@@ -81,10 +83,10 @@ inline t_Int Look(const u32* table, t_Int index) {
   return out;
 }
 inline void Fetch(const u32* pix, t_Int index, t_Word* left, t_Word* right) {
-  for (int i = 0; i < LANES; i++) {
-    (*left)[i] = pix[index[i]];
-    (*right)[i] = pix[index[i] + 1];
-  }
+  const t_Word i = (t_Word)index;
+  const __m128 a = (__m128)FetchTwo(pix, i[0], i[1]), b = (__m128)FetchTwo(pix, i[2], i[3]);
+  *left = (t_Word)_mm_shuffle_ps(a, b, 0x88);
+  *right = (t_Word)_mm_shuffle_ps(a, b, 0xDD);
 }
 #endif
 
@@ -92,7 +94,9 @@ inline bool Any(t_Int mask) { return Bits(mask); }
 inline t_Float All(float v) { return v - t_Float{}; }
 inline t_Int All(i32 v) { return v - t_Int{}; }
 inline t_Float ToFloat(t_Int v) { return __builtin_convertvector(v, t_Float); }
+inline t_Int AtLeast0(t_Int v) { return v & ~(v >> 31); }
 inline t_Int Within(t_Int v, t_Int most) { return v < 0 ? All(0) : v > most ? most : v; }
+inline t_Int TwoTo(t_Int power) { return Whole((t_Float)((power + 127) << 23)); }
 inline t_Int Twice(t_Int share) { return share | share << 16; }  // for both channels
 
 // a + (b - a) * share, share 0..128
@@ -101,7 +105,7 @@ inline t_Half Mix(t_Half a, t_Half b, t_Int share) { return a + ((b - a) * (t_Ha
 struct s_Colours {
   t_Half br, ga;  // blue and red, green and alpha
 };
-inline s_Colours Split(t_Word p) { return {(t_Half)(p & 0xFF00FF), (t_Half)(p >> 8 & 0xFF00FF)}; }
+inline s_Colours Split(t_Word p) { return {(t_Half)(p & 0xFF00FF), (t_Half)((t_Bits)p >> 8)}; }
 
 // How the values of a triangle change across the screen.
 struct s_Slopes {
@@ -111,109 +115,175 @@ struct s_Slopes {
 };
 enum : u32 { INV_W, U_W, V_W, BLUE, GREEN, RED, ALPHA };
 
-// The size of texels on the screen: 0 or 1 where they are as large as pixels, and 2 more for each time half as large.
-inline t_Int TexelPower(const s_Slopes& s, t_Float w) {
-  return ((t_Int)(All(s.texel_area) * w * w * w) >> 23 & 255) - 126;
-}
+struct s_Spans {  // the pixels of a triangle in each row of a tile, from its first row to its last
+  i32 first = 0, last = 0;
+  alignas(64) i32 left[TILE + LANES], right[TILE + LANES];
+};
 
-constexpr i32 LEAST_COVERED = 32, WHOLE = 160;  // of 255: what little shows of a leaf, or through it, is left out
-// How much of each pixel a leaf covers. At its edge the texture fades over a whole texel, which near by is many pixels
-// wide.
-inline t_Int Coverage(t_Int alpha, t_Int power) {
-  constexpr i32 HALF = 128;
-  return ((alpha - HALF) << Within(-(power >> 1), All(7))) + HALF;
-}
+struct s_Row {  // of a triangle
+  t_Values start, dx;
+  t_Float At(u32 which, t_Float column) const { return All(start[which]) + All(dx[which]) * column; }
+};
 
-// The textures' colours at these places, mixed from four neighbours.
-[[gnu::always_inline]] inline s_Colours Sample(const s_RasterState& state, const s_Slopes& s, t_Float w, t_Float u_w,
-                                               t_Float v_w) {
-  const s_TexLevels& t = *state.picture;
-  const u32 half = state.filtered ? 64 : 0;
-  t_Int u = Whole(u_w * w * All(static_cast<float>(t.w * 128))),
-        v = Whole(v_w * w * All(static_cast<float>(t.h * 128)));
-  t_Int mask_x = All(static_cast<i32>(t.w - 1)), mask_y = All(static_cast<i32>(t.h - 1)), start = All(0);
-  if (state.sizes && t.count > 1) {
-    t_Int level = TexelPower(s, w) >> 1;
-    level = level < 0 ? All(0) : level;
-    level = level > static_cast<i32>(t.count - 1) ? All(static_cast<i32>(t.count - 1)) : level;
-    start = Look(t.start, level);
-    u >>= level;
-    v >>= level;
-    mask_x >>= level;
-    mask_y >>= level;
+// Pixels beside each other, as many as are painted at a time. A row goes through each step as a whole: the next pixels
+// need not wait for what these take from memory.
+struct s_Pixels {
+  i32 x;
+  t_Int todo;
+  t_Float column;  // from the left edge of the area
+  t_Float inv_w, w;
+  s_Colours texel;
+  t_Int coverage;  // by a leaf, of 255
+};
+constexpr u32 MOST_IN_ROW = TILE / LANES + 1;
+
+// Those from `left` to `right` that nothing nearer hides. Answers where they end.
+inline s_Pixels* FindShown(const s_RasterState& state, const s_Row& row, const float* depth, i32 left, i32 right,
+                           i32 origin, s_Pixels* out) {
+  const t_Int untested = All(state.ztest ? 0 : -1);
+  const t_Float pull = All(state.pull);
+  for (i32 x = left & -LANES; x < right; x += LANES) {
+    const t_Int pixel = RAMP + x;
+    out->x = x;
+    out->column = ToFloat(pixel - origin);
+    out->inv_w = row.At(INV_W, out->column);
+    const t_Int in_front = out->inv_w * pull >= *reinterpret_cast<const t_Float*>(depth + x);
+    out->todo = (pixel >= left) & (pixel < right) & (in_front | untested);
+    out += Any(out->todo);
   }
+  return out;
+}
+
+// How many times smaller texels are than pixels, as a power of two; below 0 where they are larger.
+inline t_Int TexelScale(const s_Slopes& s, t_Float w) {
+  return (((t_Int)(All(s.texel_area) * w * w * w) >> 23 & 255) - 126) >> 1;
+}
+
+// One size of a texture for all pixels, T = i32, or one for each, T = t_Int.
+template <class T>
+struct s_TexSize {
+  T scale = T{} - 1000;  // how it is seen, as TexelScale says; at first not at all
+  T shift{};             // from the largest size to this one
+  t_Int last_x{}, last_y{}, start{};
+  t_Float width{}, height{};  // of the largest one, in 128ths of its texels
+  t_Int sharper{};  // at a leaf's edge the texture fades over a whole texel, which near by is many pixels wide
+  s_TexSize() = default;
+  s_TexSize(const s_RasterState& state, T seen) : scale(seen), sharper(TwoTo(Within(t_Int{} - seen, All(7)))) {
+    const s_TexLevels& t = *state.picture;
+    width = All(static_cast<float>(t.w * 128));
+    height = All(static_cast<float>(t.h * 128));
+    const i32 smallest = state.sizes ? static_cast<i32>(t.count - 1) : 0;
+    shift = scale < 0 ? T{} : scale > smallest ? T{} + smallest : scale;
+    last_x = t_Int{} + ((T{} + static_cast<i32>(t.w - 1)) >> shift);
+    last_y = t_Int{} + ((T{} + static_cast<i32>(t.h - 1)) >> shift);
+    if constexpr (sizeof(T) == sizeof(i32))
+      start = All(static_cast<i32>(t.start[shift]));
+    else
+      start = Look(t.start, shift);
+  }
+};
+
+// The colours at these places, in 128ths of the largest size's texels, mixed from four neighbours.
+template <class T>
+[[gnu::always_inline]] inline s_Colours Sample(const s_RasterState& state, const u32* pix, const s_TexSize<T>& size,
+                                               t_Int u, t_Int v) {
   // Unsigned: there may be anything where there is no triangle.
-  u = (t_Int)((t_Word)u - half);
-  v = (t_Int)((t_Word)v - half);
+  const u32 half = state.filtered ? 64 : 0;
+  u = (t_Int)((t_Word)(u >> size.shift) - half);
+  v = (t_Int)((t_Word)(v >> size.shift) - half);
   if (!state.repeats) {
-    u = Within(u, mask_x << 7);
-    v = Within(v, mask_y << 7);
+    u = Within(u, size.last_x << 7);
+    v = Within(v, size.last_y << 7);
   }
-  const t_Int x = u >> 7 & mask_x, y = v >> 7 & mask_y, pitch = mask_x + 2;
+  const t_Int pitch = size.last_x + 2;
+  const t_Int place = MulSmall(v >> 7 & size.last_y, pitch) + (u >> 7 & size.last_x) + size.start;
   t_Word top_left, top_right, low_left, low_right;
-  Fetch(t.pix.data(), start + y * pitch + x, &top_left, &top_right);
+  Fetch(pix, place, &top_left, &top_right);
   if (!state.filtered) return Split(top_left);
-  Fetch(t.pix.data(), start + ((y + 1) & mask_y) * pitch + x, &low_left, &low_right);
+  if constexpr (sizeof(T) == sizeof(i32))
+    Fetch(pix + pitch[0], place, &low_left, &low_right);
+  else
+    Fetch(pix, place + pitch, &low_left, &low_right);
   const t_Int share_u = Twice(u & 127), share_v = Twice(v & 127);
   const s_Colours a = Split(top_left), b = Split(top_right), c = Split(low_left), d = Split(low_right);
   return {Mix(Mix(a.br, c.br, share_v), Mix(b.br, d.br, share_v), share_u),
           Mix(Mix(a.ga, c.ga, share_v), Mix(b.ga, d.ga, share_v), share_u)};
 }
 
-struct s_Spans {  // the pixels of a triangle in each row of a tile, from its first row to its last
-  i32 first = 0, last = 0;
-  alignas(64) i32 left[TILE + LANES], right[TILE + LANES];
-};
+constexpr i32 LEAST_COVERED = 32, WHOLE = 160;  // of 255: what little shows of a leaf, or through it, is left out
+
+// The texture's colours, for pixels that see it at one scale, or for some with one of their own each. Leaves out where
+// it has holes or is clear.
+template <e_Blend BLEND, bool HOLES, class T>
+[[gnu::always_inline]] inline void TakeTexels(const s_RasterState& state, const s_Row& row, const s_TexSize<T>& size,
+                                              s_Pixels* from, const s_Pixels* end) {
+  const u32* const pix = state.picture->pix.data();
+  for (s_Pixels* p = from; p != end; p++) {
+    const t_Float u = row.At(U_W, p->column) * p->w, v = row.At(V_W, p->column) * p->w;
+    if (state.once) p->todo &= (u >= 0.0f) & (v >= 0.0f) & (u <= 1.0f) & (v <= 1.0f);
+    p->texel = Sample(state, pix, size, Whole(u * size.width), Whole(v * size.height));
+    const t_Int alpha = (t_Int)((t_Word)p->texel.ga >> 16);
+    if constexpr (HOLES) {
+      constexpr i32 HALF = 128;
+      p->coverage = state.no_edges ? (alpha == 255) & WHOLE : MulSmall(alpha - HALF, size.sharper) + HALF;
+      p->todo &= p->coverage > LEAST_COVERED;
+    }
+    if constexpr (BLEND != e_Blend::none) p->todo &= alpha > 0;  // most of a cloud's picture is clear sky
+  }
+}
+
+template <e_Blend BLEND, bool HOLES>
+[[gnu::always_inline]] inline void TakeTexels(const s_RasterState& state, const s_Slopes& s, const s_Row& row,
+                                              s_Pixels* from, s_Pixels* end, s_TexSize<i32>* size) {
+  const auto scale = [&](const s_Pixels& p) {
+    const t_Int out = TexelScale(s, p.w);
+    return HOLES ? out : AtLeast0(out);
+  };
+  // Ahead of the eye it only grows or only shrinks along a row.
+  const auto have_one_scale = [&](const s_Pixels& first, const s_Pixels& last) {
+    const t_Int at_first = scale(first), at_last = scale(last);
+    return !Any((at_first != at_first[0]) | (at_last != at_first[0]) | (first.w < 0.0f) | (last.w < 0.0f));
+  };
+  for (s_Pixels* next; from != end; from = next) {
+    next = have_one_scale(*from, end[-1]) ? end : from + 1;
+    const t_Int seen = scale(*from);
+    if (!have_one_scale(*from, next[-1])) {
+      TakeTexels<BLEND, HOLES>(state, row, s_TexSize(state, seen), from, next);
+      continue;
+    }
+    if (size->scale != seen[0]) *size = s_TexSize(state, seen[0]);
+    TakeTexels<BLEND, HOLES>(state, row, *size, from, next);
+  }
+}
 
 template <bool TEXTURED, e_Blend BLEND, bool HOLES = false>
 void PaintRows(s_Tile* tile, const s_RasterState& state, const s_Slopes& s, const s_Spans& spans, i32 origin) {
   const s_Colours fog = Split(t_Word{} + (BLEND == e_Blend::add ? 0 : state.fog_argb));
+  const t_Float fog_start = All(state.fog_start), fog_scale = All(state.fog_scale * 128), pull = All(state.pull);
   const t_Half white = t_Half{} + 255;
+  s_Pixels pixels[MOST_IN_ROW];
+  s_TexSize<i32> size;
   for (i32 y = spans.first; y < spans.last; y++) {
     const i32 left = spans.left[y - spans.first], right = spans.right[y - spans.first];
     if (left >= right) continue;
-    const t_Values row = s.start + s.dy * (static_cast<float>(y) + 0.5f - s.y);
-    const auto along = [&](u32 which, t_Float x) { return All(row[which]) + All(s.dx[which]) * x; };
-    for (i32 x = left & -LANES; x < right; x += LANES) {
-      const t_Int column = RAMP + x;
-      const t_Float at = ToFloat(column - origin);
-      const u32 place = tile->Place(x, y);
+    const s_Row row{s.start + s.dy * (static_cast<float>(y) + 0.5f - s.y), s.dx};
+    const i32 row_start = static_cast<i32>(tile->Place(0, y));
+    s_Pixels* const end = FindShown(state, row, tile->depth + row_start, left, right, origin, pixels);
+    for (s_Pixels* p = pixels; p != end; p++) p->w = All(1.0f) / p->inv_w;
+    if constexpr (TEXTURED) TakeTexels<BLEND, HOLES>(state, s, row, pixels, end, &size);
+    for (const s_Pixels* from = pixels; from != end; from++) {
+      t_Int todo = from->todo;
+      if ((HOLES || BLEND != e_Blend::none) && !Any(todo)) continue;
+      const u32 place = static_cast<u32>(row_start + from->x);
       t_Float* const depth = reinterpret_cast<t_Float*>(tile->depth + place);
       t_Word* const colour = reinterpret_cast<t_Word*>(tile->colour + place);
-      const t_Float inv_w = along(INV_W, at), here = inv_w * All(state.pull);
-      t_Int todo = (column >= left) & (column < right);
-      if (state.ztest) todo &= here >= *depth;
-      if (!Any(todo)) continue;
-
-      const t_Float w = All(1.0f) / inv_w;
-      s_Colours texel{white, white};
-      t_Int coverage = All(0), fringe = All(0);
-      if constexpr (TEXTURED) {
-        const t_Float u_w = along(U_W, at), v_w = along(V_W, at);
-        if (state.once) {
-          const t_Float u = u_w * w, v = v_w * w;
-          todo &= (u >= 0.0f) & (v >= 0.0f) & (u <= 1.0f) & (v <= 1.0f);
-        }
-        texel = Sample(state, s, w, u_w, v_w);
-        if constexpr (HOLES) {
-          const t_Int alpha = (t_Int)((t_Word)texel.ga >> 16);
-          if (state.no_edges) {
-            todo &= alpha == 255;
-          } else {
-            coverage = Coverage(alpha, TexelPower(s, w));
-            fringe = todo & (coverage > LEAST_COVERED) & (coverage < WHOLE);
-            todo &= coverage >= WHOLE;
-          }
-          if (!Any(todo | fringe)) continue;
-        }
-        if constexpr (BLEND != e_Blend::none) {  // most of a cloud's picture is clear sky
-          todo &= (t_Int)((t_Word)texel.ga >> 16) > 0;
-          if (!Any(todo)) continue;
-        }
-      }
+      const t_Float here = from->inv_w * pull;
+      const s_Colours texel = TEXTURED ? from->texel : s_Colours{white, white};
       // 16 bits of texel by 16 of light, so that plain colours come out exactly.
-      const t_Float steps = w * All(LIGHT_STEPS);
-      const auto light = [&](u32 which) { return Round(Min(Max(along(which, at) * steps, All(0.0f)), All(32700.0f))); };
+      const t_Float steps = from->w * All(LIGHT_STEPS);
+      const auto light = [&](u32 which) {
+        return Round(Min(Max(row.At(which, from->column) * steps, All(0.0f)), All(32700.0f)));
+      };
       const t_Int alpha_light = BLEND == e_Blend::none ? All(16320) : light(ALPHA);
       const auto lit = [&](t_Half colours, t_Int first, t_Int second) {
         const t_Half full = MulHigh((t_Half)((t_Bits)colours * 257), (t_Half)(first | second << 16));
@@ -221,8 +291,8 @@ void PaintRows(s_Tile* tile, const s_RasterState& state, const s_Slopes& s, cons
       };
       s_Colours p{lit(texel.br, light(BLUE), light(RED)), lit(texel.ga, light(GREEN), alpha_light)};
       const t_Int alpha = (t_Int)((t_Word)p.ga >> 16);
-      if (state.fog_scale > 0) {
-        t_Float f = (w - All(state.fog_start)) * All(state.fog_scale * 128);
+      const t_Float f = (from->w - fog_start) * fog_scale;
+      if (Any(f >= 1.0f)) {
         const t_Int share = Whole(Min(Max(f, All(0.0f)), All(128.0f)));
         p.br = Mix(p.br, fog.br, Twice(share));
         p.ga = Mix(p.ga, fog.ga, share);
@@ -238,12 +308,15 @@ void PaintRows(s_Tile* tile, const s_RasterState& state, const s_Slopes& s, cons
           p = {Mix(behind.br, p.br, share), Mix(behind.ga, p.ga, share)};
       }
       const t_Word argb = (t_Word)p.br | (t_Word)p.ga << 8 | 0xFF000000;
-      if constexpr (HOLES)
-        for (u32 bits = Bits(fringe); bits; bits &= bits - 1) {
+      if constexpr (HOLES) {
+        const t_Int whole = from->coverage >= WHOLE;
+        for (u32 bits = Bits(todo & ~whole); bits; bits &= bits - 1) {
           const int i = __builtin_ctz(bits);
-          const u32 alpha = static_cast<u32>(coverage[i] * 255 / WHOLE);
-          *tile->next_fringe++ = {place + static_cast<u32>(i), here[i], (argb[i] & 0xFFFFFF) | alpha << 24};
+          const u32 share = static_cast<u32>(from->coverage[i] * 255 / WHOLE);
+          *tile->next_fringe++ = {place + static_cast<u32>(i), here[i], (argb[i] & 0xFFFFFF) | share << 24};
         }
+        todo &= whole;
+      }
       *colour = todo ? argb : *colour;
       if (state.zwrite) *depth = todo ? here : *depth;
     }

@@ -174,7 +174,7 @@ void c_Raster::Resize(u32 w, u32 h) {
   height = h;
   const u32 groups = (w + MAX_LANES - 1) / MAX_LANES;
   canvas.pitch = groups * MAX_LANES;
-  colour.assign(size_t{groups} * h + 2, {});
+  colour.assign(1 + size_t{groups} * h + EDGE_MARGIN / MAX_LANES, {});
   smoothed.clear();
   depth.assign(size_t{groups} * h, {});
   canvas.colour = colour[1].pixel;

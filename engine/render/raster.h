@@ -52,7 +52,7 @@ class c_Raster {
   void PaintTile(u32 tile, bool all);
   void CopyTile(s_Tile*, bool to_tile);
 
-  std::vector<s_Group> colour, depth, smoothed;  // colours have a group more at each end
+  std::vector<s_Group> colour, depth, smoothed;  // colours have room at both ends, for smoothing
   std::vector<u8> edges_below, edges_right;
   struct s_Fringes {
     std::vector<s_Fringe> room;

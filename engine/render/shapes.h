@@ -10,7 +10,8 @@
 constexpr u32 TILE = 64;       // pixels, each way
 constexpr u32 TEX_LEVELS = 8;  // of a picture and its ever smaller copies
 
-// One picture in all its sizes. Sides are powers of two; each row repeats its first pixel at its end.
+// One picture in all its sizes. Sides are powers of two; each row repeats its first pixel at its end, and the first row
+// follows the last one once more.
 struct s_TexLevels {
   u32 w = 0, h = 0, count = 0;
   u32 start[TEX_LEVELS] = {};  // of each size in `pix`

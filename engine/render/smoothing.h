@@ -8,7 +8,7 @@ constexpr u32 EDGE_REACH = 8;    // how many pixels an edge is followed, each wa
 constexpr u32 EDGE_MARGIN = 32;  // columns without edges on both sides; above and below there are EDGE_REACH + 1 rows
 
 struct s_Smoothing {
-  const u32* from;  // 0xFFRRGGBB, with room for MAX_LANES more before and behind
+  const u32* from;  // 0xFFRRGGBB, with room for MAX_LANES more before and EDGE_MARGIN behind
   u32* to;
   u32 pitch, width, height;
   // Of each pixel, all bits or none: whether an edge runs below it, and whether one runs to its right.

@@ -21,33 +21,46 @@ inline T Read(const void* from) {
   return out;
 }
 
+// Pack makes the marks of all pixels from what is known of four times LANES.
 #if LANES == 8
 inline u32 Bits(t_Marks marks) { return static_cast<u32>(_mm256_movemask_epi8((__m256i)marks)); }
+inline t_Marks Pack(t_Int a, t_Int b, t_Int c, t_Int d) {
+  const __m256i halves =
+      _mm256_packs_epi16(_mm256_packs_epi32((__m256i)a, (__m256i)b), _mm256_packs_epi32((__m256i)c, (__m256i)d));
+  return (t_Marks)_mm256_permutevar8x32_epi32(halves, _mm256_setr_epi32(0, 4, 1, 5, 2, 6, 3, 7));
+}
 inline t_Marks Apart(t_Marks a, t_Marks b) {
   return (t_Marks)_mm256_or_si256(_mm256_subs_epu8((__m256i)a, (__m256i)b), _mm256_subs_epu8((__m256i)b, (__m256i)a));
 }
 #else
 inline u32 Bits(t_Marks marks) { return static_cast<u32>(_mm_movemask_epi8((__m128i)marks)); }
+inline t_Marks Pack(t_Int a, t_Int b, t_Int c, t_Int d) {
+  return (t_Marks)_mm_packs_epi16(_mm_packs_epi32((__m128i)a, (__m128i)b), _mm_packs_epi32((__m128i)c, (__m128i)d));
+}
 inline t_Marks Apart(t_Marks a, t_Marks b) {
   return (t_Marks)_mm_or_si128(_mm_subs_epu8((__m128i)a, (__m128i)b), _mm_subs_epu8((__m128i)b, (__m128i)a));
 }
 #endif
 
-void FindEdges(const s_Smoothing& s, u32 first_row, u32 last_row) {
+inline t_Int Differ(const u32* a, const u32* b) {
   constexpr u8 STEP = 24;  // of any colour: less is no edge
+  return (t_Int)(Apart(Read<t_Marks>(a), Read<t_Marks>(b)) > STEP) != 0;
+}
+
+void FindEdges(const s_Smoothing& s, u32 first_row, u32 last_row) {
   const auto mark = [](u8* to, const u32* a, const u32* b) {
-    const t_Int differ = (t_Int)(Apart(Read<t_Marks>(a), Read<t_Marks>(b)) > STEP) != 0;
-    const t_FewMarks marks = __builtin_convertvector((t_Word)differ, t_FewMarks);
+    const t_Marks marks = Pack(Differ(a, b), Differ(a + LANES, b + LANES), Differ(a + 2 * LANES, b + 2 * LANES),
+                               Differ(a + 3 * LANES, b + 3 * LANES));
     __builtin_memcpy(to, &marks, sizeof marks);
   };
   for (u32 y = first_row; y < last_row; y++) {
     const u32* const row = s.from + size_t{y} * s.pitch;
     u8 *const below = s.below + y * s.edge_pitch, *const right = s.right + y * s.edge_pitch;
-    for (u32 x = 0; x < s.width; x += LANES) {
+    for (u32 x = 0; x < s.width; x += MARKS) {
       if (y + 1 < s.height) mark(below + x, row + x, row + x + s.pitch);
       mark(right + x, row + x, row + x + 1);
     }
-    for (u32 x = s.width; x < s.width + LANES; x++) below[x] = right[x] = 0;
+    for (u32 x = s.width; x < s.width + MARKS; x++) below[x] = right[x] = 0;
     right[s.width - 1] = 0;
   }
 }

@@ -96,8 +96,8 @@ void ThickenAlpha(s_Size* size) {
 
 void AddLevel(const s_Size& size, s_TexLevels* out) {
   out->start[out->count++] = static_cast<u32>(out->pix.size());
-  for (u32 y = 0; y < size.h; y++) {
-    const auto row = size.pix.begin() + static_cast<iptr>(y * size.w);
+  for (u32 y = 0; y <= size.h; y++) {
+    const auto row = size.pix.begin() + static_cast<iptr>(y % size.h * size.w);
     out->pix.insert(out->pix.end(), row, row + size.w);
     out->pix.push_back(*row);
   }
@@ -245,7 +245,7 @@ const s_TexLevels& c_TextureTable::SceneLevels(s_SoftTexture* t) {
   auto levels = std::make_unique<s_TexLevels>();
   levels->w = PowerOfTwo(t->w, t->largest_side);
   levels->h = PowerOfTwo(t->h, t->largest_side);
-  levels->pix.reserve(size_t{levels->w + 1} * levels->h * 3 / 2);
+  levels->pix.reserve(size_t{levels->w + 1} * (levels->h + 1) * 3 / 2);
   s_Size size = Scaled(t->pixels, t->w, t->h, levels->w, levels->h);
   AddLevel(size, levels.get());
   while ((size.w > 1 || size.h > 1) && levels->count < TEX_LEVELS) {
@@ -267,9 +267,9 @@ const s_TexLevels& c_TextureTable::ScreenLevel(s_SoftTexture* t) {
   level->w = std::bit_ceil(t->w);
   level->h = std::bit_ceil(t->h);
   level->count = 1;
-  level->pix.resize(size_t{level->w + 1} * level->h);
-  for (u32 y = 0; y < level->h; y++) {
-    const u32* from = t->pixels.data() + size_t{std::min(y, t->h - 1)} * t->w;
+  level->pix.resize(size_t{level->w + 1} * (level->h + 1));
+  for (u32 y = 0; y <= level->h; y++) {
+    const u32* from = t->pixels.data() + size_t{std::min(y % level->h, t->h - 1)} * t->w;
     u32* to = level->pix.data() + size_t{y} * (level->w + 1);
     memcpy(to, from, t->w * sizeof *to);
     std::fill(to + t->w, to + level->w + 1, t->w == level->w ? from[0] : from[t->w - 1]);

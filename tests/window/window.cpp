@@ -220,7 +220,7 @@ TEST_F(Windowed, AllOfTheWindowStaysOnTheDisplay) {
       return is.x == x && is.y == y && is.width == width && is.height == height;
     });
   };
-  constexpr int OF_800 = 0, OF_1920 = 6;
+  constexpr int OF_800 = 1, OF_1920 = 7;
   EXPECT_TRUE(stands(240, 180, 800, 600));
   set("opt.gfx.fullscreen", 1);
   EXPECT_TRUE(stands(0, 0, 1280, 960));

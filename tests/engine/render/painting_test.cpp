@@ -16,7 +16,7 @@ s_TexLevels Leaves() {
   s_CRT_Rand dice{7};
   for (u32 w = t.w, h = t.h; t.count < TEX_LEVELS; w = std::max(w / 2, 1u), h = std::max(h / 2, 1u)) {
     t.start[t.count++] = static_cast<u32>(t.pix.size());
-    for (u32 i = 0; i < (w + 1) * h; i++) t.pix.push_back(static_cast<u32>(dice.Next()) * 0x30021 + i * 0x1030507);
+    for (u32 i = 0; i < (w + 1) * (h + 1); i++) t.pix.push_back(static_cast<u32>(dice.Next()) * 0x30021 + i * 0x1030507);
   }
   return t;
 }
@@ -89,7 +89,7 @@ TEST(PaintingTest, EveryMachinePaintsTheSamePicture) {
 // White leaves whose texture covers half of each pixel, then black, which stands behind the upper ones alone.
 TEST(PaintingTest, WhatIsPaintedLaterShowsThroughTheThinLeavesBeforeIt) {
   s_TexLevels half{.w = 1, .h = 1, .count = 1};
-  half.pix = {0x50FFFFFF, 0x50FFFFFF};
+  half.pix.assign(4, 0x50FFFFFF);
   c_Raster raster(W, H);
   raster.Clear(0, 0, W, H, true, 0x00FF00, true);
   const auto fill = [&](const s_RasterState& state, u32 from, u32 to, float iw, float light) {
