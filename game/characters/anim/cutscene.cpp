@@ -1,6 +1,7 @@
 #include "game/characters/anim/cutscene.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "base/numbers.h"
@@ -224,10 +225,9 @@ bool c_GM_CedMovie::PlacePlayer(i32 tick, const s_GM_CedActor& actor) {
   c_Matrix place;
   if (!character || character->GetPhase() != e_GM_pl_phase::alive) return true;  // who is killed falls
   if (!GetPlace(&anim, track, tick, &place)) return true;
-  c_Vector3 angles, scale, position;
-  GAM_MAT_Decompose(place, &angles.x, &angles.y, &angles.z, &scale.x, &scale.y, &scale.z, &position.x, &position.y,
-                    &position.z);
-  character->SetPos_FromScript(&position, nullptr, &angles.z, false);
+  const c_Vector3 position = place.Row(3), forward = place.Row(1);
+  const float heading = std::atan2(forward.x, forward.y);  // of an exact quarter turn, the matrix's angles are others
+  character->SetPos_FromScript(&position, nullptr, &heading, false);
   return true;
 }
 

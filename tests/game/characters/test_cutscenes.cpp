@@ -1,4 +1,5 @@
 #include "engine/files/paths.h"
+#include "engine/skeleton/quaternion.h"
 #include "game/ai/agent.h"
 #include "game/characters/anim/cutscene.h"
 #include "game/core/play_rules.h"
@@ -18,15 +19,15 @@ constexpr u32 CHUNK_SETTINGS = 3;
 
 class Cutscene : public c_Course {
  protected:
-  void Play(const std::string& movie) {
+  void Play(const std::string& movie,
+            const std::string& walk = Track("walk", 0, MANM_POS_LINEAR, {{0, {2, 0, 0}}, {959, {2, 2, 0}}})) {
     const auto put = [](const char* name, const std::string& bytes) {
       FILE* const file = FS_fopen(name, "wb");
       fwrite(bytes.data(), 1, bytes.size(), file);
       fclose(file);
     };
     put("a.ced", movie);
-    put("a.manm", Head(2, 2) + Track("cam", 0, MANM_POS_LINEAR, {{0, {1, 2, 3}}}) +
-                      Track("walk", 0, MANM_POS_LINEAR, {{0, {2, 0, 0}}, {959, {2, 2, 0}}}));
+    put("a.manm", Head(2, 2) + Track("cam", 0, MANM_POS_LINEAR, {{0, {1, 2, 3}}}) + walk);
     GAM_CED_Play("a.ced", "a.manm");
   }
   static bool IsPlayerFree() { return GM_level.GetPcControl()->allowed[PC_MOVE]; }
@@ -46,6 +47,19 @@ TEST_F(Cutscene, MovesCameraAndActorsAndFreesThePlayerAtItsEnd) {
   GAM_CED_Stop(1);  // the actor stays where the movie has left him
   EXPECT_NEAR(actor->pos.y, 2, 0.1);
   EXPECT_FALSE(actor->pl_flags & PL_HELD);
+}
+
+TEST_F(Cutscene, AnActorLooksWhereHisTrackTurnsHim) {
+  ASSERT_TRUE(Enter());
+  c_GM_player* const actor = Add({4, 0, 0});
+  ASSERT_NE(actor, nullptr);
+  for (const float degrees : {90.0f, -90.0f, 30.0f}) {
+    const s_Quat turn = QUAT_FromEuler(c_Vector3(0, 0, degrees * PI / 180));
+    Play(Movie(), Track("walk", 1, MANM_ROT_SLERP, {{0, {turn.x, turn.y, turn.z, turn.w}}}));
+    Frames(2);
+    EXPECT_NEAR(std::sin(actor->view.yaw), std::sin(degrees * PI / 180), 0.01) << degrees;
+    GAM_CED_Stop(1);
+  }
 }
 
 TEST_F(Cutscene, AnActorWhoIsKilledFallsAndStaysThere) {
