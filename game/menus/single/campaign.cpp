@@ -166,7 +166,11 @@ u32 c_GM_Campaign::ReadNumber(e_GM_Progress which, u32* difficulty) const {
 u32 c_GM_Campaign::ReadProgress(e_GM_Progress which, u32* difficulty) const {
   const u32 number = ReadNumber(which, difficulty);
   std::vector<u8> bytes;
-  FS_ReadAll((GetSaveFolder() + VARIABLES_FILE).c_str(), &bytes);
+  if (!FS_ReadAll((GetSaveFolder() + VARIABLES_FILE).c_str(), &bytes)) {  // earlier versions kept the number alone
+    const s_GM_CampaignSave* const save = number && which == GM_PROGRESS_PRESENT ? GetNewestOfRun() : nullptr;
+    const s_GM_CampaignLevel* const level = save ? FindLevelOfFile(save->level.c_str()) : nullptr;
+    return level ? std::max(number, level->number) : number;
+  }
   s_ByteReader in(bytes);
   const s_Reached kept = ReadReached(&in);
   return kept.then == number ? kept.now : number;

@@ -175,6 +175,11 @@ TEST_F(Campaign, SavesAndProgressFindTheirMissionAfterAnUpdate) {
   update({{0, OTHER}, {3, TEST_LEVEL}, {8, OTHER}});
   EXPECT_EQ(reached(), OTHER);
   EXPECT_EQ(next, 2u);
+
+  std::filesystem::remove(written + "/" + saves + "variables.dat");  // as an earlier version leaves it
+  update({{4, OTHER}, {6, TEST_LEVEL}});
+  EXPECT_TRUE(campaign.Init("two.txt"));
+  EXPECT_EQ(campaign.ReadProgress(GM_PROGRESS_PRESENT), 6u) << "where the newest save is";
 }
 
 TEST_F(Campaign, AMissionThatBeginsWithAFilmMayBringItsPlayerAfterThat) {
