@@ -80,6 +80,11 @@ static u32 KeepHeadOut(const c_GM_player& player, u32 wished) {
   return stance;
 }
 
+bool HasPosture(const c_GM_player& player, u32 parts, u32 stance, float aim, float lean) {
+  return !(parts & AI_REQ_STANCE && (player.stance.now != KeepHeadOut(player, stance) || player.stance.change)) &&
+         !(parts & AI_REQ_AIM && player.aim.posture != aim) && !(parts & AI_REQ_LEAN && player.aim.lean != lean);
+}
+
 void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
   if (!move.direct_state) peril.GetForcedStance(&wish.stance);
   wish.stance = KeepHeadOut(*player, wish.stance);

@@ -96,11 +96,6 @@ bool ConfirmLine(c_GM_pl_ai* ai, const s_Aim& aim) {
 }
 }  // namespace
 
-bool HasPosture(const c_GM_player& player, u32 parts, u32 stance, float aim, float lean) {
-  return !(parts & AI_REQ_STANCE && (player.stance.now != stance || player.stance.change)) &&
-         !(parts & AI_REQ_AIM && player.aim.posture != aim) && !(parts & AI_REQ_LEAN && player.aim.lean != lean);
-}
-
 bool c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
   constexpr float ON_TARGET = 0.31415927f;
   s_GM_pl_ai_shootreq& request = shoot_req;

@@ -6,6 +6,7 @@
 #include "game/script/functions/ai.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
 #include "tests/game/ai/mind/field.h"
 
 TEST_F(Field, WalksToItsGoalInStepsAndTheHindmostGoFirst) {
@@ -250,11 +251,13 @@ TEST_F(Lake, WhoFightsInDeepWaterKeepsHisHeadOutOfIt) {
   c_GM_player* const neck_deep = Soldier(RED, {24.3f, -20, -1.56f}, SOUTH);
   Dummy(BLUE, {23.3f, -32, -1.2f})->health.SetTakenFactor(0);
   ASSERT_TRUE(Until([&] { return waist_deep->stance.now == PL_CROUCH && neck_deep->ai->IsFighting(); }));
+  const u32 loaded = neck_deep->GetCurWeapon()->rounds[0];
   for (int i = 0; i < 10; i++) {
     Seconds(0.5f);
     EXPECT_EQ(neck_deep->stance.now, PL_STAND);
     EXPECT_EQ(neck_deep->breath.held, 0);
   }
+  EXPECT_TRUE(Until([&] { return neck_deep->GetCurWeapon()->rounds[0] != loaded; })) << "he only aims";
 }
 
 TEST_F(Lake, ASoldierBoardsTheBoatFromItsShore) {
