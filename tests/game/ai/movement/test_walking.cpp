@@ -266,6 +266,18 @@ TEST_F(Course, ClimbsAFenceBothWaysAndDucksUnderARoof) {
   EXPECT_TRUE(Until([&] { return soldier->stance.now == PL_STAND; }));
 }
 
+TEST_F(Course, WhoHasFallenOffABridgeGetsOutBesideIt) {
+  constexpr c_Vector3 BEYOND{-32, 0, 0};
+  c_GM_player* const soldier = Soldier(BEYOND);
+  for (const c_Vector3& fallen : {c_Vector3{-43, -1.4f, -1.3f}, {-42, 1.2f, -2}, {-40, -1.2f, -2}, {-39, 0, -2}}) {
+    soldier->SetPos_FromScript(&fallen, nullptr, nullptr, 0);
+    Seconds(0.2f);
+    Send(soldier, BEYOND);
+    EXPECT_EQ(Outcome(), "arrived") << fallen.x;
+    EXPECT_NEAR(soldier->pos.z, 0, 0.1f) << fallen.x;
+  }
+}
+
 class House : public Outpost {
   void SetUp() override {
     heard.clear();
