@@ -213,11 +213,15 @@ void c_GM_pl_ai_move::SearchWay() {
 
 void c_GM_pl_ai_move::TakeWay(const c_GM_AiArray& array) {
   constexpr float APART2 = 0.04f;
+  // Who has fallen off a bridge first goes to where he gets out.
+  const auto is_elsewhere = [&](const c_Vector3& start) {
+    return start.DistXY(Player().pos) > 1 && std::fabs(start.z - Player().pos.z) > 1;
+  };
   way_points.clear();
   for (u32 section = 0; section < array.GetWayCount(); section++) {
     s_GM_AiArrayPoly* const polygon = array.GetWayPolygon(section);
     const u32 count = array.GetWayPointCount(section);
-    for (u32 i = 1; i < count; i++) {
+    for (u32 i = section == 0 && is_elsewhere(array.GetWayPoint(0, 0)) ? 0 : 1; i < count; i++) {
       const c_Vector3& point = array.GetWayPoint(section, i);
       const bool is_last = section + 1 == array.GetWayCount() && i + 1 == count;
       if (is_last || way_points.empty() || point.Dist2(way_points.back().pos) >= APART2)

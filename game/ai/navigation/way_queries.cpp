@@ -4,6 +4,7 @@
 #include <cfloat>
 
 #include "engine/physics/geometry.h"
+#include "engine/physics/level_faces.h"
 #include "game/ai/navigation/array.h"
 #include "game/characters/player.h"
 
@@ -95,13 +96,44 @@ bool GM_AIGA_FindStart(c_GM_AiArray* array, const c_Vector3& from, c_Vector3* ou
   return true;
 }
 
+// Whether a bridge lies between the height of the point and the place, or over the last step to it.
+static bool IsBridged(const c_Vector3& point, const c_Vector3& place) {
+  constexpr float HEAD = 1, PLANK = 0.1f, PAST = 0.01f;
+  const auto has_ceiling = [&](c_Vector3 at) {
+    const c_cface* face;
+    for (float t; at.z < place.z - PLANK; at.z += t * (place.z - PLANK - at.z) + PAST) {
+      const c_Vector3 up{0, 0, place.z - PLANK - at.z};
+      if (!COL_GetLineCollision(&at, &up, nullptr, &t, &face)) return false;
+      if (face->n.z < 0) return true;  // else it leaves the ground of the bank
+    }
+    return false;
+  };
+  const c_Vector3 head{place.x, place.y, point.z + HEAD}, back{point.x - place.x, point.y - place.y, 0};
+  return has_ceiling(head) || has_ceiling(head + back * (1 / std::max(back.Length(), 1.0f)));
+}
+
 bool GM_AIGA_FindAtOtherHeight(c_GM_AiArray* array, const c_Vector3& point, c_Vector3* out) {
-  constexpr float REACH = 5, HEIGHTS[] = {1.5f, -1.5f, 3, -3};
+  constexpr float REACH = 5, HEIGHTS[] = {1.5f, -1.5f, 3, -3}, TURN = TWO_PI / 8;
   const auto is_near = [&](c_GM_AiArray* ground, float height) {
     return ground->GetNearestPoint(point + c_Vector3{0, 0, height}, nullptr, out) && out->DistXY(point) < REACH;
   };
-  return AIGA_StaticArray && !is_near(AIGA_StaticArray, 0) &&
-         std::ranges::any_of(HEIGHTS, [&](float h) { return is_near(array, h); });
+  if (!AIGA_StaticArray || is_near(AIGA_StaticArray, 0)) return false;
+  const auto height = std::ranges::find_if(HEIGHTS, [&](float h) { return is_near(array, h); });
+  if (height == std::end(HEIGHTS)) return false;
+  if (!IsBridged(point, *out)) return true;
+
+  // Who has fallen off it gets out beside it.
+  float nearest = 2 * REACH;
+  for (int turns = 0; turns < 8; turns++) {
+    const float heading = static_cast<float>(turns) * TURN;
+    const c_Vector3 beside = point + c_Vector3{std::sin(heading) * REACH, std::cos(heading) * REACH, *height};
+    c_Vector3 place;
+    if (!array->GetNearestPoint(beside, nullptr, &place) || place.DistXY(point) >= nearest || IsBridged(point, place))
+      continue;
+    nearest = place.DistXY(point);
+    *out = place;
+  }
+  return true;
 }
 
 bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,

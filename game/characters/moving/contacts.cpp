@@ -128,8 +128,11 @@ void c_GM_pl_contacts::TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked) 
   if (!blocked) {
     time = time < 0 ? std::min(time + dt, 0.0f) : std::max(time - dt * 0.1f, 0.0f);
   } else if (time >= 0) {
-    c_Vector3 way;
-    if (ai.move.GetDirToTarget(&way) && way.Length2() > 0.64f) time += dt;
+    // Two who meet in a doorway both have its corner right before them, and only the end of their ways far off.
+    c_Vector3 next, end;
+    if (ai.move.GetDirToTarget(&next) && ai.move.GetTarget(&end) &&
+        std::max(next.Length2(), end.Dist2(ai.player->pos)) > 0.64f)
+      time += dt;
     if (time > 0.5f) time = -1;
   }
 }

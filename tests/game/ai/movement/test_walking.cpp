@@ -167,6 +167,17 @@ TEST_F(Outpost, JammedDoorIsForcedInTheEnd) {
   EXPECT_EQ(Outcome(), "arrived");
 }
 
+TEST_F(Outpost, TwoWhoMeetInADoorwayGetPastEachOther) {
+  c_GM_player *const comes = Soldier({-8, -4, 0}), *const leaves = Soldier({-6, -4, 0});
+  Door().SetOpenState(0.95f);
+  const c_Vector3 outer{-2.94f, -4.28f, 0}, inner{-2.66f, -3.68f, 0};
+  comes->SetPos_FromScript(&outer, nullptr, nullptr, 0);
+  leaves->SetPos_FromScript(&inner, nullptr, nullptr, 0);
+  Send(comes, {1, -5.2f, 0});
+  Send(leaves, {-9, -8, 0});
+  EXPECT_EQ(Outcome(2), "arrived, arrived");
+}
+
 TEST_F(Outpost, KeepsFacingAnEnemyWhileItWalks) {
   c_GM_player *const enemy = Soldier({8, -16, 0}), *const soldier = Soldier({8, -8, 0});
   Send(soldier, {16, -8, 0});
@@ -264,6 +275,18 @@ TEST_F(Course, ClimbsAFenceBothWaysAndDucksUnderARoof) {
   EXPECT_TRUE(Until([&] { return soldier->pos.y > 5 && soldier->stance.now == PL_CROUCH; })) << soldier->pos.y;
   EXPECT_EQ(Outcome(), "arrived");
   EXPECT_TRUE(Until([&] { return soldier->stance.now == PL_STAND; }));
+}
+
+TEST_F(Course, WhoHasFallenOffABridgeGetsOutBesideIt) {
+  constexpr c_Vector3 BEYOND{-32, 0, 0};
+  c_GM_player* const soldier = Soldier(BEYOND);
+  for (const c_Vector3& fallen : {c_Vector3{-43, -1.4f, -1.3f}, {-42, 1.2f, -2}, {-40, -1.2f, -2}, {-39, 0, -2}}) {
+    soldier->SetPos_FromScript(&fallen, nullptr, nullptr, 0);
+    Seconds(0.2f);
+    Send(soldier, BEYOND);
+    EXPECT_EQ(Outcome(), "arrived") << fallen.x;
+    EXPECT_NEAR(soldier->pos.z, 0, 0.1f) << fallen.x;
+  }
 }
 
 class House : public Outpost {
