@@ -77,7 +77,7 @@ TEST_F(Packer, RefusesAMapWhoseModeHasNoProgram) {
   }
 }
 
-TEST_F(Packer, NamesTheModelsThatOnlyTheDesignerHas) {
+TEST_F(Packer, NamesTheModelsAndFilmsThatOnlyTheDesignerHas) {
   const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../run";
   std::string scene = Get((game / "levels/range/range.sco").string());
   const size_t model = scene.find("crate.bes");
@@ -86,9 +86,15 @@ TEST_F(Packer, NamesTheModelsThatOnlyTheDesignerHas) {
   Put(root + "/map/usermap.ini",
       "[MpMap]\nsco = levels\\hügel\\hügel.sco\nname = hügel\nusermapid = 17\n"
       "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 16, 0\n");
+  Put(root + "/map/levels/hügel/hügel.ced", "film");
+  Put(root + "/map/g/post.c",
+      "#include \"events.h\"\nint OnEvent(s_GAM_ObjScriptEvent *e) {\n"
+      "  SC_CedMovie_Play(\"levels/hügel/hügel.ced\", \"levels/hügel/lost.manm\");\n  return 1;\n}\n");
   const std::string said = Run("pack", "--map " + Written("hill.jt2m") + " " + root + "/map");
   EXPECT_FALSE(failed);
   EXPECT_NE(said.find("\nmissing, players see a marked box in its place: g\\objects\\shrub.bes\n"), said.npos) << said;
+  EXPECT_NE(said.find("missing, players don't see this film: levels\\hügel\\lost.manm\n"), said.npos) << said;
+  EXPECT_EQ(said.find("hügel.ced"), said.npos) << said;
 }
 
 TEST_F(Packer, RefusesAMapWhoseWalkableAreaCrossesItself) {
