@@ -86,15 +86,15 @@ TEST_F(Packer, NamesTheModelsAndFilmsThatOnlyTheDesignerHas) {
   Put(root + "/map/usermap.ini",
       "[MpMap]\nsco = levels\\hügel\\hügel.sco\nname = hügel\nusermapid = 17\n"
       "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 16, 0\n");
-  Put(root + "/map/levels/hügel/hügel.ced", "film");
-  Put(root + "/map/g/post.c",
-      "#include \"events.h\"\nint OnEvent(s_GAM_ObjScriptEvent *e) {\n"
-      "  SC_CedMovie_Play(\"levels/hügel/hügel.ced\", \"levels/hügel/lost.manm\");\n  return 1;\n}\n");
+  Put(root + "/map/levels/hügel/end.ced", "film");
+  Put(root + "/map/levels/hügel/end.c",
+      "int OnEvent(void *e) {\n"
+      "  return SC_CedMovie_Play(\"levels\\\\hügel\\\\end.ced\", \"levels\\\\hügel\\\\end.manm\");\n}\n");
   const std::string said = Run("pack", "--map " + Written("hill.jt2m") + " " + root + "/map");
   EXPECT_FALSE(failed);
+  EXPECT_NE(said.find("missing, players don't see this film: levels\\hügel\\end.manm\n"), said.npos) << said;
+  EXPECT_EQ(said.find("end.ced"), said.npos) << "it is packed: " << said;
   EXPECT_NE(said.find("\nmissing, players see a marked box in its place: g\\objects\\shrub.bes\n"), said.npos) << said;
-  EXPECT_NE(said.find("missing, players don't see this film: levels\\hügel\\lost.manm\n"), said.npos) << said;
-  EXPECT_EQ(said.find("hügel.ced"), said.npos) << said;
 }
 
 TEST_F(Packer, RefusesAMapWhoseWalkableAreaCrossesItself) {
