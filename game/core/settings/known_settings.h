@@ -6,6 +6,7 @@
 #include <string_view>
 #include <variant>
 
+#include "engine/net/connections.h"
 #include "game/core/settings/settings.h"
 
 struct s_OPT_Row {
@@ -50,8 +51,8 @@ inline constexpr s_OPT_Row OPT_ROWS[] = {
 
     {"srv.name", "Juntrava2 srv"},
     {"srv.ip", ""},
-    {"srv.port", 0},
-    {"srv.maxclns", 0},
+    {"srv.port", i32{NET_USUAL_PORT}},
+    {"srv.maxclns", 16},
     {"srv.password", ""},
     {"srv.adminpassword", ""},
     {"srv.remconip", ""},

@@ -1,5 +1,6 @@
 #include <unistd.h>
 
+#include "engine/core/log.h"
 #include "engine/desktop/system.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
@@ -82,6 +83,15 @@ TEST_F(Module, DedicatedServerWithoutSettingsOrMapsEnds) {
     EXPECT_FALSE(Start({"--server", "good.srv"})) << slip;
     EXPECT_EQ(Stop(), EXIT_LEVEL) << slip;
   }
+}
+
+TEST_F(Module, AServerIsFoundAndHasRoomWhereverItsSettingsAreCutOff) {
+  const std::string ip = FMT_Text("127.12.%d.%d", getpid() / 250 % 250, getpid() % 250 + 1);
+  Put("own.srv", "[Map 1]\nmap = ford.ini, dm\n");
+  Put("ini/mp/settings/mp_server.ini", "[srv.ip]\nparam0 = str, " + ip + "\n");
+  ASSERT_TRUE(Start({"--server", "own.srv"}));
+  EXPECT_TRUE(Holds(LOG_F_GetLogText(false), "MP_server is listening at " + ip + ":19900"));
+  EXPECT_FALSE(GNT_main.server->IsFull());
 }
 
 TEST_F(Module, MistakesInAServerFileAreNamed) {

@@ -40,7 +40,8 @@ void ChangeFord() { program.Put(FileOf("ford"), SceneOf("lakeside")); }
 // or the ground on which this map's soldiers walk crosses itself.
 void BreakGround(const std::string& map) {
   std::string scene = SceneOf(map);
-  const float south[] = {-48, 0};  // y and z of the first two corners, behind their x
+  // From the ground's middle: y and z of the first two corners, behind their x.
+  const float south[] = {map == "lakeside" ? -49.0f : -48.0f, 0};
   const std::string_view bytes_of_south(reinterpret_cast<const char*>(south), sizeof south);
   const size_t a = scene.find(bytes_of_south), b = scene.find(bytes_of_south, a + 1);
   if (b == scene.npos) throw std::runtime_error("the ground has other corners");
