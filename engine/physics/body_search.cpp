@@ -4,6 +4,7 @@
 
 #include "base/numbers.h"
 #include "engine/physics/materials.h"
+#include "engine/physics/pushing.h"
 #include "engine/scene/node.h"
 
 struct s_ShootTree {
@@ -203,6 +204,14 @@ bool COM_Tesmor_IsSynchroObjectColliding(const s_sphere* s) {
       *s, [](const TesmorBody& b) { return b.mass > 0 && b.nod->phs && b.nod->phs->flags & PHS_SYNC; },
       [&](const TesmorBody&, c_Vector3, float) { return found = true; });
   return found;
+}
+
+bool COM_Tesmor_IsObjectColliding(s_NOD* nod, const s_sphere* s) {
+  const TesmorBody* const b = BodyOf(nod);
+  c_Vector3 normal;
+  for (u32 i = 0; b && i < b->shape.size(); i++)
+    if (b->Solid(i).Distance(s->center, &normal) < s->radius) return true;
+  return false;
 }
 
 // Enumerations, one cursor each.

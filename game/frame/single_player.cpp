@@ -282,13 +282,14 @@ void c_GM_Manager::KeepProgress() {
     progress_lost |= !campaign.WriteRun(run);
   }
   if (next < campaign.levels.size()) return KeepWayOn(campaign.levels[next].number);
-  KeepWayOn(campaign.levels.back().number + 1);  // one that an update adds there is the next
   campaign.UnlockAll();
+  KeepWayOn(campaign.levels.back().number + 1);  // one that an update adds there is the next
 }
 
 // With what the scripts take along: who quits before he saves there begins that mission as he would have now.
 void c_GM_Manager::KeepWayOn(u32 number) {
   progress_lost |= !campaign.WriteProgress(number, GM_rules.difficulty);
+  if (number < campaign.ReadProgress(GM_PROGRESS_PRESENT)) return;
   progress_lost |= !campaign.WriteVariables(number, GAM_script_globals);
 }
 

@@ -120,7 +120,8 @@ bool c_SoundingMixer::IsDoubled(const s_SND_Heard& sound) const {
   });
 }
 
-// The more important ones win, among equals the louder; what sounds already is not cut off for a little more.
+// The more important ones win, among equals the louder: a loop that sounds already is not cut off for a little more,
+// but what rings out gives way to the next shot.
 void c_SoundingMixer::ChooseVoices() {
   candidates.clear();
   for (auto& [number, voice] : voices) {
@@ -134,7 +135,9 @@ void c_SoundingMixer::ChooseVoices() {
   const size_t most = std::clamp(init.channels, 1u, MOST_CHANNELS);
   if (candidates.size() > most) {
     const auto rank = [](const s_Voice* v) {
-      return std::pair(v->heard->priority, v->heard->gain * v->heard->passed * (v->source ? 1.5f : 1.0f));
+      const s_SND_Heard& h = *v->heard;
+      const float begun = h.is_loop ? 1.0f : 1 / (1 + static_cast<float>(h.elapsed));
+      return std::pair(h.priority, h.gain * h.passed * (h.is_loop && v->source ? 1.5f : begun));
     };
     std::nth_element(candidates.begin(), candidates.begin() + static_cast<std::ptrdiff_t>(most), candidates.end(),
                      [&](const s_Voice* a, const s_Voice* b) { return rank(a) > rank(b); });

@@ -339,6 +339,18 @@ TEST_F(Hearing, WhatMattersWinsTheChannels) {
   EXPECT_GT(Tone(after, 300), 1000);
 }
 
+TEST_F(Hearing, AShotIsHeardWhileAllChannelsRingOut) {
+  const s_SNDS_InitData one_channel = {0, 0, 0, 1};
+  SNDS_Restart(&one_channel);
+  Play(4, 1, {0, 5, 0}, 0xD00);
+  Pass(0.1);
+  Play(6, 2, {0, 5, 0}, 0xD00);
+  Pass(0.1);
+  const s_Part second = Pass(0.2);
+  Finish();
+  EXPECT_GT(Tone(second, 200), 1000);
+}
+
 TEST_F(Hearing, WhatStrikesTogetherIsHeardOnce) {
   Play(4, 1, {0, 5, 0});
   const s_Part one = Pass(0.4);

@@ -152,6 +152,16 @@ TEST_F(DataBuilder, PassesOverAByteOrderMark) {
   EXPECT_EQ(Get(root + "/made/g/people.dat").find(mark), std::string::npos);
 }
 
+TEST_F(DataBuilder, LipsDrawnByHandComeBeforeThoseOfTheVoice) {
+  Write("snd2/recordings.txt", "sound a 1\nsaw 140 110 for 0.4 says Hello.\nsaw 140 110 at 0.5 says Go.\n");
+  ASSERT_EQ(Make(), "game data: 1 of 1 files made\n");
+  const std::string made = Get(root + "/made/snd2/a.xtl"), first = made.substr(made.find("fps 25\n") + 7, 50);
+  EXPECT_NE(first.find_first_not_of("0. "), first.npos) << "who speaks twice moves them twice";
+  Write("snd2/a.xtl", "xtl 1\n0.5\n");
+  EXPECT_EQ(Make(), "game data: 2 of 2 files made\n");
+  EXPECT_EQ(Get(root + "/made/snd2/a.xtl"), "xtl 1\n0.5\n");
+}
+
 TEST_F(DataBuilder, NamesThePartOfAModelThatHoldsTheMistake) {
   Write("levels/hill/wheel.inc", "\nbox 1 1 1\n\nhoop 1 o.2\n");
   Write("levels/hill/cart.bes", "bes 1\nnode object cart\n  part wheel.inc\nend\n");

@@ -77,7 +77,7 @@ TEST_F(Packer, RefusesAMapWhoseModeHasNoProgram) {
   }
 }
 
-TEST_F(Packer, NamesTheModelsThatOnlyTheDesignerHas) {
+TEST_F(Packer, NamesTheModelsAndFilmsThatOnlyTheDesignerHas) {
   const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../run";
   std::string scene = Get((game / "levels/range/range.sco").string());
   const size_t model = scene.find("crate.bes");
@@ -86,8 +86,14 @@ TEST_F(Packer, NamesTheModelsThatOnlyTheDesignerHas) {
   Put(root + "/map/usermap.ini",
       "[MpMap]\nsco = levels\\hügel\\hügel.sco\nname = hügel\nusermapid = 17\n"
       "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 16, 0\n");
+  Put(root + "/map/levels/hügel/end.ced", "film");
+  Put(root + "/map/levels/hügel/end.c",
+      "int OnEvent(void *e) {\n"
+      "  return SC_CedMovie_Play(\"levels\\\\hügel\\\\end.ced\", \"levels\\\\hügel\\\\end.manm\");\n}\n");
   const std::string said = Run("pack", "--map " + Written("hill.jt2m") + " " + root + "/map");
   EXPECT_FALSE(failed);
+  EXPECT_NE(said.find("missing, players don't see this film: levels\\hügel\\end.manm\n"), said.npos) << said;
+  EXPECT_EQ(said.find("end.ced"), said.npos) << "it is packed: " << said;
   EXPECT_NE(said.find("\nmissing, players see a marked box in its place: g\\objects\\shrub.bes\n"), said.npos) << said;
 }
 

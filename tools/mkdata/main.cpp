@@ -48,7 +48,7 @@ constexpr s_Rule RULES[] = {
     {".keys", MAKE_Keys},
     {".moves", MAKE_Moves},
     {"pictures.txt", MAKE_Pictures},
-    {"recordings.txt", MAKE_Recordings},
+    {"recordings.txt", MAKE_Recordings, ".xtl"},
     {"lengths.txt", MAKE_Lengths},
     {".scene", MAKE_Scene},
     {".calibration", MAKE_Calibration},

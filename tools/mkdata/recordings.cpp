@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <filesystem>
 #include <optional>
 
 #include "base/format.h"
@@ -139,7 +140,9 @@ void ReadLayer(c_ModelText* t, e_Wave wave, s_Sketch* sketch) {
   if (wave == e_Wave::metal && rhythm.is_steady) t->Fail("metal dies away: it needs a \"decay\"");
   PlaceHits(*sketch, rhythm, &layer);
   if (rhythm.text.empty()) return sketch->layers.push_back(std::move(layer));
-  sketch->lips = SYN_MoveLips(rhythm.at, layer.length, rhythm.text);
+  const std::vector<float> lips = SYN_MoveLips(rhythm.at, layer.length, rhythm.text);
+  sketch->lips.resize(std::max(sketch->lips.size(), lips.size()));
+  for (size_t i = 0; i < lips.size(); i++) sketch->lips[i] = std::max(sketch->lips[i], lips[i]);
   const std::vector<s_Layer> spoken = SYN_Speak(layer, rhythm.at, layer.length, rhythm.text);
   sketch->layers.insert(sketch->layers.end(), spoken.begin(), spoken.end());
 }
@@ -179,7 +182,9 @@ bool MAKE_Recordings(c_Making* making) {
   u32 takes = 1;
   const auto finish = [&] {
     if (!sketch) return;
-    if (!sketch->lips.empty()) making->Add(making->Folder() + name + ".xtl", LipsToText(sketch->lips));
+    const std::string lips = making->Folder() + name + ".xtl";
+    const bool has_own_lips = std::filesystem::exists(making->root + "/" + lips);  // drawn by hand
+    if (!sketch->lips.empty() && !has_own_lips) making->Add(lips, LipsToText(sketch->lips));
     for (; sketch->take < takes; sketch->take++) {
       const std::string number = sketch->take ? std::to_string(sketch->take + 1) : "";
       making->Add(making->Folder() + name + number + ".wav", SYN_ToWav(SYN_Render(*sketch), sketch->is_stereo ? 2 : 1));

@@ -119,7 +119,7 @@ static std::set<std::string> FindFilms(const std::vector<s_BF_PackEntry>& entrie
     for (const std::string_view ending : {std::string_view(".ced\0", 5), std::string_view(".manm\0", 6)})
       for (size_t at = program.find(ending); at != program.npos; at = program.find(ending, at + 1)) {
         const size_t begin = program.rfind('\0', at) + 1;
-        films.insert(Small(std::string(program.substr(begin, at + ending.size() - 1 - begin))));
+        films.insert(Small(TXT_NarrowUtf8(program.substr(begin, at + ending.size() - 1 - begin))));
       }
   }
   return films;

@@ -5,6 +5,7 @@
 
 #include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
+#include "engine/physics/pushing.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
@@ -60,14 +61,7 @@ void c_GAM_PhsObjects::AddSleeper(s_NOD* nod) {
 
 // An object that became solid inside somebody would be thrown about, and crush him.
 static bool TouchesSomebody(s_NOD* nod) {
-  s_bound box;
-  if (!COM_Tesmor_GetObjectWorldSpaceBBox(nod, &box)) return false;
-  const auto touches = [&](const s_sphere& s) {
-    const c_Vector3 c = s.center;
-    const float r = s.radius;
-    return c.x > box.min_x - r && c.x < box.max_x + r && c.y > box.min_y - r && c.y < box.max_y + r &&
-           c.z > box.min_z - r && c.z < box.max_z + r;
-  };
+  const auto touches = [nod](const s_sphere& s) { return COM_Tesmor_IsObjectColliding(nod, &s); };
   return std::ranges::any_of(GNT_players->players, [&](const c_GNT_player* player) {
     const c_GM_player* const character = player->IsInPlay() ? player->character : nullptr;
     if (!character || character->GetPhase() == e_GM_pl_phase::dead || character->link.type != PL_LINK_NONE)

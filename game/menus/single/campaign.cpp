@@ -153,7 +153,7 @@ std::string c_GM_Campaign::GetSaveFolder() const {
   return GM_flow->GetProfileFolder() + "saves\\" + (name.empty() ? "" : name + "\\");  // a test game has no name
 }
 
-u32 c_GM_Campaign::ReadProgress(e_GM_Progress which, u32* difficulty) const {
+u32 c_GM_Campaign::ReadNumber(e_GM_Progress which, u32* difficulty) const {
   std::vector<u8> bytes;
   if (!FS_ReadAll((GetSaveFolder() + ProgressFile(which)).c_str(), &bytes)) return 0;
   s_ByteReader in(bytes);
@@ -163,23 +163,46 @@ u32 c_GM_Campaign::ReadProgress(e_GM_Progress which, u32* difficulty) const {
   return number;
 }
 
+u32 c_GM_Campaign::ReadProgress(e_GM_Progress which, u32* difficulty) const {
+  const u32 number = ReadNumber(which, difficulty);
+  std::vector<u8> bytes;
+  FS_ReadAll((GetSaveFolder() + VARIABLES_FILE).c_str(), &bytes);
+  s_ByteReader in(bytes);
+  const s_Reached kept = ReadReached(&in);
+  return kept.then == number ? kept.now : number;
+}
+
+// An update may have numbered the missions anew: the level tells which one it was, and whether that was won.
+c_GM_Campaign::s_Reached c_GM_Campaign::ReadReached(s_ByteReader* in) const {
+  const u32 number = in->U32();
+  const bool was_won = in->U32();
+  const std::string file = in->TextZ();
+  const s_GM_CampaignLevel* const level = FindLevelOfFile(file.c_str());
+  if (in->failed || !level) return {number, number};
+  const s_GM_CampaignLevel& there = *FindLevel(number, nullptr);  // a campaign may have one level twice
+  const bool is_same = there.file == file && was_won == (number > there.number);
+  return {number, is_same ? number : level->number + was_won};
+}
+
 bool c_GM_Campaign::WriteProgress(u32 number, u32 difficulty) const {
   bool written = true;
   for (const e_GM_Progress which : {GM_PROGRESS_PRESENT, GM_PROGRESS_BEST})
-    if (ReadProgress(which) < number)
+    if (ReadProgress(which) <= number && ReadNumber(which) != number)
       written &= WriteNumbers(GetSaveFolder() + ProgressFile(which), number, difficulty);
   return written;
 }
 
 bool c_GM_Campaign::ReturnTo(u32 number, u32 difficulty) const {
-  return ReadProgress(GM_PROGRESS_PRESENT) == number ||
+  return ReadNumber(GM_PROGRESS_PRESENT) == number ||
          WriteNumbers(GetSaveFolder() + ProgressFile(GM_PROGRESS_PRESENT), number, difficulty);
 }
 
 bool c_GM_Campaign::WriteVariables(u32 number, const t_SC_Globals& variables) const {
-  if (number < ReadProgress(GM_PROGRESS_PRESENT)) return true;
+  const s_GM_CampaignLevel* const level = FindLevel(number, nullptr);
   s_ByteWriter out;
   out.U32(number);
+  out.U32(level && number > level->number);
+  out.TextZ(level ? level->file : "");
   for (const u32 value : variables) out.U32(value);
   return WriteFile(GetSaveFolder() + VARIABLES_FILE, out);
 }
@@ -188,7 +211,7 @@ void c_GM_Campaign::ReadVariables(u32 number, t_SC_Globals* variables) const {
   std::vector<u8> bytes;
   if (!FS_ReadAll((GetSaveFolder() + VARIABLES_FILE).c_str(), &bytes)) return;
   s_ByteReader in(bytes);
-  const s_GM_CampaignLevel* const level = FindLevel(in.U32(), nullptr);
+  const s_GM_CampaignLevel* const level = FindLevel(ReadReached(&in).now, nullptr);
   if (!level || level->number != number || in.Left() != sizeof *variables) return;
   for (u32& value : *variables) value = in.U32();
 }

@@ -9,6 +9,7 @@
 #include "game/core/system/time.h"
 
 class c_GUIB_Bitmap;
+struct s_ByteReader;
 
 struct s_GM_CampaignLevel {
   u32 name_text = 0, description_text = 0;  // text numbers
@@ -61,7 +62,7 @@ class c_GM_Campaign {
   // These six answer false when the file can't be written.
   bool WriteProgress(u32 number, u32 difficulty) const;  // never lowers what is stored
   bool ReturnTo(u32 number, u32 difficulty) const;  // an earlier mission is played on, and that is where one continues
-  // What scripts take along into the level that the present progress names; nothing is kept for one before it.
+  // What scripts take along into the level that the present progress names. It knows that level also by its file.
   bool WriteVariables(u32 number, const t_SC_Globals& variables) const;
   void ReadVariables(u32 number, t_SC_Globals* variables) const;  // leaves them alone when it keeps none for that level
   bool WriteRun(const s_GM_CampaignRun& run) const;
@@ -80,7 +81,8 @@ class c_GM_Campaign {
 
   // "err" twice when there is no such visible level.
   void GetVisibleLevel(u32 index, const char16_t** name, const char16_t** description, const char** picture) const;
-  const s_GM_CampaignLevel* FindLevel(u32 number, u32* index) const;  // the first one from that number on, else the last
+  // The first one from that number on, else the last.
+  const s_GM_CampaignLevel* FindLevel(u32 number, u32* index) const;
   const s_GM_CampaignLevel* FindLevelOfFile(const char* file) const;
 
   void BuildSaveList();  // newest first
@@ -97,4 +99,11 @@ class c_GM_Campaign {
   bool is_own = false;       // made in the editor: its texts are written out, and every level can be chosen
   std::vector<s_GM_CampaignLevel> levels;
   std::vector<s_GM_CampaignSave> saves;
+
+ private:
+  struct s_Reached {
+    u32 then, now;  // number of the mission
+  };
+  u32 ReadNumber(e_GM_Progress which, u32* difficulty = nullptr) const;
+  s_Reached ReadReached(s_ByteReader* in) const;
 };

@@ -158,13 +158,19 @@ TEST_F(Campaign, SavesAndProgressFindTheirMissionAfterAnUpdate) {
 
   update({{0, OTHER}, {3, TEST_LEVEL}});
   load();
-  End(GM_END_AT_ONCE);
   c_GM_Campaign campaign;
   u32 next = 0;
   const auto reached = [&] {
     EXPECT_TRUE(campaign.Load("two.txt") && campaign.FindLevel(campaign.ReadProgress(GM_PROGRESS_PRESENT), &next));
     return campaign.IsWon() ? "won" : campaign.levels[next].file;
   };
+  GM_manager.ContinueHere();
+  update({{0, OTHER}, {3, OTHER}, {4, TEST_LEVEL}});
+  EXPECT_EQ(reached(), TEST_LEVEL) << "numbered anew";
+  update({{0, OTHER}, {3, TEST_LEVEL}});
+  End(GM_END_AT_ONCE);
+  EXPECT_EQ(reached(), "won");
+  update({{0, OTHER}, {3, OTHER}, {4, TEST_LEVEL}});
   EXPECT_EQ(reached(), "won");
   update({{0, OTHER}, {3, TEST_LEVEL}, {8, OTHER}});
   EXPECT_EQ(reached(), OTHER);

@@ -179,6 +179,23 @@ TEST_F(Drill, PeopleGetOutOfAHutPastTheWreckBeforeItsDoorUnhurt) {
   }
 }
 
+TEST_F(Drill, WhoStandsBesideAJeepDoesNotKeepItPassable) {
+  s_NOD* const jeep = GM_vehicles.FindById(Thing("jeep"))->root;
+  s_Tesmor_obj_state state;
+  COM_Tesmor_GetState(jeep, &state);
+  COM_Tesmor_EulerXYZAnglesToQuaternion(0, 0, PI / 4, state.rot);
+  COM_Tesmor_SetState(jeep, &state, 1);
+  Mind("enemy1").SetScriptMode(true);
+  c_Vector3 beside{1.7f, 0, 0};
+  COM_Tesmor_RotateVector(&beside, state.rot, &beside);
+  Put("enemy1", GroundUnder("jeep") + beside);
+  Wait(1);
+  GAM_phs_objects.AddSleeper(jeep);
+  Wait(4);
+  COM_Tesmor_GetState(jeep, &state);
+  EXPECT_TRUE(state.flags & TM_PUSHABLE);
+}
+
 TEST_F(Drill, WhoIsPutIntoAJeepComesOutOnTopLiesThereUnhurtAndFallsWhenItGoes) {
   const c_GM_player& me = Person("player");
   Put("player", GroundUnder("jeep") + c_Vector3{0, -1, 0.7f});
