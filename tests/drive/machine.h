@@ -86,7 +86,7 @@ class c_TST_Machine {
     }
   }
 
-  [[noreturn]] void Serve() const {
+  [[noreturn]] void Serve() const noexcept {  // an exception ends it, or it would go on with the tests
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     for (s_Order order; recv(line, &order, sizeof order, 0) == sizeof order;) {
       const std::string answer = order.run(order.captures);
