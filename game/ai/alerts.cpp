@@ -49,7 +49,7 @@ void AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, const c_Vect
 
 // Who presses against something heavy is pushed out of it with great force too, and it gives way, but that is no blow.
 static bool StrikesHeavily(s_NOD* nod) {
-  constexpr float HEAVY = 200;                                  // kg
+  constexpr float HEAVY = 200;                                     // kg
   const float at_rest = GM_vehicles.FindByNod(nod) ? 2.3f : 1.2f;  // m/s; a slow vehicle only shoves
   return nod->phs && nod->phs->mass > HEAVY && COM_Tesmor_GetSpeedBefore(nod) > at_rest;
 }

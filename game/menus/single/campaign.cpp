@@ -233,9 +233,11 @@ bool c_GM_Campaign::IsWon() const {
 }
 
 void c_GM_Campaign::DeleteProgress() const {
-  const std::string path = GetSaveFolder() + ProgressFile(GM_PROGRESS_PRESENT);
-  FS_SetWritable(path.c_str());
-  FS_Delete(path.c_str());
+  for (const char* const file : {ProgressFile(GM_PROGRESS_PRESENT), VARIABLES_FILE}) {
+    const std::string path = GetSaveFolder() + file;
+    FS_SetWritable(path.c_str());
+    FS_Delete(path.c_str());
+  }
 }
 
 void c_GM_Campaign::UnlockAll() const {

@@ -180,6 +180,17 @@ TEST_F(Campaign, SavesAndProgressFindTheirMissionAfterAnUpdate) {
   update({{4, OTHER}, {6, TEST_LEVEL}});
   EXPECT_TRUE(campaign.Init("two.txt"));
   EXPECT_EQ(campaign.ReadProgress(GM_PROGRESS_PRESENT), 6u) << "where the newest save is";
+
+  const auto begin_anew = [this] {
+    ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, false));
+    AwaitLevel();
+  };
+  update({{1, TEST_LEVEL}});
+  begin_anew();
+  update({{1, OTHER}, {2, TEST_LEVEL}});
+  EXPECT_EQ(reached(), TEST_LEVEL);
+  begin_anew();
+  EXPECT_EQ(reached(), OTHER) << "the way before is over";
 }
 
 TEST_F(Campaign, AMissionThatBeginsWithAFilmMayBringItsPlayerAfterThat) {
