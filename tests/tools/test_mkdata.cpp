@@ -160,6 +160,12 @@ TEST_F(DataBuilder, LipsDrawnByHandComeBeforeThoseOfTheVoice) {
   Write("snd2/a.xtl", "xtl 1\n0.5\n");
   EXPECT_EQ(Make(), "game data: 2 of 2 files made\n");
   EXPECT_EQ(Get(root + "/made/snd2/a.xtl"), "xtl 1\n0.5\n");
+
+  Write("snd2/b.xtl", "xtl 1\n0.6\n");
+  Make();
+  std::filesystem::remove(root + "/sources/snd2/a.xtl");
+  Make();
+  EXPECT_EQ(Get(root + "/made/snd2/a.xtl"), made) << "the voice's again";
 }
 
 TEST_F(DataBuilder, NamesThePartOfAModelThatHoldsTheMistake) {

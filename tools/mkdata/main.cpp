@@ -148,8 +148,7 @@ class c_Builder {
       const std::string path = entry.path().lexically_relative(sources_).generic_string();
       if (!entry.is_regular_file() || entry.path().filename().string().starts_with('.')) continue;
       all.insert(path);
-      const std::string ending = entry.path().extension().string();
-      newest_[ending] = std::max(newest_[ending], TimeOf(entry.path()));
+      times_[entry.path().extension().string()] += TimeOf(entry.path());
     }
     for (const std::string& path : all)
       if (const std::string why = WhyPassedOver(path, all); why.empty())
@@ -170,8 +169,8 @@ class c_Builder {
   }
 
   u64 StampOf(const std::string& source, const s_Rule& rule) {
-    const u64 parts = rule.parts ? newest_[rule.parts] : 0;
-    const u64 own = rule.make == MAKE_Script ? newest_[".c"] : TimeOf(sources_ / source);  // one may include another
+    const u64 parts = rule.parts ? times_[rule.parts] : 0;
+    const u64 own = rule.make == MAKE_Script ? times_[".c"] : TimeOf(sources_ / source);  // one may include another
     return own + 31 * (parts + 31 * tool_);
   }
 
@@ -294,7 +293,7 @@ class c_Builder {
 
   fs::path sources_, game_, written_;
   std::vector<std::string> found_;
-  std::map<std::string, u64> newest_;  // by ending
+  std::map<std::string, u64> times_;  // by ending, all together: an old file may come, and any may go
   std::set<std::string> kept_;
   t_Records records_;
   const u64 tool_ = TimeOf("/proc/self/exe");
