@@ -83,7 +83,8 @@ bool COM_Tesmor_GoSleep(s_NOD*);
 bool COM_Tesmor_WakeUp(s_NOD*);
 bool COM_Tesmor_IsSleeping(s_NOD*);
 void COM_Tesmor_EnableSleeping(s_NOD*, bool on);
-s_NOD* COM_Tesmor_GetSupport(s_NOD*);  // the one that holds up an awake body; null: the level, or nothing
+float COM_Tesmor_GetSpeedBefore(s_NOD*);  // m/s when the last round began, before anybody stopped or pushed it
+s_NOD* COM_Tesmor_GetSupport(s_NOD*);     // the one that holds up an awake body; null: the level, or nothing
 // Impulses on a node without body go on to the carrier's body, times share; null ends it.
 void COM_Tesmor_SetCarrier(s_NOD*, s_NOD* carrier, float share);
 bool COM_Tesmor_MakeItStatic(s_NOD*);
@@ -119,6 +120,7 @@ bool COM_Tesmor_TestObjectColliding(const s_collision_design*, const c_Matrix* n
                                     s_NOD* const* only, u32 n);
 bool COM_Tesmor_PlaceObjectToGround(s_NOD*, float reach, float max_slope, float yaw, c_Matrix* out);
 bool COM_Tesmor_IsSynchroObjectColliding(const s_sphere*);
+bool COM_Tesmor_IsObjectColliding(s_NOD*, const s_sphere*);  // by its shape, not by the box around it
 u32 COM_Tesmor_ComputeNodExplosionPoints(s_NOD*, const s_sphere*, float spacing, float half, u32 cap, c_Vector3* out,
                                          float* weight);
 // p1 gravity (0 = 9.81), p2 air drag per second, p3 end time (0 = until it hits the ground).

@@ -4,7 +4,6 @@
 
 #include "base/numbers.h"
 #include "engine/physics/materials.h"
-#include "engine/physics/pushing.h"
 #include "engine/scene/node.h"
 
 struct s_ShootTree {

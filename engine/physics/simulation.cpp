@@ -9,7 +9,6 @@
 #include "engine/physics/contacts.h"
 #include "engine/physics/geometry.h"
 #include "engine/physics/level_search.h"
-#include "engine/physics/pushing.h"
 #include "engine/physics/solver.h"
 #include "engine/scene/node.h"
 

@@ -1,6 +1,6 @@
 #include "game/ai/alerts.h"
 
-#include "engine/physics/pushing.h"
+#include "engine/physics/bodies.h"
 #include "engine/physics/shapes.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"

@@ -5,7 +5,6 @@
 
 #include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
-#include "engine/physics/pushing.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
