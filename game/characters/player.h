@@ -95,10 +95,9 @@ enum e_GM_pl_state : u32 {  // c_GM_player::state_flags
       PL_ON_GROUND | PL_ON_SLOPE | PL_MOVING | PL_GROUND_NEAR | PL_CONTACT | PL_AIM_RISING | PL_SPRINTING | PL_SWIMMING,
 };
 enum e_GM_pl_standflag : u32 {  // c_GM_player::CanStandAt
-  PL_STAND_KEEP_BODY = 1,       // the crawl body made for the test
-  PL_STAND_CHARACTERS = 2,      // they count as well
-  PL_STAND_BODIES = 4,
-  PL_STAND_ANY_GROUP = 8,
+  PL_STAND_CHARACTERS = 1,      // they count as well
+  PL_STAND_BODIES = 2,
+  PL_STAND_ANY_GROUP = 4,
 };
 
 // All that lasts only as long as a character goes on foot, lies, swims, climbs, serves a gun or sits: it is made anew
@@ -259,7 +258,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void Settle();
   void SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading, bool keep_ai_move);
   void LieOn(const s_NOD* support, c_Vector3 at, float heading);  // a fallen one, as seen from there
-  bool SetPosKeepBody(const c_Vector3& to, bool place_body);
+  void SetPosKeepBody(const c_Vector3& to, bool place_body);
   bool CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags);  // e_GM_pl_standflag
   c_Vector3 FindPlaceBeside(const c_Vector3& place, u32 in_stance);  // the place itself when nobody is there
   void AttachLadder(c_BES_Ladder* to, bool at_top);
@@ -279,7 +278,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 
   // --- what machines tell each other of it ---
   u32 GetBodyStateCode() const;  // e_GM_pl_movemode
-  bool CanMoveTo(const c_Vector3& from, const c_Vector3& to, float dt, float tolerance, c_Vector3* out);
+  bool CanMoveTo(const c_Vector3& from, const c_Vector3& to, float tolerance, c_Vector3* out);
   void WriteWeaponState(s_MSG_StartStatus* out) const;
   void ReadNetInventory(const s_MSG_StartStatus& m);
   void ApplyWeaponEvent(u32 missile, const c_Vector3& start, bool has_sound, bool first);
@@ -385,7 +384,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void TickPushes(float dt);
   void PushApart(const c_Vector3& from, const c_Vector3& dir);
   void ReceivePush(c_GM_player* pusher, const c_Vector3& point, const c_Vector3& push);
-  u32 HandlePhysicsContacts(float dt, const s_COL_past_info& contacts);
+  void HandlePhysicsContacts(float dt, const s_COL_past_info& contacts);
   void UpdateLoad();
   void TickStamina(float dt);
 
@@ -400,7 +399,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool DoTick_BarMove(float dt, const s_GM_pl_input* input);
 
   // --- collision bodies: moving.cpp and contacts.cpp in moving/ ---
-  void CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch);
+  bool CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch);  // false without room
   void ReleaseCrawlBody(bool keep_pitch);
   void SettlePhysicsSkeleton();
 

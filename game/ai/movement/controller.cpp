@@ -201,7 +201,7 @@ static void TellWhoLacksGround(const c_GM_player& player) {
 }
 
 void c_GM_pl_ai_move::SearchWay() {
-  if (Player().blocker) Player().blocker->RemoveFromArray(false);
+  if (Player().blocker) Player().blocker->RemoveFromArray();
   u32 failure = SearchOn(AIGA_DynamicArray, GM_AIGA_GetUsualBound(Player().pos, way_target));
   // Others who stand about may close the way, or the very ground under him.
   if (failure == AI_MOVE_NO_WAY || failure == AI_MOVE_NO_START) failure = SearchOn(AIGA_StaticArray, AIA_UNBOUNDED);
@@ -270,7 +270,7 @@ void c_GM_pl_ai_move::OnPointReached() {
   OccHO_MoveFinished();
   c_GM_player& player = Player();
   if (way_flags & AI_MOVE_EXACT &&
-      player.CanStandAt(way_target, 0, player.stance.now, PL_STAND_BODIES | PL_STAND_ANY_GROUP)) {
+      player.CanStandAt(way_target, player.view.yaw, player.stance.now, PL_STAND_BODIES | PL_STAND_ANY_GROUP)) {
     blend_left = blend_time = BLEND_TIME;
     blend_target = way_target;
     blend_start = player.pos;

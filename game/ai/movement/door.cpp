@@ -70,13 +70,8 @@ bool c_GM_pl_ai_move::LookAheadForDoor() {
   for (size_t i = way_index; i + 2 < way_points.size() && !found && left > 0; i++)
     scan(way_points[i].pos, way_points[i + 1].pos);
   if (!found || (found == owner->door.ignored && owner->door.ignore_time > 0)) return false;
-
-  if (found->state == DOOR_FREE || found->state == DOOR_NO_LATCH) {
-    PushState();
-    StartDoor(owner, found);
-  } else {
-    Stop(0, "DoorErr");
-  }
+  PushState();
+  StartDoor(owner, found);
   return true;
 }
 
@@ -178,7 +173,7 @@ static void WalkToDoor(c_GM_pl_ai* ai) {
   ai->door.state = AI_DOOR_WALK;
   ai->door.value = ai->door.door_rec->open;
   ai->MoveTo("OpenDoor", *place,
-             {.flags = 1, .params = &PRECISELY, .callback = s_GM_pl_ai_door::DoorMoveCallback, .quiet = AI_MOVE_QUIET});
+             {.params = &PRECISELY, .callback = s_GM_pl_ai_door::DoorMoveCallback, .quiet = AI_MOVE_QUIET});
 }
 
 constexpr float FIRST_PUSH = 2, SECOND_PUSH = 5;

@@ -284,21 +284,20 @@ void c_GM_hud::Render(c_GM_player* player) {
 
 // ---- saved games ----
 
+static void LayoutPanels(const auto& io, auto& hud) {
+  io(NAMED(hud.borders_on, hud.borders));
+  io.Record(NAMED(hud.fade), [&](auto& f) { io(NAMED(f.shows, f.now, f.rate)); });
+  io.Each(NAMED(hud.objectives), [&](auto& row) { io(NAMED(row.kind, row.number, row.text)); });
+}
+
 void c_GM_hud::Save(const s_SAV_Writer& out) const {
-  out(NAMED(borders_on, borders));
-  out.Record(NAMED(fade), [&](const s_HUD_Fade& f) { out(NAMED(f.shows, f.now, f.rate)); });
-  out.Each(NAMED(objectives), [&](const s_Objective& row) {
-    const std::u16string text = row.number ? u"" : row.text;
-    out(NAMED(row.kind, row.number, text));
-  });
+  LayoutPanels(out, *this);
   out.Record(NAMED(radar), [&](const c_GM_hud_radar& r) { r.Save(out); });
 }
 
 bool c_GM_hud::Load(const s_SAV_Reader& in) {
-  in(NAMED(borders_on, borders));
-  in.Record(NAMED(fade), [&](s_HUD_Fade& f) { in(NAMED(f.shows, f.now, f.rate)); });
   objectives.clear();
-  in.Each(NAMED(objectives), [&](s_Objective& row) { in(NAMED(row.kind, row.number, row.text)); });
+  LayoutPanels(in, *this);
   in.Record(NAMED(radar), [&](c_GM_hud_radar& r) { r.Load(in); });
   return !in.Failed();
 }

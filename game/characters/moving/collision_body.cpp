@@ -120,6 +120,5 @@ bool c_GM_player::IsHitTestOff() { return !link.IsBodyShown() || (state_flags & 
 
 bool c_GM_player::LineCollide(s_ISKE_LineQuery* query) {
   query->count = 0;
-  if (!link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS) return false;
-  return ISKE_COL_LineCollideThru(model.skel, query);
+  return !IsHitTestOff() && ISKE_COL_LineCollideThru(model.skel, query);
 }

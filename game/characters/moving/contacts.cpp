@@ -190,11 +190,10 @@ static s_COL_past_info WrecksAtDoors(const s_COL_past_info& met, const c_Vector3
   return wrecks;
 }
 
-u32 c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& met) {
+void c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& met) {
   contacts.TickTouched(dt, ai ? met : WrecksAtDoors(met, pos));
   if (ai) contacts.TickBlocked(*ai, dt, met.blocked);
   contacts.TickPushed(dt, met);
-  return met.count;
 }
 
 // ---- falling ----

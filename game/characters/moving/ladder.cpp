@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "engine/physics/character_move.h"
 #include "engine/scene/ladders.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
@@ -14,14 +13,8 @@ namespace {
 constexpr float LADDER_PITCH_LIMIT = 1.4f, LADDER_HEADING_LIMIT = 2.5f;
 constexpr float LOOKS_DOWN = 0.5f;  // only such a look makes the forward key lead down
 
-bool HasRoomBesideLadder(const c_GM_player& player, const c_Vector3& at, u32 mask) {
-  s_sphere spheres[3] = {{{0, 0, 0.33f}, 0.33f}, {{0, 0, 0.93f}, 0.32f}, {{0, 0, 1.5f}, 0.3f}};
-  s_COL_obj body;
-  body.count = std::size(spheres);
-  body.sph = spheres;
-  body.pos = at;
-  return COL_OBJ_NoCollideStatic(&body, 0, mask, player.collision.shape);
-}
+// At its ends he climbs off also where others stand.
+constexpr u32 BESIDE_LADDER = PL_STAND_ANY_GROUP | PL_STAND_BODIES;
 
 void StartPhase(c_GM_player* player, u32 phase) {
   player->ladder.phase = phase;
@@ -51,14 +44,13 @@ int GetClimbDirection(const c_GM_player& player, const s_GM_pl_input& input) {
 void Climb(c_GM_player* player, int direction) {
   const s_GM_pl_ladder& climb = player->ladder;
   const c_BES_Ladder& ladder = *climb.ladder;
-  constexpr u32 MASK = COL_MASK_STATIC | COL_MASK_BODIES;
   if (direction > 0) {
     if (climb.rung < ladder.top_rung) return StartPhase(player, PL_LADDER_UP);
-    if (HasRoomBesideLadder(*player, ladder.top, MASK))
+    if (player->CanStandAt(ladder.top, 0, PL_STAND, BESIDE_LADDER))
       StartPhase(player, ladder.top_exit ? PL_LADDER_OFF_EXIT : PL_LADDER_OFF_TOP);
   } else {
     if (climb.rung > 0) return StartPhase(player, PL_LADDER_DOWN);
-    if (HasRoomBesideLadder(*player, ladder.bottom, MASK)) StartPhase(player, PL_LADDER_OFF_BOTTOM);
+    if (player->CanStandAt(ladder.bottom, 0, PL_STAND, BESIDE_LADDER)) StartPhase(player, PL_LADDER_OFF_BOTTOM);
   }
 }
 
@@ -155,7 +147,7 @@ bool c_GM_player::TryLadderExit() {
   const c_Vector3 climber = from.bottom + from.step * rung;
   for (float out = 0.45f; out < 1.3f; out += 0.25f) {
     const c_Vector3 at = climber + from.normal * out;
-    if (!HasRoomBesideLadder(*this, at, COL_MASK_CHARACTERS | COL_MASK_STATIC | COL_MASK_BODIES)) continue;
+    if (!CanStandAt(at, 0, PL_STAND, BESIDE_LADDER | PL_STAND_CHARACTERS)) continue;
     c_Vector3 eye, angles, view;
     GetWorldViewPos(&eye, &angles);
     GetDirFromAngles(angles, &view);

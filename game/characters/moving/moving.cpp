@@ -207,7 +207,7 @@ void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
   move_dir = vel;
 }
 
-bool c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float, float tolerance, c_Vector3* out) {
+bool c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float tolerance, c_Vector3* out) {
   *out = to;
   const float way = from.Dist(to);
   if (stance.now == PL_PRONE || way < tolerance) return true;
@@ -274,11 +274,12 @@ c_SNEAK2* GM_PL_CreateLyingBody(const c_Vector3& at, float heading, s_COM_COL_sp
   return COM_SNEAK2_Create(&middle, &turned, own);
 }
 
-void c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch) {
-  if (lying.body) return;
+bool c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch) {
+  if (lying.body) return true;
   lying.body = GM_PL_CreateLyingBody(at, heading, collision.shape, &lying.normal);
   if (lying.body && !keep_pitch) view.pitch -= GetPronePitch(lying.body);
   lying.yaw = 0;
+  return lying.body;
 }
 
 void c_GM_player::ReleaseCrawlBody(bool keep_pitch) {

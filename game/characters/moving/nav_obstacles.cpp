@@ -5,7 +5,6 @@
 
 #include "engine/files/block_fields.h"
 #include "game/ai/navigation/array.h"
-#include "game/ai/navigation/obstacle.h"
 #include "game/characters/player.h"
 #include "game/players/who_plays.h"
 
@@ -18,8 +17,8 @@ constexpr float STEP2 = 0.03f * 0.03f;  // who moves further gives up his place
 constexpr float LIFT = 0.05f;
 
 void Insert(s_GM_pl_blocker* blocker) {
-  blocker->polygon->points.assign(std::begin(blocker->corners), std::end(blocker->corners));
-  blocker->polygon->AddToDynamic();
+  blocker->polygon.points.assign(std::begin(blocker->corners), std::end(blocker->corners));
+  blocker->polygon.AddToDynamic();
   blocker->in_array = 1;
 }
 
@@ -30,14 +29,6 @@ void Layout(const IO& io, T& blocker) {
 
 }  // namespace
 
-void s_GM_pl_blocker::Init(c_GM_player* player, float half_size) {
-  delete polygon;
-  *this = {};
-  owner = player;
-  size = half_size;
-  polygon = new s_GM_AiObstaclePoly;
-}
-
 void s_GM_pl_blocker::SetPos(const c_Vector3& centre) {
   constexpr float SIDES[4][2] = {{1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
   pos = centre;
@@ -45,36 +36,33 @@ void s_GM_pl_blocker::SetPos(const c_Vector3& centre) {
 }
 
 void s_GM_pl_blocker::Add() {
-  if (in_array || !polygon) return;
+  if (in_array) return;
   SetPos(owner->pos);
   Insert(this);
 }
 
-void s_GM_pl_blocker::RemoveFromArray(bool release) {
-  if (in_array && polygon) polygon->Remove();
+void s_GM_pl_blocker::RemoveFromArray() {
+  polygon.Remove();
   in_array = 0;
-  if (!release) return;
-  delete polygon;
-  polygon = nullptr;
 }
 
 void s_GM_pl_blocker::ReleaseIfNear(const c_Vector3& point) {
   const c_Vector3 way = point - pos;
-  if (in_array && std::hypot(way.x, way.y) < 1.5f * size && std::fabs(way.z) < 1) RemoveFromArray(false);
+  if (in_array && std::hypot(way.x, way.y) < 1.5f * size && std::fabs(way.z) < 1) RemoveFromArray();
 }
 
 void s_GM_pl_blocker::DoTick(float dt, bool standing) {
   timer -= dt;
   if (timer >= 0) return;
   timer = CHECK_PAUSE;
-  if (in_array && owner->pos.Dist2(pos) > STEP2) RemoveFromArray(false);
+  if (in_array && owner->pos.Dist2(pos) > STEP2) RemoveFromArray();
   if (standing) Add();
 }
 
 void s_GM_pl_blocker::Save(const s_SAV_Writer& out) const { Layout(out, *this); }
 
 void s_GM_pl_blocker::Load(const s_SAV_Reader& in) {
-  RemoveFromArray(false);
+  RemoveFromArray();
   Layout(in, *this);
   if (in_array) Insert(this);
 }
@@ -100,12 +88,12 @@ float GetEyeHeight(const c_GM_player& player) {
 void s_GM_pl_fireline::Init(c_GM_player* player) {
   Release();
   owner = player;
-  for (s_GM_AiObstaclePoly*& area : polygon) area = new s_GM_AiObstaclePoly;
 }
 
 void s_GM_pl_fireline::Release() {
-  for (s_GM_AiObstaclePoly* area : polygon) delete area;
-  *this = {};
+  owner = nullptr;
+  place_time = hold_time = 0;
+  RemoveIfExpired();
 }
 
 bool s_GM_pl_fireline::IsAllyInLine(const c_Vector3& start, const c_Vector3& dir) const {
@@ -120,7 +108,7 @@ bool s_GM_pl_fireline::IsAllyInLine(const c_Vector3& start, const c_Vector3& dir
 }
 
 void s_GM_pl_fireline::Set(const c_Vector3& eye, const c_Vector3& aim) {
-  if (!polygon[0] || place_time > 0 || !IsAllyInLine(eye, aim)) return;
+  if (!owner || place_time > 0 || !IsAllyInLine(eye, aim)) return;
   hold_time = 0;
   RemoveIfExpired();
   const c_Vector3 base = eye - c_Vector3{0, 0, GetEyeHeight(*owner)};
@@ -131,8 +119,8 @@ void s_GM_pl_fireline::Set(const c_Vector3& eye, const c_Vector3& aim) {
   for (u32 i = 0; i < 2; i++) {
     const c_Vector3 end = base + ahead * AREAS[i].length;
     const c_Vector3 near = side * AREAS[i].near_width, far = side * AREAS[i].far_width;
-    polygon[i]->points = {base + near, base - near, end - far, end + far};
-    if (arrays[i]) arrays[i]->AddObstacle(polygon[i]);
+    polygon[i].points = {base + near, base - near, end - far, end + far};
+    if (arrays[i]) arrays[i]->AddObstacle(&polygon[i]);
   }
   place_time = PLACE_PAUSE;
   hold_time = HOLD;
@@ -140,8 +128,7 @@ void s_GM_pl_fireline::Set(const c_Vector3& eye, const c_Vector3& aim) {
 
 void s_GM_pl_fireline::RemoveIfExpired() {
   if (hold_time > 0) return;
-  for (s_GM_AiObstaclePoly* area : polygon)
-    if (area) area->Remove();
+  for (s_GM_AiObstaclePoly& area : polygon) area.Remove();
 }
 
 void s_GM_pl_fireline::DoTick(float dt) {

@@ -4,28 +4,29 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/ai/navigation/obstacle.h"
 
 class c_GM_Hideout;
 class c_GM_player;
-struct s_GM_AiObstaclePoly;
 struct s_SAV_Reader;
 struct s_SAV_Writer;
 
 struct s_GM_pl_blocker {
+  s_GM_pl_blocker(c_GM_player* player, float half_size) : owner(player), size(half_size) {}
+
   u32 in_array = 0;
-  c_GM_player* owner = nullptr;
-  float size = 0;   // half the side of its square
+  c_GM_player* const owner;
+  float size;       // half the side of its square
   float timer = 0;  // until the next check
   c_Vector3 pos;
-  s_GM_AiObstaclePoly* polygon = nullptr;  // owned, like those of the line of fire
+  s_GM_AiObstaclePoly polygon;
   c_Vector3 corners[4];
 
-  void Init(c_GM_player* player, float half_size);
   void SetPos(const c_Vector3& centre);
   void ReleaseIfNear(const c_Vector3& point);
   void DoTick(float dt, bool standing);
   void Add();
-  void RemoveFromArray(bool release);
+  void RemoveFromArray();
   void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 };
@@ -38,9 +39,9 @@ struct s_GM_pl_hideout {  // one that a human stands in: the AI plans without it
 
 struct s_GM_pl_fireline {
   c_GM_player* owner = nullptr;
-  float place_time = 0;                  // until it may be placed anew
-  float hold_time = 0;                   // until it is taken away
-  s_GM_AiObstaclePoly* polygon[2] = {};  // near, far
+  float place_time = 0;            // until it may be placed anew
+  float hold_time = 0;             // until it is taken away
+  s_GM_AiObstaclePoly polygon[2];  // near, far
 
   void Init(c_GM_player* player);
   void Release();

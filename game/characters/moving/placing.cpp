@@ -73,7 +73,7 @@ void c_GM_player::LieOn(const s_NOD* support, c_Vector3 at, float heading) {
   footing.carrier = on;
 }
 
-bool c_GM_player::SetPosKeepBody(const c_Vector3& to, bool place_body) {
+void c_GM_player::SetPosKeepBody(const c_Vector3& to, bool place_body) {
   pos = to;
   footing.carrier = {};
   GNT_OnPut(*this);
@@ -85,7 +85,6 @@ bool c_GM_player::SetPosKeepBody(const c_Vector3& to, bool place_body) {
   }
   if (place_body) phys_body.Update(nullptr);
   if (ai) ai->move.CancelPosBlend();
-  return place_body;
 }
 
 // Whoever lies on a lift, a vehicle or a crate goes along, and falls when it tips or goes away.

@@ -36,7 +36,7 @@ void c_GM_player::Settle() {
   KeepLook(this);
   link.LetGo();
   if (hideout.place) hideout.place->Leave(this);
-  if (blocker) blocker->RemoveFromArray(false);
+  if (blocker) blocker->RemoveFromArray();
   if (ai) ai->move.CancelPosBlend();
   ReleaseCrawlBody(false);
 

@@ -3,6 +3,7 @@
 
 #include "base/numbers.h"
 #include "engine/physics/level_faces.h"
+#include "engine/physics/prone_body.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/core/script/sc_records.h"
@@ -31,13 +32,11 @@ u32 GetWantedStance(c_GM_player* player, s_GM_pl_input* input) {
 }  // namespace
 
 bool c_GM_player::CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags) {
-  const bool keeps_body = flags & PL_STAND_KEEP_BODY;
   if (in_stance >= PL_PRONE) {
-    const bool lay_before = lying.body != nullptr;
-    CreateCrawlBody(at, heading, !keeps_body);
-    const bool fits = lying.body != nullptr;
-    if (!keeps_body && !lay_before) ReleaseCrawlBody(true);
-    return fits;
+    c_Vector3 up;
+    c_SNEAK2* const body = GM_PL_CreateLyingBody(at, heading, collision.shape, &up);
+    if (body) COM_SNEAK2_Release(body);
+    return body;
   }
   u32 mask = COL_MASK_STATIC;
   if (flags & PL_STAND_CHARACTERS) mask |= COL_MASK_CHARACTERS;
@@ -72,7 +71,8 @@ void c_GM_player::ChangeStance(float dt, u32 wanted, bool forced) {
       stance.change = 0;
     }
   } else if (wanted != stance.now &&
-             (forced || CanStandAt(pos, view.yaw, wanted, PL_STAND_KEEP_BODY | PL_STAND_CHARACTERS))) {
+             (forced || (wanted == PL_PRONE ? CreateCrawlBody(pos, view.yaw, false)
+                                            : CanStandAt(pos, view.yaw, wanted, PL_STAND_CHARACTERS)))) {
     stance.change = stance.now | wanted << 16;
     stance.length = stance._PhaseChangeGetTime(stance.change);
     stance.time = dt;

@@ -218,8 +218,7 @@ void JoinLevel(c_GM_player* p) {
   if (GM_level.AIGroup_AddPlayer(p->gnt_player)) p->pl_flags |= PL_IN_AI_GROUP;
   // Somebody who is woken without having fallen has his obstacle still.
   if (!(p->gnt_player->info.flags & GNT_INFO_OBSTACLE) || p->blocker) return;
-  p->blocker = std::make_unique<s_GM_pl_blocker>();
-  p->blocker->Init(p, p->IsLocalHuman() ? 0.55f : 0.4f);
+  p->blocker = std::make_unique<s_GM_pl_blocker>(p, p->IsLocalHuman() ? 0.55f : 0.4f);
 }
 
 void ResetHealth(c_GM_player* p) {
@@ -335,10 +334,7 @@ void LeaveLevel(c_GM_player* p) {
     if (p->model.skel) ISKE_RemAttObjExt(p->model.skel, p->model.weapon);
     p->model.weapon = nullptr;
   }
-  if (p->blocker) {
-    p->blocker->RemoveFromArray(true);
-    p->blocker.reset();
-  }
+  p->blocker.reset();
   p->main_task = {.owner = p};
 }
 

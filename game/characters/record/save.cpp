@@ -214,8 +214,7 @@ void LoadBlocker(const s_SAV_Reader& in, c_GM_player* p) {
   bool has_blocker = false;
   in(NAMED(has_blocker));
   if (!has_blocker) return;
-  p->blocker = std::make_unique<s_GM_pl_blocker>();
-  p->blocker->Init(p, 0);
+  p->blocker = std::make_unique<s_GM_pl_blocker>(p, 0.0f);
   in.Record(NAMED(p->blocker), [&](auto& blocker) { blocker->Load(in); });
 }
 

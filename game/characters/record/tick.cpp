@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "engine/core/profiler.h"
-#include "engine/physics/character_move.h"
 #include "engine/skeleton/faces.h"
 #include "game/ai/agent.h"
 #include "game/characters/damage/hit.h"
@@ -149,12 +148,9 @@ struct c_GM_player::s_Tick {
                                      {0.4f, 0, 0.4f}, {0, -0.4f, 0.4f}, {0, 0.4f, 0.4f}};
     p->stance.now = PL_CROUCH;
     p->stance.change = 0;
-    p->collision.LoadColSpheres(PL_CROUCH);
     for (const c_Vector3& offset : OFFSETS) {
-      const c_Vector3 at = p->pos + offset;
-      COL_OBJ_SetPos(&p->collision.mover, &at);
-      if (!COL_OBJ_NoCollideStatic(&p->collision.mover, 0, COL_MASK_STATIC, p->collision.shape)) continue;
-      p->pos = at;
+      if (!p->CanStandAt(p->pos + offset, 0, PL_CROUCH, PL_STAND_ANY_GROUP)) continue;
+      p->pos += offset;
       return;
     }
     GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{u16(p->GetNetID())});

@@ -101,6 +101,7 @@ class c_GM_Speech {
   float GetVoiceVolume(u32 id) const;
 
  private:
+  static void Layout(const auto& io, auto& speech);
   void TickPlaying(float dt);
   void TickQueued(float dt);
   void StartPlaying(s_GM_SpeechItem* item);

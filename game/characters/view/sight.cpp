@@ -8,7 +8,6 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/level/level.h"
 #include "game/level/physics/line_collide.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -88,11 +87,6 @@ bool c_GM_player::CanSeePoint(const c_Vector3& point, float range, u32 flags) {
 
 // ---- who is under the cross-hair ----
 
-static bool IsFriend(const c_GM_player& own, const c_GM_player& other) {
-  return GNT_game.IsMultiplayer() ? GNT_game.mp_props.team_game && own.GetSide() == other.GetSide()
-                                  : !GM_level.AreHostile(own.GetSide(), other.GetSide());
-}
-
 void c_GM_player::UpdateWatchedTarget() {
   c_Vector3 eye, way;
   GetWorldViewPos(&eye);
@@ -119,7 +113,7 @@ void c_GM_player::UpdateWatchedTarget() {
     between.capacity = std::size(hits);
     between.results = hits;
     if (!GAM_COL_GetLineCollide(&between)) {
-      const bool is_friend = IsFriend(*this, *seen);
+      const bool is_friend = !IsEnemy(seen);
       if (is_friend || part * WATCH_RANGE < STRANGER_RANGE) GM_hud.SetWatchedPlayer(seen, is_friend);
       return;
     }

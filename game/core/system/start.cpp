@@ -3,40 +3,13 @@
 #include "base/random.h"
 #include "game/core/system/errors.h"
 
-namespace {
-
-u32 starts = 0;
-bool memory_runs = false, random_runs = false, files_run = false;
-
-u32 Start(bool* runs) {
-  if (*runs) return W_ALREADY_STARTED;
-  *runs = true;
-  return W_SUCCESS;
-}
-
-void StopAll() { files_run = random_runs = memory_runs = false; }
-
-}  // namespace
+static u32 starts = 0;
 
 u32 W_Init(void*) {
-  if (starts) {
-    starts++;
-    return W_SUCCESS;
-  }
-  bool* const parts[] = {&memory_runs, &random_runs, &files_run};
-  for (bool* part : parts) {
-    const u32 error = Start(part);
-    if (error) {
-      StopAll();
-      return error;
-    }
-  }
-  crt_srand(0);  // every run draws the same sequence
-  starts = 1;
+  if (!starts++) crt_srand(0);  // every run draws the same sequence
   return W_SUCCESS;
 }
 
 void W_Exit() {
-  if (!starts || --starts) return;
-  StopAll();
+  if (starts) starts--;
 }

@@ -217,6 +217,6 @@ void c_GNT_GsStats::QueuePlayerStat(u32 player, const char* key, i32 value, bool
   if (!humans_only || (character && character->IsHuman())) connection->Apply(player, ConcreteStatsUpdate(key, value));
 }
 
-c_GNT_GsRankRequest* c_GNT_GsStats::RequestRankPoints(u32 player) {
-  return connection ? connection->RequestRankPoints(player, "rankpoints").release() : nullptr;
+std::unique_ptr<c_GNT_GsRankRequest> c_GNT_GsStats::RequestRankPoints(u32 player) {
+  return connection ? connection->RequestRankPoints(player, "rankpoints") : nullptr;
 }

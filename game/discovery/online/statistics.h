@@ -76,7 +76,7 @@ class c_GNT_GsStats : public s_GNT_GsGame {
   void SetPlayerInt(u32 player, const char* key, i32 value);
   void SignIn(s_GNT_SrvPlayer* player, i32 profile, const char* answer);
   void QueuePlayerStat(u32 player, const char* key, i32 value, bool humans_only);  // adds to it
-  c_GNT_GsRankRequest* RequestRankPoints(u32 player);  // the caller owns it; null: nobody can be asked
+  std::unique_ptr<c_GNT_GsRankRequest> RequestRankPoints(u32 player);              // null: nobody can be asked
 
   // ---- client ----
   void LoadOnlineProfile();

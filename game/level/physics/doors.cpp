@@ -13,7 +13,6 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
-#include "game/ai/navigation/obstacle.h"
 #include "game/core/messages/sending.h"
 #include "game/level/level.h"
 #include "game/level/messages.h"
@@ -239,7 +238,7 @@ void c_GNT_Door::SendAction(u32 action, float strength) {
 void c_GNT_Door::ApplyAction(const s_MSG_DoorAction& m) {
   constexpr float MOST = 4;  // players push with much less
   if (m.action == DOOR_RATTLE) return PlayHandleSound();
-  if (!m.Moves() || state == DOOR_LOCKED || state == DOOR_PHYSICS) return;
+  if (!m.Moves() || !CanBeOpened()) return;
   Impulse(std::clamp(m.action == DOOR_PUSH ? m.strength : -m.strength, -MOST, MOST));
 }
 
@@ -253,19 +252,17 @@ bool c_GNT_Door::IsNearSphere(const s_sphere& reached) const {
 }
 
 void c_GNT_Door::AddAIObstacle() {
+  c_Vector3 floor[4];
   if (obstacle || !COM_Tesmor_GetDoorsFloorProjection(nod, floor, std::size(floor), 0.33f)) return;
-  obstacle = new s_GM_AiObstaclePoly(floor);
+  obstacle = std::make_unique<s_GM_AiObstaclePoly>(floor);
   obstacle->AddToBoth();
 }
 
-void c_GNT_Door::RemoveAIObstacle() {
-  delete obstacle;
-  obstacle = nullptr;
-}
+void c_GNT_Door::RemoveAIObstacle() { obstacle.reset(); }
 
 bool c_GNT_Door::TestSegment(const c_Vector3& start, const c_Vector3& end, float* factor) const {
   constexpr float HEIGHT = 0.6f, REACH2 = 0.1225f;
-  if (state == DOOR_LOCKED || state == DOOR_PHYSICS) return false;
+  if (!CanBeOpened()) return false;
   if (std::fabs(start.z - line_height) > HEIGHT || std::fabs(end.z - line_height) > HEIGHT) return false;
   const c_Vector3 a(start.x, start.y, 0), b(end.x, end.y, 0);
   float on_door = 0, on_way = 0;

@@ -1,16 +1,17 @@
 // Doors of the level in play: server and clients keep the same ones by the same numbers.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
+#include "game/ai/navigation/obstacle.h"
 
 class c_GM_player;
 class c_SNDEXT_Portal;
 struct c_OctTree;
-struct s_GM_AiObstaclePoly;
 struct s_MSG_DoorAction;
 struct s_MSG_DoorState;
 struct s_MSG_Doors;
@@ -53,14 +54,15 @@ class c_GNT_Door {
   bool portal_closed = false;
   c_Vector3 line_start, line_end, line_direction;  // hinge to handle, on the ground plane
   float line_height = 0;
-  u32 wake_countdown = 0;  // updates until a still door is updated once more
-  s_GM_AiObstaclePoly* obstacle = nullptr;
-  c_Vector3 floor[4];
+  u32 wake_countdown = 0;                         // updates until a still door is updated once more
+  std::unique_ptr<s_GM_AiObstaclePoly> obstacle;  // while it is locked
   c_SNDEXT_Portal* sound_portal = nullptr;
   u32 sound = 0;  // definition, see c_GAM_DoorSounds
   bool loop_started = false;
   bool moving_group = false;  // collides as a moving door
   s_sphere sphere;            // reach of the leaf
+
+  bool CanBeOpened() const { return state == DOOR_FREE || state == DOOR_NO_LATCH; }
 
   // ---- set-up and state ----
   void Init(s_NOD*, u32 index, bool restoring);

@@ -17,14 +17,6 @@ constexpr u32 FIRST_GROUP = 1;
 constexpr u32 PLAYERS_NEAR = 512;
 constexpr float PLAYER_REACH2 = 25;
 
-// What the filter of movable objects has to know; queries never overlap.
-float filter_budget;
-u32 filter_group;
-
-bool IsTooThick(s_NOD*, float, const s_COM_ColMat_MissileGroup* groups) {
-  return !groups || std::fabs(groups[filter_group].cost) > filter_budget;
-}
-
 struct s_Query {
   s_GAM_COL_LineCollide& q;
   u32 group = FIRST_GROUP;
@@ -105,13 +97,11 @@ bool s_Query::AddPlayers() {
 }
 
 void s_Query::AddObjects() {
-  filter_budget = q.budget;
-  filter_group = group;
   u32 mode = 0;
   if (q.flags & COLF_PHYSICS) mode |= FIRE_OTHERS;
   if (q.flags & COLF_PHYSICS_SYNC) mode |= FIRE_SYNC;
   if (q.flags & COLF_PHYSICS_SHAPE) mode |= FIRE_SHAPE;
-  COM_Tesmor_Fire(q.start, q.segment, static_cast<const s_NOD*>(q.ignore), IsTooThick, mode);
+  COM_Tesmor_Fire(q.start, q.segment, static_cast<const s_NOD*>(q.ignore), nullptr, mode);
   const u32 shots = COM_Tesmor_GetNumShots();
   for (u32 i = 0; i < shots && q.count < q.capacity; i++) {
     s_COM_COL_info_col result;

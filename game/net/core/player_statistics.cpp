@@ -1,7 +1,6 @@
 // What the online statistics hear of a server's players.
 #include <algorithm>
 #include <cstdlib>
-#include <utility>
 
 #include "game/characters/player.h"
 #include "game/core/messages/messages.h"
@@ -66,7 +65,7 @@ void s_GNT_SrvPlayer::TickRankRequest() {
     const s_MSG_SrvSystem rank{.kind = s_MSG_SrvSystem::RANK, .player = id, .rank = stats.rank};
     GNT_main.server->Send(s_GNT_To::All(), SRV_SYSTEM, rank);
   }
-  delete std::exchange(stats.request, nullptr);
+  stats.request.reset();
 }
 
 void s_GNT_SrvPlayer::ReportEndStats() {
@@ -88,5 +87,5 @@ void c_GNT_srvmain::OnStatsLogin(s_GNT_SrvClient* client, const s_MSG_ClnSystem&
   client->profile_id = m.profile;
   if (!player) return;
   owner->stats->SignIn(player, m.profile, m.answer.c_str());
-  delete std::exchange(player->stats.request, owner->stats->RequestRankPoints(player->id));
+  player->stats.request = owner->stats->RequestRankPoints(player->id);
 }

@@ -108,7 +108,7 @@ bool s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, 
     return true;
   }
   if (now->mode == PL_MODE_FOOT && !character->ladder.ladder) {
-    character->CanMoveTo(followed, now->position, now->time - state.time, 0.1f, &followed);
+    character->CanMoveTo(followed, now->position, 0.1f, &followed);
     if (followed.Dist2(now->position) > ROOM * ROOM) {
       SendCorrection(owner, player->id, followed);
       now->position = followed;

@@ -22,7 +22,7 @@
 #include "game/weapons/vehicles/vehicle.h"
 
 s_GNT_SrvPlayer::s_GNT_SrvPlayer() = default;
-s_GNT_SrvPlayer::~s_GNT_SrvPlayer() { delete stats.request; }
+s_GNT_SrvPlayer::~s_GNT_SrvPlayer() = default;
 
 static c_GNT_player* FindPlayer(u32 id) { return GNT_players->FindPlayer(id); }
 

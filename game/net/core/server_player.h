@@ -59,7 +59,7 @@ struct s_GNT_SrvPlayer {
   struct {  // for the online statistics
     float alive = 0, rank_timer = 0;
     i32 rank_counter = 0;
-    c_GNT_GsRankRequest* request = nullptr;
+    std::unique_ptr<c_GNT_GsRankRequest> request;
     i32 rank_points = 0;
     u32 rank = 0;
     s_GNT_Score reported;  // up to here, with the account that he had

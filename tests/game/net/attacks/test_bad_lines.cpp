@@ -339,10 +339,10 @@ TEST_F(NetworkGame, WhatGotLostOnTheWayIsToldAgain) {
   Join(ben);
   ann.Do([] { bad_line->loss_percent = 0; });
   server.Do([b = ben.id] {
-    auto* const answer = new c_GNT_GsRankRequest;
+    auto answer = std::make_unique<c_GNT_GsRankRequest>();
     answer->state = answer->ANSWERED;
     answer->value = "24";
-    GNT_main.server->FindSrvPlayer(b)->stats.request = answer;
+    GNT_main.server->FindSrvPlayer(b)->stats.request = std::move(answer);
   });
   Await(ann, "Ben", [b = ben.id] { return GNT_players->FindPlayer(b); });
   Play(RATE);

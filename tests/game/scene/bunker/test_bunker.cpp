@@ -130,16 +130,15 @@ TEST_F(Bunker, DoorAndPaneKeepSoundAndSightOutUntilTheyOpen) {
 }
 
 TEST_F(Bunker, ALockedLeafHidesNothingWhileTheOneBesideItStandsOpen) {
-  c_GNT_Door other = Door();
-  other.nod = nullptr;  // only its share of the doorway
+  c_GNT_Door& other = GNT_doors.doors.emplace_back();  // only its share of the doorway
+  other.portal = Door().portal;
   other.open = 1;
-  GNT_doors.doors.push_back(other);
   Door().SetOpenState(1);
   Stand({-3, -3, 0});
   Door().SetState(DOOR_LOCKED);
   Seconds(0.3f);
   EXPECT_TRUE(IsDrawn("hall"));
-  GNT_doors.doors.back().open = 0;
+  other.open = 0;
   Door().UpdatePortal();
   Seconds(0.3f);
   EXPECT_FALSE(IsDrawn("hall"));
