@@ -53,7 +53,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {1040, "", u"Normal"},
     {1041, "", u"Hard"},
     {1042, "", u"Realistic"},
-    {1043, "", u"Quick saves: any number, 10, 3 or none. Only a campaign saves by itself, and never on Realistic."},
+    {1043, "",
+     u"The harder, the less wounds heal and the fewer quick saves: any number, 10, 3, none. Only a campaign saves by "
+     u"itself, and never on Realistic."},
     {1044, "", u"You have begun this campaign already. Start it anew? Its saved games stay in \"Load game\"."},
     {1045, "", u"Missions"},
     {1046, "", u"The missions that you complete in a campaign can be played again here."},

@@ -178,6 +178,7 @@ bool c_SoftDriver::ShowScene(bool show) {
 
 void c_SoftDriver::SetCamera(const I3D_CameraProp* in) {
   camera = *in;
+  camera.fov = std::clamp(camera.fov, 0.01f, 3.1f);  // who asks where a pixel looks gets what is drawn
   UpdateView();
 }
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <map>
 
 #include "tests/temporary_game.h"
 
@@ -26,6 +27,7 @@ class DataBuilder : public c_TemporaryGame {
 
 TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
   const std::string scene = "levels/hill/hill.scene", model = "levels/hill/crate.bes";
+  const std::string weapons = "ini/weapons.txt", items = "ini/items.txt";
   const std::string right_scene =
       "scene hill\nmodel a levels\\hill\\crate script guard\nplayer b script guard\narea c 1 1 1 script "
       "guard\n";
@@ -36,7 +38,10 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
   Write("levels/hill/data/hill/scripts/guard.scr", "compiled by hand, long ago");
   Write(scene, right_scene);
   Write(model, right_model);
-  EXPECT_EQ(Make(), "game data: 5 of 5 files made\n");
+  const std::string right_weapons = "`m_new 4\n`w_new 3 1 0 `w_b_shot 0 4 0\n", right_items = "[1]\nweap = 3\n";
+  Write(weapons, right_weapons);
+  Write(items, right_items);
+  EXPECT_EQ(Make(), "game data: 7 of 7 files made\n");
   EXPECT_FALSE(failed);
   Write("scripts/sentry.c", "int OnEvent(s_GAM_PlScriptEvent *e) { return 1; }\n");
   Write(scene, "scene hill\nmodel a levels\\hill\\crate script sentry\narea c 1 1 1 script sentry\n");
@@ -63,9 +68,14 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
       {model, "node object", "node objekt", "(3): there is no kind of node \"objekt\"; did you mean 'object'?"},
       {model, "node object crate", "node object crate rto 0 0 9",
        "(3): \"rto\" has no place here; did you mean 'rot'?"},
+      {scene, "hill\\crate", "hill\\crate item 2", "(2): there is no item 2"},
+      {weapons, "0 4 0", "0 5 0", "(2): there is no missile 5"},
+      {items, "= 3", "= 4", "(2): there is no weapon 4"},
   };
+  const std::map<std::string, std::string> rights{
+      {scene, right_scene}, {model, right_model}, {weapons, right_weapons}, {items, right_items}};
   for (const auto& c : cases) {
-    const std::string right = c.file == scene ? right_scene : right_model;
+    const std::string& right = rights.at(c.file);
     std::string text = right;
     Write(c.file, text.replace(text.find(c.right), c.right.size(), c.wrong));
     const std::string said = Make();

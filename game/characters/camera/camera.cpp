@@ -185,7 +185,7 @@ bool SetViewOfMode(I3D_CameraProp* camera, float dt) {
     case GAM_VIEW_FIXED:
       if (GAM_level_bitmap.shown) {
         SetFreeView(&GAM_level_bitmap.view);
-        GAM_LevelBitmapCam_Update(camera, dt);
+        GAM_LevelBitmapCam_Update(camera, GAM_time.real_dt);  // the game's stands still in the editor
         return true;
       }
       SetFreeView(camera);

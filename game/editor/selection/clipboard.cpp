@@ -26,6 +26,7 @@ namespace {
 struct s_Copied {
   u32 number = 0;  // in its scene, as that of the waypoint
   u32 waypoint = 0;
+  std::string name{};
   s_ED_State state{};
   s_ED_Stand alone{};  // where it stands in the world, when what it hangs on does not come along
   std::optional<s_ED_RespawnGroup> respawn{};  // numbers mean other groups in other scenes
@@ -67,11 +68,11 @@ s_ED_Stand StandInWorld(const s_NOD* nod) {
 // The corners of an area go with it, and never without.
 std::vector<u32> Copyable() {
   std::vector<u32> entities;
-  for (const s_ED_SelItem& entry : ED_selection.entries) {
-    const u32 kind = entry.Root()->kind;
-    if (entry.nod || kind == NK_SECTOR || kind == NK_BACKGROUND || kind == UDK_AIA_VERTEX) continue;
-    entities.push_back(entry.entity);
-    if (const s_AIA_PolyData* area = ED_AIARRAY_GetPoly(entry.Root()))
+  for (const u32 number : ED_SEL_GetWhole()) {
+    const s_NOD* const root = ED_ent_list.GetNod(number);
+    if (root->kind == NK_SECTOR || root->kind == NK_BACKGROUND || root->kind == UDK_AIA_VERTEX) continue;
+    entities.push_back(number);
+    if (const s_AIA_PolyData* area = ED_AIARRAY_GetPoly(root))
       entities.insert(entities.end(), area->vertices.begin(), area->vertices.end());
   }
   return entities;
@@ -79,7 +80,8 @@ std::vector<u32> Copyable() {
 
 s_Copied CopyOf(u32 number) {
   s_NOD* const root = ED_ent_list.GetNod(number);
-  s_Copied copied{number, root->kind == NK_WAYPOINT ? static_cast<u32>(root->value) : 0, ED_MEMORY_OfEntity(root)};
+  const u32 waypoint = root->kind == NK_WAYPOINT ? static_cast<u32>(root->value) : 0;
+  s_Copied copied{number, waypoint, root->dev_name, ED_MEMORY_OfEntity(root)};
   copied.alone = copied.state.holder.entity ? StandInWorld(root) : copied.state.stand;
   if (root->kind == UDK_RESPAWN_POINT)
     for (const s_ED_RespawnGroup& group : ED_respawn_groups)
@@ -106,7 +108,7 @@ bool Copy() {
   for (const u32 number : entities) clipboard.push_back(CopyOf(number));
   CopyWays();
   is_same_scene = true;
-  OSI_Set("Copied: %d", static_cast<int>(ED_selection.entries.size()));
+  OSI_Set("Copied: %d", static_cast<int>(ED_SEL_GetWhole().size()));
   return true;
 }
 
@@ -163,14 +165,17 @@ std::vector<u32> MakeAll() {
   const s_ED_Unrecorded unrecorded;
   const s_ED_Unlocked unlocked;
   t_Numbers numbers, waypoints;
+  t_ED_Copies copies;
   std::vector<u32> made;
   for (const s_Copied& copied : std::vector(clipboard)) {
     const s_NOD* root = Make(copied);
     if (!root) continue;
     numbers[copied.number] = root->entity;
     made.push_back(root->entity);
+    copies.emplace_back(copied.name, root->entity);
     if (copied.waypoint) waypoints[copied.waypoint] = static_cast<u32>(root->value);
   }
+  ED_ENT_NameTogether(copies);
   for (const s_Copied& copied : clipboard) Hang(copied, numbers);
   if (!waypoints.empty()) LinkWaypoints(waypoints);
   for (const u32 number : made) {
@@ -200,6 +205,7 @@ void ED_Copy() { Copy(); }
 void ED_Cut() {
   if (!Copy()) return;
   const c_ED_SelectingMany many;
+  for (const u32 number : ED_SEL_GetWhole()) ED_selection.Select({number, nullptr});
   for (const s_ED_SelItem& entry : std::vector(ED_selection.entries))
     if (entry.nod || !IsCopied(entry.entity)) ED_selection.Deselect(entry);
   ED_selection.DeleteSelected();
@@ -209,10 +215,16 @@ void ED_Paste() {
   const std::vector<u32> made = MakeAll();
   if (made.empty()) return OSI_Set("Nothing was copied yet");
   ED_scene.Add({.type = JT_MADE});
+  c_Vector3 foot;
   {
     const c_ED_SelectingMany many;
     ED_selection.DeselectAll();
     for (const u32 index : made) ED_selection.Select({index, nullptr});
+    foot = Foot();
+    for (const u32 index : made) {  // a dummy stands for what hangs on it
+      const s_NOD* const above = ED_ent_list.GetNod(index)->parent;
+      if (above->kind == NK_DUMMY && std::ranges::count(made, above->entity)) ED_selection.Deselect({index, nullptr});
+    }
   }
   const s_ED_View view = ED_GetView();
   const float x = view.width / 2 + view.cursor.x, y = view.height / 2 - view.cursor.y;
@@ -222,5 +234,5 @@ void ED_Paste() {
   if (in_view) ray = ED_SEL_RayPickGround(ray);
   if (!ray.nod) return;
   const s_ED_Unrecorded unrecorded;
-  ED_selection.SelMoveBy(ray.point - Foot());
+  ED_selection.SelMoveBy(ray.point - foot);
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 #include <optional>
 #include <utility>
 
@@ -17,6 +18,7 @@
 #include "game/editor/settings.h"
 #include "game/editor_tools/mp_limits.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
 #include "game/scene/scene_queries.h"
@@ -131,7 +133,7 @@ static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
     back.Normalize();
     if (const std::optional<c_Vector3> foot = GroundBelow(placed, point + back * BEFORE_WALL)) point = *foot;
   }
-  return point.Dist(ray.start) <= FARTHEST ? std::optional(point) : std::nullopt;
+  return point.Dist(ray.start) <= FARTHEST || GAM_level_bitmap.shown ? std::optional(point) : std::nullopt;
 }
 
 static bool IsPerson(const s_NOD* nod) { return nod->kind == UDK_PLAYER || nod->kind == UDK_RESPAWN_POINT; }
@@ -248,19 +250,52 @@ void ED_ENT_LeaveFullGroup(u32 index) {
     static_cast<s_GAM_CameraNod*>(root->data)->character = -1;
 }
 
+void ED_ENT_NameTogether(const t_ED_Copies& copies) {
+  const std::map<std::string, u32> by_name(copies.begin(), copies.end());
+  for (const auto& [name, copy] : by_name)  // "guard" before "guard way"
+    for (size_t end = name.rfind(' '); end != name.npos && end; end = name.rfind(' ', end - 1)) {
+      const auto owner = by_name.find(name.substr(0, end));
+      if (owner == by_name.end()) continue;
+      const std::string together = ED_ent_list.GetNod(owner->second)->dev_name + name.substr(end);
+      s_NOD* const root = ED_ent_list.GetNod(copy);
+      if (together.size() >= sizeof root->dev_name) break;
+      strcpy(root->dev_name, together.c_str());
+      ED_ent_list.MakeUniqueName(copy);
+      break;
+    }
+}
+
 std::vector<u32> c_ED_Selection::CopySelectedEntities() {
   ED_SEL_DropUnplaceable();
   if (std::erase_if(entries, [](const s_ED_SelItem& e) { return !e.nod && e.Root()->kind == UDK_AIA_VERTEX; }))
     SelectionChanged();
-  std::vector<u32> copies;
-  for (const s_ED_SelItem& entry : std::vector(entries)) {
-    if (entry.nod || !ED_NOD_MayEdit(entry.Root())) continue;
-    const u32 copy = ED_ent_list.Get(entry.entity)->Duplicate(0);
+  const std::vector<u32> whole = ED_SEL_GetWhole();
+  std::map<u32, u32> by_original;
+  t_ED_Copies copies;
+  for (const u32 number : whole) {
+    const s_NOD* const root = ED_ent_list.GetNod(number);
+    const u32 copy = ED_NOD_MayEdit(root) ? ED_ent_list.Get(number)->Duplicate(0) : 0;
     if (!copy) continue;
     ED_ENT_LeaveFullGroup(copy);
-    copies.push_back(copy);
+    copies.emplace_back(root->dev_name, copy);
+    by_original[number] = copy;
   }
-  return copies;
+  ED_ENT_NameTogether(copies);
+
+  // What hangs on something that is copied as well hangs on the copy of that.
+  std::vector<u32> free;
+  for (const u32 number : whole) {
+    const auto copy = by_original.find(number);
+    if (copy == by_original.end()) continue;
+    const s_NOD* const holder = ED_ent_list.GetNod(number)->parent;
+    const auto above = by_original.find(static_cast<u32>(ED_GetEntityIndexOfNod(holder)));
+    if (above == by_original.end())
+      free.push_back(copy->second);
+    else
+      ED_ent_list.Get(copy->second)->Command(EC_SET_PARENT, nullptr, ED_ent_list.GetNod(above->second));
+  }
+  for (const u32 copy : free) ED_ent_list.Get(copy)->UpdateBounds();
+  return free;
 }
 
 u32 c_ED_Selection::DuplicateSelected(u32 copies, c_Vector3 step) {

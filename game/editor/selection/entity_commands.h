@@ -1,6 +1,8 @@
 // Entities that the designer makes and moves.
 #pragma once
 
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "game/scene/entity_commands.h"
@@ -19,6 +21,11 @@ u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, bool ahead);
 void ED_ENT_PlaceAheadOfCamera(u32 index);
 bool ED_SCN_HasModels(u32 but = 0);    // besides the sky and that entity
 void ED_ENT_LeaveFullGroup(u32 copy);  // of multiplayer things: a group takes only so many
+
+// Copies that were made together, each with its original's name. One whose original is named after another's, as
+// "guard way" after "guard", is named after that one's copy.
+using t_ED_Copies = std::vector<std::pair<std::string, u32>>;
+void ED_ENT_NameTogether(const t_ED_Copies&);
 
 void ED_ENT_Create(u32 kind);
 u32 ED_OBJ_Insert(const char* file, u32 slot, bool ahead);

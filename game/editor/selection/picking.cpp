@@ -16,6 +16,7 @@
 #include "game/editor/view/view_rendering.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
 #include "game/scene/scene_queries.h"
@@ -119,7 +120,7 @@ bool Passes(const s_NOD* nod, u32 filter) {
 // ---- along a ray ----
 
 s_ED_RayPick ED_SEL_RayAtScreen(float x, float y) {
-  constexpr float DEPTH = 1000;
+  constexpr float DEPTH = 1000, HEADROOM = 50;
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
   const float half_width = static_cast<float>(I3D_driver->ScreenWidth()) / 2;
@@ -127,8 +128,10 @@ s_ED_RayPick ED_SEL_RayAtScreen(float x, float y) {
   const float per_pixel = std::tan(camera.fov / 2) / I3D_SpannedWidth(half_width, half_height);
   c_Matrix view;
   GAM_MAT_FromTwoAxes(camera.dir, camera.up, &view);
-  const c_Vector3 way{(x - half_width) * per_pixel, 1, (half_height - y) * per_pixel};
-  return {camera.pos, GAM_MAT_TransformVector(way, view) * DEPTH};
+  const c_Vector3 way = GAM_MAT_TransformVector({(x - half_width) * per_pixel, 1, (half_height - y) * per_pixel}, view);
+  // The map is seen from far above the level.
+  const float above = GAM_level_bitmap.shown ? camera.pos.z - GAM_level_bitmap.bounds.max_z - HEADROOM : 0;
+  return {camera.pos + way * above, way * DEPTH};
 }
 
 // Who clicks on a wall means that, and not the room that ends there.

@@ -29,7 +29,7 @@ struct s_ED_RectPick {
   void PickList_Push(s_NOD*);
 };
 
-s_ED_RayPick ED_SEL_RayAtScreen(float x, float y);   // from the camera through a pixel, 1000 metres deep
+s_ED_RayPick ED_SEL_RayAtScreen(float x, float y);   // from the camera (or the map's top) through a pixel, 1000 m deep
 s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray);  // the nearest hit of all entities
 s_ED_RayPick ED_SEL_RayPickGround(s_ED_RayPick ray);
 void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick*);

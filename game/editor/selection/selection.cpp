@@ -11,6 +11,7 @@
 #include "game/editor/settings.h"
 #include "game/editor_tools/special_object_guides.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
 #include "game/scene/scene_queries.h"
 #include "game/scene/selection_groups.h"
@@ -57,6 +58,23 @@ std::vector<s_ED_SelItem> ED_SEL_GetMovable() {
     return above != nullptr;
   });
   return entries;
+}
+
+std::vector<u32> ED_SEL_GetWhole() {
+  std::vector<u32> whole;
+  std::unordered_set<u32> known;
+  const auto add = [&](const s_NOD* nod) {
+    const bool is_own = nod->flags & NF_ENTITY && nod->kind != UDK_AIA_VERTEX;  // corners belong to their areas
+    if (is_own && known.insert(nod->entity).second) whole.push_back(nod->entity);
+  };
+  for (const s_ED_SelItem& entry : ED_selection.entries) {
+    if (entry.nod) continue;
+    if (entry.Root()->kind == NK_DUMMY)
+      ED_NOD_ForTree(entry.Root(), add);
+    else
+      add(entry.Root());
+  }
+  return whole;
 }
 
 c_ED_KeepSelection::c_ED_KeepSelection() : names(ED_SEL_Names()) {}

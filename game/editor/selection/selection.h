@@ -59,7 +59,7 @@ class c_ED_Selection {
   void SelMoveBy(c_Vector3 offset);
   void SelMultScale(c_Vector3 factors);
 
-  std::vector<u32> CopySelectedEntities();            // the new entities
+  std::vector<u32> CopySelectedEntities();            // the new entities; what comes along hangs on them
   u32 DuplicateSelected(u32 copies, c_Vector3 step);  // how many are selected afterwards: the last round
   u32 DeleteSelected();                               // how many entries were left undeleted
   void SetParentOfSelected(i32 index);                // -1 = the scene root
@@ -106,6 +106,7 @@ class c_ED_KeepSelection {
 };
 std::vector<s_NodRef> ED_SEL_Names();
 std::vector<s_ED_SelItem> ED_SEL_GetMovable();  // what rights and locks let a command change, each once
+std::vector<u32> ED_SEL_GetWhole();             // the entities, with all that hangs on chosen dummies
 
 // These deselect what an operation must not touch.
 void ED_SEL_DropPortalEntries();

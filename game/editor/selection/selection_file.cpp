@@ -124,6 +124,7 @@ bool ReadEntity(s_ED_SCE_Import* file) {
   }
   if (parent < file->entities.size() && file->entities[parent])
     ED_ent_list.Get(index)->Command(EC_SET_PARENT, nullptr, ED_ent_list.GetNod(file->entities[parent]));
+  file->copies.emplace_back(ED_ent_list.GetNod(index)->dev_name, index);
   ED_ent_list.MakeUniqueName(index);
   file->entities.push_back(index);
   return true;
@@ -165,6 +166,7 @@ bool ED_SCE_ReadEntities(s_ED_SCE_Import* file) {
   const std::vector<u32> free_waypoints = ED_SCE_ListFreeWaypoints();
   const u32 count = file->in.U32();
   while (file->entities.size() < count && ReadEntity(file)) {}
+  ED_ENT_NameTogether(file->copies);
   LinkWaypoints(*file, free_waypoints);
   ED_SCE_LinkAiaVertices(*file);
   for (const u32 index : file->entities) {

@@ -10,6 +10,7 @@
 
 #include "base/bytes.h"
 #include "engine/scene/node.h"
+#include "game/editor/selection/entity_commands.h"
 
 struct s_NOD;
 
@@ -21,6 +22,7 @@ struct s_ED_SCE_Export {
 struct s_ED_SCE_Import {
   s_ByteReader in;
   std::vector<u32> entities{};  // those that are complete, by their place; 0 = left out
+  t_ED_Copies copies{};
   // What can only be resolved when all are there.
   std::map<u32, std::vector<u16>> waypoint_links{};  // by entity
   std::map<u32, u32> vertex_places{};                // by entity: its place in its polygon

@@ -76,8 +76,9 @@ u32 SC_PlDet_Create(c_GNT_player* player, const s_SC_Area* area, u32 value);
 void SC_PlDet_Remove(u32 id);
 // The level script no longer hears that anybody comes into an area.
 void SP_PlDet_ReleaseAll();
-// Offers the player within `range` to use a body (`phs` in its model), with this text: OBJECT_USED. Documents that he
-// shall take are such a body: then hide it, and call SC_ActiveObj_Remove.
+// Offers the player to use a body (`phs` in its model) that is within `range` of his eyes, with this text: OBJECT_USED.
+// What lies at his feet is 1.7 m away. Documents that he shall take are such a body: then hide it, and call
+// SC_ActiveObj_Remove.
 void SC_ActiveObj_Create(s_NOD* nod, float range, u32 text);
 // The player is no longer offered this body to use.
 void SC_ActiveObj_Remove(s_NOD* nod);

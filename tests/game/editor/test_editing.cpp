@@ -8,6 +8,7 @@
 #include "game/editor/selection/clipboard.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
+#include "game/exports.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
@@ -30,6 +31,13 @@ TEST_F(Editing, ClicksAndRectanglesSelect) {
   EXPECT_EQ(Selected(), t_Names{"lamp"});
   Drag(Pixel({3.5f, 5, -1}), Pixel({0.8f, 5, 2}));
   EXPECT_EQ(Selected(), t_Names{"crate"});
+  Select({});
+  GAM_SwitchToLevelBitmap(false);
+  Frames(1);
+  Click(crate);
+  EXPECT_EQ(Selected(), t_Names{"crate"}) << "on the map";
+  GAM_SwitchToLevelBitmap(false);
+  Frames(1);
 
   Sel_mode(1);
   Click(crate);
@@ -309,6 +317,24 @@ TEST_F(Editing, NamesTakeTheFirstFreeNumber) {
     EXPECT_STREQ(ED_ent_list.GetNod(made.back())->dev_name, c.wanted);
     for (u32 index : made) ED_ent_list.DeleteEntity(index);
   }
+}
+
+TEST_F(Editing, CopiesOfSeveralThingsBelongTogether) {
+  for (const char* name : {"guard", "guard way", "guard way#1"})
+    strcpy(ED_ent_list.GetNod(ED_CreateEntity(ENT_DUMMY, 0, 0))->dev_name, name);
+  Select({"guard way#1", "guard way", "guard"});
+  ED_selection.DuplicateSelected(1, {});
+  EXPECT_EQ(Selected(), (t_Names{"guard#1 way#1", "guard#1 way", "guard#1"}));
+  ED_ENT_Create(ENT_HIERARCHY_DUMMY);
+  strcpy(ED_selection.entries.at(0).Root()->dev_name, "post");
+  ED_Copy();
+  ED_Paste();
+  EXPECT_EQ(Selected(), t_Names{"post#1"});
+  EXPECT_EQ(Root("guard#2 way#1")->parent, Root("post#1"));
+  Select({"post"});
+  ED_selection.DuplicateSelected(1, {});
+  EXPECT_EQ(Selected(), t_Names{"post#2"});
+  EXPECT_EQ(Root("guard#3 way")->parent, Root("post#2"));
 }
 
 TEST_F(Editing, EveryChangeCountsAsUnsavedAndSavingKeepsIt) {

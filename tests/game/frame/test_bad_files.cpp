@@ -32,7 +32,7 @@ TEST_F(Slips, AreToldWithFileAndLine) {
   } cases[] = {
       {"ini/items.txt", "weap = ", "weap = O", "ini\\items.txt, line %d: weap: \"O"},
       {"ini/weapons.txt", "`m_fly ", "`m_fly far", "ini\\weapons.txt: number expected, not 'far"},
-      {"ini/weapons.txt", "`w_slot ", "`w_slot 9", "ini\\weapons.txt, line %d"},
+      {"ini/weapons.txt", "`w_slot 1", "`w_slot 9", "ini\\weapons.txt, line %d"},
       {"ini/colmat.ini", "missile = ", "misile = ", "ini\\colmat.ini, line %d: unknown key"},
       {"ini/geff.txt", "GEFF = ", "GEFF = x", "ini\\geff.txt, line %d: GEFF: \"x"},
       {"ini/sectorloop.ini", "[none]", "[none", "ini\\sectorloop.ini, line %d: \"]\" is missing"},
