@@ -88,7 +88,8 @@ bool ReadRecipient(std::string_view* text, s_Text* out) {
 
 const char* ReadLine(std::string_view line, u32* number) {
   const bool is_number = ReadNumber(&line, number) && (line.empty() || strchr(" \t@", line[0]));
-  if (!is_number || *number == 0 || *number > LAST_NUMBER) return "no text number in front";
+  if (!is_number) return "no text number in front";
+  if (*number == 0 || *number > LAST_NUMBER) return "texts have the numbers 1 to 19999";
   CutBlanks(&line);
   s_Text entry;
   entry.exists = true;

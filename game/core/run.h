@@ -21,6 +21,7 @@ struct s_GM_Run {
   s_W_Time begun;  // tells it from others of that campaign. A test game has none: the scene's saves are all its own
 
   s_W_Time saved{};  // in a saved game: its place in the order of all, whatever the clock said
+  u32 position = 0;  // in a saved game: of its mission in the campaign
 
   // An earlier version did not write it into its saves: what was saved since this run has begun is its own.
   bool Owns(const s_GM_Run& save) const {

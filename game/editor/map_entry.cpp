@@ -15,9 +15,6 @@
 
 namespace {
 
-constexpr const char* OWN =
-    "; The editor writes this file whenever it saves the scene, as long as this line is here.\n";
-
 std::string PathOf(const std::string& file) { return FMT_Text("%s\\%s", MP_MAPS_FOLDER, file); }
 
 bool Begins(const std::string& path, const std::string& text) {
@@ -32,7 +29,7 @@ void DeleteUnread(const std::string& scene) {
   std::vector<s_FS_Entry> entries;
   FS_List(MP_MAPS_FOLDER, &entries);
   for (const s_FS_Entry& entry : entries)
-    if (Begins(PathOf(entry.name), FMT_Text("%s[MpMap]\nsco = %s\n", OWN, scene)))
+    if (Begins(PathOf(entry.name), FMT_Text("%s[MpMap]\nsco = %s\n", MP_MAP_OF_EDITOR, scene)))
       FS_Delete(PathOf(entry.name).c_str());
 }
 
@@ -76,12 +73,12 @@ std::string Modes() {
 void ED_MAPENTRY_Write(const std::string& scene) {
   DeleteUnread(scene);
   const s_GM_MP_Map* const known = FindMap(scene);
-  if (known ? !Begins(PathOf(known->ini_name), OWN) : !ED_RESPAWN_HasPoints(nullptr)) return;
+  if (known ? !Begins(PathOf(known->ini_name), MP_MAP_OF_EDITOR) : !ED_RESPAWN_HasPoints(nullptr)) return;
   const std::string name = known ? known->name : FreeName(scene),
                     path = PathOf(known ? known->ini_name : name + ".ini");
   const std::string text =
-      FMT_Text("%s[MpMap]\nsco = %s\nname = %s\ndesc = %s\n%s", OWN, COM_IFB_Escape(scene), COM_IFB_Escape(name),
-               COM_IFB_Escape(ED_menu_name.empty() ? name : ED_menu_name), Modes());
+      FMT_Text("%s[MpMap]\nsco = %s\nname = %s\ndesc = %s\n%s", MP_MAP_OF_EDITOR, COM_IFB_Escape(scene),
+               COM_IFB_Escape(name), COM_IFB_Escape(ED_menu_name.empty() ? name : ED_menu_name), Modes());
   const bool done = ED_RESPAWN_HasPoints(nullptr)
                         ? COM_CreateDirForFile(path.c_str()) && fwriteall_safe(path.c_str(), text.data(), text.size())
                         : FS_Delete(path.c_str());

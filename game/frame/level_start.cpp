@@ -251,7 +251,7 @@ void BeginLoading() {
 
 std::string GetLevelPicture(const char* path) {
   if (s_GM_MP_Map* const map = GNT_game.IsMultiplayer() ? GM_MP_running.GetMap() : nullptr) return map->GetPicture();
-  const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path);
+  const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path, GM_manager.position);
   return mission ? mission->picture : "";
 }
 
@@ -303,7 +303,7 @@ std::u16string GAM_GetLevelTitle(const std::string& path) {
   const s_GM_MP_Map* const map = GNT_game.IsMultiplayer() ? GM_MP_running.GetMap() : nullptr;
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (map) return GM_MP_maps.GetMapTitle(map->name) + (mode ? u" - " + GM_MP_maps.GetModeTitle(mode->name) : u"");
-  const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path.c_str());
+  const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path.c_str(), GM_manager.position);
   if (mission && mission->name_text) return WTXT_Get(mission->name_text);
   const std::string file = path.substr(path.rfind('\\') + 1);
   return TXT_WidenText(file.substr(0, file.rfind('.')));

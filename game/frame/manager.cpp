@@ -288,6 +288,7 @@ void c_GM_Manager::PlayScene() {
   GAM_SetCursor();
   GM_weapons.ReloadChangedScripts();  // those of the level are loaded with it
   GM_items.ReloadChangedScripts();
+  UTXT_Release();
   GM_run = s_GM_Run{GM_RUN_TEST, "", {}};
   campaign.BeOfScene(GAM_loaded_file);
   BeginMission();

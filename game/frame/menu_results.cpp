@@ -71,12 +71,15 @@ void LoadSave(c_GM_CommonMenu* menu) {
   Load(path);
 }
 
-// The level that the present run has reached, unless `save` is about it. False: the save is the way on.
+// The level that the present run has reached, unless `save` is about it. False: the save is the way on. That of a
+// mission which the campaign has lost leads nowhere.
 bool StartReachedLevel(const c_GM_Campaign& campaign, const s_GM_CampaignSave* save) {
   u32 difficulty = campaign.ReadRun().difficulty, index = 0;
   const u32 reached = campaign.ReadProgress(GM_PROGRESS_PRESENT, &difficulty);
   const s_GM_CampaignLevel* const level = campaign.FindLevel(reached, &index);
-  if (save && (!reached || !level || COM_TXT_strings_same(level->file.c_str(), save->level.c_str()))) return false;
+  const s_GM_CampaignLevel* const saved =
+      save ? campaign.FindLevelOfFile(save->level.c_str(), save->run.position) : nullptr;
+  if (saved && (!reached || saved == level)) return false;
   GM_rules.difficulty = difficulty;
   GM_manager.StartCampaign(campaign, index, false);
   return true;

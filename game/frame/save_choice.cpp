@@ -42,6 +42,10 @@ struct s_Save {
     return GAM_SAV_ReadHeader(path.c_str(), &header, &run);
   }
   bool IsOfThisLevel() const { return !strncmp(header.level, GAM_GetLevelPath().c_str(), sizeof header.level); }
+  bool IsOfThisMission() const {
+    const auto mission = [&](u32 place) { return GM_manager.campaign.FindLevelOfFile(header.level, place); };
+    return IsOfThisLevel() && (GM_run.kind != GM_RUN_CAMPAIGN || mission(run.position) == mission(GM_manager.position));
+  }
   bool IsOfThisRun() const { return GM_run.Owns(run); }
   // The highest difficulty makes no saves: one from an easier game would end the present one.
   bool IsEasier() const { return GM_rules.difficulty == GM_REALISTIC && header.difficulty != GM_REALISTIC; }
@@ -59,7 +63,7 @@ bool FindNewest(const std::string& folder, bool same_level, bool of_missions, s_
     if (!of_missions && isdigit(static_cast<u8>(path[folder.size()]))) continue;
     s_Save save;
     if (!save.Read(path) || save.header.version != SAV_VERSION || !save.IsOfThisRun()) continue;
-    if (same_level && (!save.IsOfThisLevel() || save.IsEasier())) continue;
+    if (same_level && (!save.IsOfThisMission() || save.IsEasier())) continue;
     if (newest->path.empty() || W_TIME_Compare(save.run.saved, newest->run.saved) >= 0) *newest = save;
   }
   return !newest->path.empty();
@@ -153,7 +157,7 @@ void c_GM_Manager::Load(const s_SAV_Reader& in) {
   GM_run = s_GM_Run{static_cast<e_GM_RunKind>(std::min<u32>(kind, GM_RUN_MISSION)), "", {}};
   if (GM_run.kind == GM_RUN_CAMPAIGN) {
     in("position, definition", position, GM_run.campaign);
-    if (!campaign.Load(GM_run.campaign.c_str())) GM_run.kind = GM_RUN_MISSION;
+    if (!campaign.Init(GM_run.campaign.c_str())) GM_run.kind = GM_RUN_MISSION;
   }
   if (GM_run.kind != GM_RUN_CAMPAIGN) campaign.BeOfScene("");
   GM_rules.force_subtitles = campaign.force_subtitles;
@@ -183,11 +187,8 @@ void c_GM_Manager::LoadRun(const s_SAV_Reader& in) {
 
 // Missions may have come or gone before this one since it was saved. One that is gone itself is played alone.
 void c_GM_Manager::FindPlaceInCampaign() {
-  const std::string level = GAM_GetLevelPath();
   if (GM_run.kind != GM_RUN_CAMPAIGN) return;
-  if (position < campaign.levels.size() && COM_TXT_strings_same(campaign.levels[position].file.c_str(), level.c_str()))
-    return;
-  if (const s_GM_CampaignLevel* const found = campaign.FindLevelOfFile(level.c_str()))
+  if (const s_GM_CampaignLevel* const found = campaign.FindLevelOfFile(GAM_GetLevelPath().c_str(), position))
     position = static_cast<u32>(found - campaign.levels.data());
   else
     GM_run.kind = GM_RUN_MISSION;
@@ -213,8 +214,8 @@ void c_GM_Manager::OnLoaded(const s_GAM_SAV_Header& save) {
 void c_GM_Manager::ContinueHere() {
   if (GM_run.kind != GM_RUN_CAMPAIGN || position >= campaign.levels.size()) return;
   const u32 number = campaign.levels[position].number;
-  progress_lost |= !campaign.ReturnTo(number, GM_rules.difficulty);
   progress_lost |= !campaign.WriteVariables(number, GM_level.GetGlobalsAtStart());
+  progress_lost |= !campaign.ReturnTo(number, GM_rules.difficulty);
 }
 
 // Nobody is offered saves of a mission that had to begin anew: with it begins another run.

@@ -288,9 +288,7 @@ void c_GM_Manager::KeepProgress() {
 
 // With what the scripts take along: who quits before he saves there begins that mission as he would have now.
 void c_GM_Manager::KeepWayOn(u32 number) {
-  progress_lost |= !campaign.WriteProgress(number, GM_rules.difficulty);
-  if (number < campaign.ReadProgress(GM_PROGRESS_PRESENT)) return;
-  progress_lost |= !campaign.WriteVariables(number, GAM_script_globals);
+  progress_lost |= !campaign.WriteProgress(number, GM_rules.difficulty, &GAM_script_globals);
 }
 
 void c_GM_Manager::AddFriendlyFire(float value, c_GM_player* victim) {

@@ -68,6 +68,12 @@ bool GAM_SAV_ReadHeader(const char* file_name, s_GAM_SAV_Header* out, s_GM_Run* 
   std::vector<s_GAM_SAV_Block> blocks;
   GAM_SAV_FindBlocks(bytes, 0, &blocks);
   for (const s_GAM_SAV_Block& block : blocks) {
+    if (block.id == SAV_MANAGER && block.names)
+      block.Read([=](const s_SAV_Reader& in) {
+        u32 kind = 0;
+        in(NAMED(kind));
+        if (kind == GM_RUN_CAMPAIGN) in("position", run->position);
+      });
     s_GM_Run found = *run;
     if (block.id == SAV_RUN && block.Read([&](const s_SAV_Reader& in) { GAM_SAV_LayoutRun(in, found); })) *run = found;
   }

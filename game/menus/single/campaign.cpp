@@ -168,12 +168,14 @@ u32 c_GM_Campaign::ReadProgress(e_GM_Progress which, u32* difficulty) const {
   std::vector<u8> bytes;
   if (!FS_ReadAll((GetSaveFolder() + VARIABLES_FILE).c_str(), &bytes)) {  // earlier versions kept the number alone
     const s_GM_CampaignSave* const save = number && which == GM_PROGRESS_PRESENT ? GetNewestOfRun() : nullptr;
-    const s_GM_CampaignLevel* const level = save ? FindLevelOfFile(save->level.c_str()) : nullptr;
-    return level ? std::max(number, level->number) : number;
+    const s_GM_CampaignLevel* const level = save ? FindLevelOfFile(save->level.c_str(), save->run.position) : nullptr;
+    if (!level) return number;
+    const bool is_there = number == save->run.position;  // as missions are numbered as a rule
+    return is_there ? level->number : std::max(number, level->number);
   }
   s_ByteReader in(bytes);
-  const s_Reached kept = ReadReached(&in);
-  return kept.then == number ? kept.now : number;
+  s_Reached kept;
+  return FindReached(number, &in, &kept) ? kept.now : number;
 }
 
 // An update may have numbered the missions anew: the level tells which one it was, and whether that was won.
@@ -182,17 +184,30 @@ c_GM_Campaign::s_Reached c_GM_Campaign::ReadReached(s_ByteReader* in) const {
   const bool was_won = in->U32();
   const std::string file = in->TextZ();
   const s_GM_CampaignLevel* const level = FindLevelOfFile(file.c_str());
-  if (in->failed || !level) return {number, number};
+  if (in->failed || !level) return {number, number, false};
   const s_GM_CampaignLevel& there = *FindLevel(number, nullptr);  // a campaign may have one level twice
   const bool is_same = there.file == file && was_won == (number > there.number);
-  return {number, is_same ? number : level->number + was_won};
+  return {number, is_same ? number : level->number + was_won, true};
 }
 
-bool c_GM_Campaign::WriteProgress(u32 number, u32 difficulty) const {
-  bool written = true;
+// Variables are written before the progress, and those before them are kept: it tells which of the two count.
+bool c_GM_Campaign::FindReached(u32 number, s_ByteReader* in, s_Reached* out) const {
+  while (in->Left()) {
+    *out = ReadReached(in);
+    if (in->failed || out->then == number) return !in->failed;
+    in->Skip(sizeof(t_SC_Globals));
+  }
+  return false;
+}
+
+bool c_GM_Campaign::WriteProgress(u32 number, u32 difficulty, const t_SC_Globals* variables) const {
+  std::vector<e_GM_Progress> behind;
   for (const e_GM_Progress which : {GM_PROGRESS_PRESENT, GM_PROGRESS_BEST})
-    if (ReadProgress(which) <= number && ReadNumber(which) != number)
-      written &= WriteNumbers(GetSaveFolder() + ProgressFile(which), number, difficulty);
+    if (ReadProgress(which) <= number && ReadNumber(which) != number) behind.push_back(which);
+  bool written = true;
+  if (variables && ReadProgress(GM_PROGRESS_PRESENT) <= number) written = WriteVariables(number, *variables);
+  for (const e_GM_Progress which : behind)
+    written &= WriteNumbers(GetSaveFolder() + ProgressFile(which), number, difficulty);
   return written;
 }
 
@@ -208,6 +223,12 @@ bool c_GM_Campaign::WriteVariables(u32 number, const t_SC_Globals& variables) co
   out.U32(level && number > level->number);
   out.TextZ(level ? level->file : "");
   for (const u32 value : variables) out.U32(value);
+  std::vector<u8> before;
+  FS_ReadAll((GetSaveFolder() + VARIABLES_FILE).c_str(), &before);
+  s_ByteReader in(before);
+  ReadReached(&in);
+  in.Skip(sizeof variables);
+  if (!in.failed) out.Block(before.data(), in.position);
   return WriteFile(GetSaveFolder() + VARIABLES_FILE, out);
 }
 
@@ -215,8 +236,10 @@ void c_GM_Campaign::ReadVariables(u32 number, t_SC_Globals* variables) const {
   std::vector<u8> bytes;
   if (!FS_ReadAll((GetSaveFolder() + VARIABLES_FILE).c_str(), &bytes)) return;
   s_ByteReader in(bytes);
-  const s_GM_CampaignLevel* const level = FindLevel(ReadReached(&in).now, nullptr);
-  if (!level || level->number != number || in.Left() != sizeof *variables) return;
+  s_Reached kept;
+  if (!FindReached(ReadNumber(GM_PROGRESS_PRESENT), &in, &kept) || !kept.is_known) return;
+  const s_GM_CampaignLevel* const level = FindLevel(kept.now, nullptr);
+  if (!level || level->number != number || in.Left() < sizeof *variables) return;
   for (u32& value : *variables) value = in.U32();
 }
 
@@ -325,10 +348,11 @@ const s_GM_CampaignLevel* c_GM_Campaign::FindLevel(u32 number, u32* index) const
   return &*found;
 }
 
-const s_GM_CampaignLevel* c_GM_Campaign::FindLevelOfFile(const char* file) const {
-  for (const s_GM_CampaignLevel& level : levels)
-    if (COM_TXT_strings_same(level.file.c_str(), file)) return &level;
-  return nullptr;
+const s_GM_CampaignLevel* c_GM_Campaign::FindLevelOfFile(const char* file, u32 place) const {
+  const auto is_it = [=](const s_GM_CampaignLevel& l) { return COM_TXT_strings_same(l.file.c_str(), file); };
+  if (place < levels.size() && is_it(levels[place])) return &levels[place];
+  const auto first = std::ranges::find_if(levels, is_it);
+  return first == levels.end() ? nullptr : &*first;
 }
 
 void c_GM_Campaign::BuildSaveList() {
@@ -341,7 +365,7 @@ void c_GM_Campaign::BuildSaveList() {
     s_GM_Run run;
     if (file.size() >= LONGEST_SAVE_NAME || !GAM_SAV_ReadHeader(path, &h, &run) || h.version != SAV_VERSION) continue;
     const std::string level(h.level, strnlen(h.level, sizeof h.level));
-    const s_GM_CampaignLevel* const mission = FindLevelOfFile(level.c_str());
+    const s_GM_CampaignLevel* const mission = FindLevelOfFile(level.c_str(), run.position);
     saves.push_back({file,
                      mission ? mission->name_text : 0,
                      level,

@@ -59,8 +59,8 @@ class c_GM_Campaign {
   void Release();
 
   u32 ReadProgress(e_GM_Progress which, u32* difficulty = nullptr) const;  // 0 without a file
-  // These six answer false when the file can't be written.
-  bool WriteProgress(u32 number, u32 difficulty) const;  // never lowers what is stored
+  // These six answer false when the file can't be written. The first never lowers what is stored.
+  bool WriteProgress(u32 number, u32 difficulty, const t_SC_Globals* variables = nullptr) const;
   bool ReturnTo(u32 number, u32 difficulty) const;  // an earlier mission is played on, and that is where one continues
   // What scripts take along into the level that the present progress names. It knows that level also by its file.
   bool WriteVariables(u32 number, const t_SC_Globals& variables) const;
@@ -83,7 +83,8 @@ class c_GM_Campaign {
   void GetVisibleLevel(u32 index, const char16_t** name, const char16_t** description, const char** picture) const;
   // The first one from that number on, else the last.
   const s_GM_CampaignLevel* FindLevel(u32 number, u32* index) const;
-  const s_GM_CampaignLevel* FindLevelOfFile(const char* file) const;
+  // The one at that place, if it is of that file, else the first: a campaign may have one level twice.
+  const s_GM_CampaignLevel* FindLevelOfFile(const char* file, u32 place = 0) const;
 
   void BuildSaveList();  // newest first
   const s_GM_CampaignSave* GetSave(u32 index) const;
@@ -102,8 +103,10 @@ class c_GM_Campaign {
 
  private:
   struct s_Reached {
-    u32 then, now;  // number of the mission
+    u32 then = 0, now = 0;  // number of the mission
+    bool is_known = false;  // its level still stands in the campaign
   };
   u32 ReadNumber(e_GM_Progress which, u32* difficulty = nullptr) const;
   s_Reached ReadReached(s_ByteReader* in) const;
+  bool FindReached(u32 number, s_ByteReader* in, s_Reached* out) const;
 };

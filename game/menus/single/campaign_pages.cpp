@@ -156,6 +156,7 @@ c_LoadMenu::c_LoadMenu(c_GMENU_Screen& owner, s_GMENU_Campaigns& offered)
   const auto running = std::ranges::find(campaigns.all, GM_run.campaign, &c_GM_Campaign::definition);
   if (GM_run.kind != GM_RUN_NONE && running != campaigns.all.end())
     campaign_choice->Select(static_cast<u32>(running - campaigns.all.begin()));
+  if (GetCampaign().saves.empty()) campaign_choice->Select(campaigns.FindNewestSaved());
   saves = Add<c_GUI_ListBox>("sp_saves", Between(TOP + STEP, GMENU_CONTENT.Bottom()), TXT_SAVE_COLUMNS, TXT_SAVES_HINT);
   saves->SetColumns(COLUMNS, std::size(COLUMNS));
   saves->SetListFlags(GUI_LIST_MULTIPLE);

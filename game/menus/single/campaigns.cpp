@@ -4,6 +4,7 @@
 
 #include "engine/core/texts.h"
 #include "engine/files/paths.h"
+#include "engine/files/text_lines.h"
 #include "game/core/game_flow.h"
 #include "game/gui/texts.h"
 #include "game/level/save_format.h"
@@ -41,7 +42,10 @@ const char16_t* ProgressText(const c_GM_Campaign& campaign) {
 void s_GMENU_Campaigns::Load() {
   all.clear();
   for (const char* const file : DefinitionFiles())
-    if (!all.emplace_back().Init(file)) all.pop_back();
+    if (!all.emplace_back().Init(file))
+      all.pop_back();
+    else if (std::ranges::count(all, all.back().name, &c_GM_Campaign::name) > 1)
+      LOG_BadFile(file, "another campaign has the same name, so they share saved games and progress");
 }
 
 bool GMENU_FindMission(const std::string& level, c_GM_Campaign* campaign, u32* place) {
@@ -59,6 +63,11 @@ c_GM_Campaign* s_GMENU_Campaigns::FindLastPlayed() {
   for (c_GM_Campaign& campaign : all)
     if (campaign.HasProgress() && (!last || WasPlayedLater(campaign, *last))) last = &campaign;
   return last;
+}
+
+u32 s_GMENU_Campaigns::FindNewestSaved() const {
+  const auto newest = std::ranges::max_element(all, [](auto& a, auto& b) { return HasNewerSave(b, a); });
+  return static_cast<u32>(newest - all.begin());
 }
 
 void s_GMENU_Campaigns::AddOtherLevels() {

@@ -18,6 +18,7 @@ struct s_GMENU_Campaigns {
   void Load();
   void AddOtherLevels();            // whose saved games belong to no campaign
   c_GM_Campaign* FindLastPlayed();  // null: none was begun
+  u32 FindNewestSaved() const;      // the place of the one with the newest saved game
   s_GMENU_WayOn FindWayOn();
   c_GM_Campaign* FindTraining();  // null: there is none
   c_GM_Campaign* FindStory();     // the first that is no training; null: there is none

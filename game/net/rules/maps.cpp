@@ -257,11 +257,24 @@ s_GM_MP_Map* c_GM_MP_MapList::Add(s_GM_MP_Map map) {
   return maps.back().get();
 }
 
+// The editor of an earlier version didn't know a scene with accents again, and wrote one more map of it at each saving.
+static bool IsWrittenAgain(const char* path, const s_GM_MP_Map& map, const s_GM_MP_Map& first) {
+  const bool has_accent = std::ranges::any_of(map.level, [](char letter) { return (letter & 0x80) != 0; });
+  std::vector<u8> bytes;
+  return has_accent && map.level == first.level && map.name.starts_with(first.name) && FS_ReadAll(path, &bytes) &&
+         std::string(bytes.begin(), bytes.end()).starts_with(MP_MAP_OF_EDITOR);
+}
+
 void c_GM_MP_MapList::Build(const char* ini_pattern, const char* archive_pattern) {
   s_BF_FindFile find;
   for (const char* path = BF_FindFirstFile(ini_pattern, false, &find); path; path = BF_FindNextFile(&find)) {
     s_GM_MP_Map map;
     if (!map.Read(path)) continue;
+    const auto first = std::ranges::find_if(maps, [&](const auto& one) { return IsWrittenAgain(path, map, *one); });
+    if (first != maps.end()) {
+      written_again.emplace_back(map.ini_name, (*first)->name);
+      continue;
+    }
     if (!map.picture.empty() && !BF_FileExist(map.picture.c_str()))
       LOG_BadFile(path, FMT_Text("wants %s, which is missing", map.picture));
     // Everybody finds maps by their names: of two with the same name one would get the other's scene and modes.
@@ -350,6 +363,8 @@ s_GM_MP_Map* c_GM_MP_MapList::FindByIniName(const char* ini_name) {
     const char* const path = map->GetIniPath();
     if (SameText(path, ini_name)) return map.get();
   }
+  for (const auto& [file, name] : written_again)  // a rotation may have it
+    if (SameText(file.c_str(), ini_name)) return FindByName(name.c_str());
   return nullptr;
 }
 

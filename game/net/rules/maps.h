@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "base/format.h"
@@ -10,6 +11,8 @@
 #include "game/core/spans.h"
 
 constexpr const char* MP_MAPS_FOLDER = "ini\\mp\\maps";
+constexpr const char* MP_MAP_OF_EDITOR =  // the first line of what it writes there
+    "; The editor writes this file whenever it saves the scene, as long as this line is here.\n";
 constexpr const char* MP_DOWNLOADS_FOLDER = "maps\\downloaded\\";  // from servers; one's own maps lie above it
 constexpr const char* MP_MAPS_LOG = "maps\\initlog.txt";           // what is wrong with user maps
 constexpr const char* MP_TEMP_FOLDER = "maps\\temp\\";
@@ -99,6 +102,8 @@ class c_GM_MP_MapList {
  private:
   void ReplaceUnpacked(const std::string& name);
   s_GM_MP_Map* FindOwn(std::string name);
+
+  std::vector<std::pair<std::string, std::string>> written_again;  // files that are left out, with the map's name
 };
 extern c_GM_MP_MapList GM_MP_maps;
 
