@@ -209,7 +209,8 @@ bool ReadOptions(const std::vector<std::string>& args, s_OPTIONS* out, std::stri
   std::string name;
   for (const std::string& file : {out->target, out->save})
     if (const std::string why = FS_FromHostName(file, &name); !why.empty()) *error = why;
-  if (!TXT_HasLetters(out->password)) *error = "--join: the game has no such letters for a password";
+  if (!TXT_HasLetters(out->password) && TXT_NarrowUtf8(out->password).find_first_not_of('?') == std::string::npos)
+    *error = "--join: the game has no such letters for a password";
   if (!out->save.empty() && out->task != e_TASK::editor) *error = "--save needs --editor FILE.sco";
   return error->empty();
 }

@@ -1,5 +1,6 @@
 // The game manager's multiplayer half: one map after the other on a server, and what a client hears of it.
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "engine/console/console.h"
@@ -370,13 +371,16 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   GM_hud.LevelReset();
   server->Send(server->Others(), SRV_RESTART_PRE);
   ReleaseForRestart();
+  std::vector<c_GNT_player*> former;  // those that the scene makes anew from here on
+  std::ranges::copy_if(GNT_players->players, std::back_inserter(former), &c_GNT_player::comes_again);
   BuildAfterRestart();
   server->CancelPressFire();
   GNT_main.client->local.SetPressFire(0);
   server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round)});
   GM_MP_main.SendSynchs();
-  server->AskForRespawns();
   GM_PL_scripts.Restart();
+  for (c_GNT_player* const each : former) GNT_main.client->RemovePlayer(each, false);
+  server->AskForRespawns();
   new_round_wanted = false;  // a wish made meanwhile would come true in every frame
   if (!round) GNT_main.StartStatsGame();
   return true;

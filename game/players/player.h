@@ -63,6 +63,7 @@ class c_GNT_player {
   u32 ping = 0;  // milliseconds
   u32 respawn_group = 0, wanted_respawn_group = 0;
   u32 script_props[2] = {};  // kept for scripts, without a meaning to the game
+  bool comes_again = false;  // the script that has made him does it in each round
 
   std::unique_ptr<s_GNT_LocalStatusSender> sender;  // only in multiplayer and in play, like the next
   std::unique_ptr<s_GNT_RemoteState> remote;

@@ -160,9 +160,9 @@ void c_Trace::Announce() {
   if (Has(SHOT_O_STATISTICS) && shooter->IsHuman()) CountShot();
   GNT_EndProtection(head.shooter);
   if (Has(SHOT_O_SHOW_WEAPON)) shooter->ApplyWeaponEvent(head.missile, head.start, head.has_sound, head.first_event);
-  const c_weap* const weapon = shooter->GetCurWeapon();
-  if (!Has(SHOT_O_HEARING) || !weapon) return;
-  if (const s_GM_WeapBatch* const batch = FindBatch(*weapon->type, head))
+  const c_tweap* const type = GM_weapons.GetTweap(GetWeaponId(shooter));
+  if (!Has(SHOT_O_HEARING) || !type) return;
+  if (const s_GM_WeapBatch* const batch = FindBatch(*type, head))
     AlertByShot(head.start, batch->hear_distance, shooter);
 }
 

@@ -90,13 +90,20 @@ bool c_GNT_srvmain::HasItsShare(u32 party) {
   return of_party >= std::max(OPT_GetInt("srv.maxclns") / 2, 2);
 }
 
-// An administrator who plays may have set it: on its way it has lost its accents.
+// An administrator who plays may have set it: on its way it has lost its accents. A letter that the game lacks is a "?"
+// in files and on command lines, and left out where somebody types it into a menu.
+static std::string OfPassword(const std::string& text) {
+  std::string letters = TXT_Plain(text);
+  std::erase(letters, '?');
+  return letters.empty() ? text : letters;
+}
+
 bool c_GNT_srvmain::CheckPassword(const char* scrambled) {
   const std::string wanted = OPT_GetText("srv.password");
   if (wanted.empty()) return true;
   char given[GNT_PASSWORD_SIZE];
   GNT_ScrambleText(scrambled, given);
-  return TXT_Plain(wanted.substr(0, GNT_PASSWORD_SIZE - 1)) == TXT_Plain(std::string(given));
+  return OfPassword(wanted.substr(0, GNT_PASSWORD_SIZE - 1)) == OfPassword(given);
 }
 
 // Who gives none only asks whether there is one.

@@ -145,8 +145,8 @@ void c_GNT_clnmain::Msg_Pings(const s_MSG_Pings& m) {
 
 static bool CheckChoice(u32 side, u32 class_index, u32 equipment) {
   if (side == GNT_SIDE_NONE) return true;
-  return GNT_Named(GM_MP_classes.FindSide(side)) && GNT_Named(GM_MP_classes.GetClass(class_index)) &&
-         GNT_CheckEquipment(equipment);
+  GNT_CheckEquipment(equipment);  // he comes without an unknown weapon
+  return GNT_Named(GM_MP_classes.FindSide(side)) && GNT_Named(GM_MP_classes.GetClass(class_index));
 }
 
 void c_GNT_clnmain::Msg_SideClassMessage(const s_MSG_SideClass& m) {

@@ -226,7 +226,7 @@ inline const s_Sample notices[] = {
     SAMPLE(SRV_CHAT, s_MSG_Chat{n.ann, 0, 0, "hello"}),
     SAMPLE(SRV_SIDECLASSCHANGEFAILED, s_MSG_SideKept{n.side, n.class_index, n.ben, n.weapon}),
     SAMPLE(SRV_CLASSCHANGEFAILED, s_MSG_ClassKept{n.class_index, n.ben, n.weapon}),
-    SAMPLE(SRV_SIDECLASSCHANGE, s_MSG_SideClass{n.side, n.class_index, 0, n.ben, n.weapon}),
+    SAMPLE(SRV_SIDECLASSCHANGE, s_MSG_SideClass{n.side, n.class_index, 0, n.ben, RIFLE}),
     SAMPLE(SRV_PRESSFIRE, s_MSG_Short{n.ben}),
     SAMPLE(SRV_PRESSFIRE, s_MSG_Short{0}),
     SAMPLE(SRV_TESMORSTATUS, s_MSG_ObjectStates{{StateOf(n.crate), StateOf(known.crate)}}),

@@ -293,6 +293,8 @@ const s_Stranger strange_notices[] = {
      [] { return !GM_MP_main.airstrike.runs.empty(); }},
     {SAMPLE(SRV_CREATEPLAYER, s_MSG_Announced{200, 0, {}, ArmedWith(NOBODY)}),
      [] { return Character(200) != nullptr; }},
+    {SAMPLE(SRV_SIDECLASSCHANGE, s_MSG_SideClass{n.side, n.class_index, 0, n.ann, NOBODY}),
+     [] { return GNT_players->FindPlayer(known.ann)->info.weapons[0] == NOBODY; }},
     {SAMPLE(SRV_GMPLAYER_STARTSTATUS, s_MSG_StartStatus{n.ann, 20, {{NOBODY, 0}, {RIFLE, 0}}}),
      [] { return Character(known.ann)->inventory.HasWeapon(RIFLE) && Character(known.ann)->health.Now() == 20; }},
     {SAMPLE(SRV_DAMAGE, s_MSG_Damage{.player = n.ann, .killed = 1, .killer = NOBODY}), IsAnnHurt},
