@@ -1,15 +1,19 @@
 // A soldier of the other side, for every level. A guard named "guard" walks from the place "guard way" to its copies
-// "guard way#1", "guard way#2" and so on, as the editor names them, and begins anew; without them he stands where he
-// is put. He fights by himself, and sees farther once somebody shoots at him. Whom he has lost he looks for where he
-// saw him last, and where he finds a dead comrade he looks for those who did it.
+// "guard way#1", "guard way#2" and so on, as the editor names them, and begins anew; a place that is missing or that he
+// can't get to is left out, and without any he stands where he is put. He fights by himself, and sees farther once
+// somebody shoots at him. Whom he has lost he looks for where he saw him last, and where he finds a dead comrade he
+// looks for those who did it.
 #include "events.h"
 #include "soldiers.h"
 #include "tasks.h"
 
 enum { PATROL = 1, SEARCH = 2, STANDING = 0, WALKING = 1, THEIR_SIDE = 1, DEAD = 5, MOST_DEAD = 16 };
+enum { MOST_MISSING = 8 };  // places of his round, one after the other
 
 unsigned long g_me, g_place;
 int g_next;
+int g_has_no_round;
+float g_stands;  // seconds since he last walked
 int g_strolls;
 unsigned long g_found[MOST_DEAD];  // his comrades, dead
 int g_found_count;
@@ -68,13 +72,23 @@ void GoTo(int id, c_Vector3 *place) {
   GiveTask(g_me, &task);
 }
 
+unsigned long NextPlace(void) {
+  unsigned long place = 0;
+  int end = g_next + MOST_MISSING;
+  while (!place && g_next < end) place = Place(g_next++);
+  return place;
+}
+
 void GoOn(void) {
   c_Vector3 pos;
-  unsigned long place = Place(g_next);
-  if (!place) place = Place(g_next = 0);
-  if (!place) place = g_place;
-  g_next++;
-  SC_NOD_GetWorldPos(place, &pos);
+  unsigned long place = NextPlace();
+  if (!place) {
+    g_next = 0;
+    place = NextPlace();
+  }
+  g_has_no_round = !place;
+  g_stands = 0;
+  SC_NOD_GetWorldPos(place ? place : g_place, &pos);
   GoTo(PATROL, &pos);
 }
 
@@ -144,6 +158,15 @@ void WatchEnemies(void) {
   Search();
 }
 
+// There may be no way to the place to which he should go.
+void WatchRound(float dt) {
+  s_SC_P_status body;
+  if (g_has_no_round || !SC_P_GetStatus(g_me, &body)) return;
+  g_stands += dt;
+  if (g_fight > 0 || g_look_time > 0 || body.velocity.x || body.velocity.y) g_stands = 0;
+  if (g_stands > 12) GoOn();
+}
+
 void Tick(float dt) {
   WatchEnemies();
   if (FindsDeadComrade()) {
@@ -152,6 +175,7 @@ void Tick(float dt) {
   }
   WatchTask(g_me, dt, 1);
   if (g_look_time > 0 && g_fight <= 0 && (g_look_time -= dt) <= 0) LookAround();
+  WatchRound(dt);
   Stroll(g_fight <= 0 && g_look_time <= 0);
 }
 
@@ -169,7 +193,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
   if (e->player) g_me = e->player;
   if (e->code == PERSON_INIT) Create(e->script);
   if (e->code == PERSON_RESPAWNED) Appeared();
-  if (e->code == PERSON_TASK_DONE && e->p1 == PATROL && Place(0)) GoOn();
+  if (e->code == PERSON_TASK_DONE && e->p1 == PATROL && !g_has_no_round) GoOn();
   if (e->code == PERSON_HIT) LeaveTask(g_me, 10);
   if (e->code == PERSON_TICK) Tick(e->elapsed);
   e->interval = 0.5f;

@@ -9,7 +9,6 @@
 #include "base/random.h"
 #include "engine/console/console.h"
 #include "engine/core/log.h"
-#include "engine/physics/character_move.h"
 #include "game/ai/agent.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
@@ -132,57 +131,10 @@ void c_GM_pl_ai_move::DoTick_PosBlend(float dt) {
 
 // ---- planning ----
 
-// Only the level counts: the probe starts inside the character's own body, often also against what it stands at.
-static bool CanReach(const s_sphere& body, const c_Vector3& target) {
-  constexpr int MAX_STEPS = 8;
-  constexpr float NEAR2 = 0.0009f, BESIDE2 = 0.01f;  // a rail or a step may keep it from the very point
-  s_COL_obj* const probe = COL_OBJ_Create(body.radius);
-  c_Vector3 at = body.center;
-  for (int step = 0; step < MAX_STEPS && at.Dist2(target) >= NEAR2; step++) {
-    const c_Vector3 before = at, rest = target - at;
-    COL_OBJ_SetPos(probe, &at);
-    COL_OBJ_SetDir(probe, &rest);
-    COL_OBJ_DoTick(probe, 1, nullptr, nullptr, true);
-    COL_OBJ_GetPos(probe, &at);
-    if (at.Dist2(before) < NEAR2) break;
-  }
-  COL_OBJ_Release(probe);
-  return at.Dist2(target) < BESIDE2;
-}
-
-static bool IsOneStepTo(const c_Vector3& place, const c_Vector3& from) {
-  constexpr float NEAR2 = 25, PROBE_RADIUS = 0.3f;
-  const c_Vector3 above = place + c_Vector3(0, 0, 0.6f);
-  // Half sunk into the floor, the probe could come out on its lower side.
-  const s_sphere probe{from + c_Vector3(0, 0, PROBE_RADIUS), PROBE_RADIUS};
-  return from.Dist2(above) < NEAR2 && CanReach(probe, above);
-}
-
-// An end that lies off the array moves onto it, when that is near and nothing stands between.
-static bool PlaceStart(c_GM_AiArray* array, const c_Vector3& point) {
-  c_Vector3 nearest;
-  return array->SetStart(point) ||
-         (GM_AIGA_FindStart(array, point, &nearest) && IsOneStepTo(nearest, point) && array->SetStart(nearest)) ||
-         (GM_AIGA_FindAtOtherHeight(array, point, &nearest) && array->SetStart(nearest));
-}
-
-static bool PlaceEnd(c_GM_AiArray* array, c_Vector3* point) {
-  if (array->SetEnd(*point)) return true;
-  c_Vector3 nearest;
-  if (array->GetNearestPoint(*point, nullptr, &nearest) && IsOneStepTo(nearest, *point)) {
-    if (!array->SetEnd(nearest)) return false;
-    *point = nearest;
-    return true;
-  }
-  if (!GM_AIGA_FindAtOtherHeight(array, *point, &nearest) || !array->SetEnd(nearest)) return false;
-  *point = {nearest.x, nearest.y, point->z};
-  return true;
-}
-
 // Answers why there is no way, or 0.
 u32 c_GM_pl_ai_move::SearchOn(c_GM_AiArray* array, float bound) {
-  if (!array || !PlaceStart(array, Player().pos)) return AI_MOVE_NO_START;
-  if (!PlaceEnd(array, &way_target)) return AI_MOVE_NO_END;
+  if (!array || !GM_AIGA_PlaceStart(array, Player().pos)) return AI_MOVE_NO_START;
+  if (!GM_AIGA_PlaceEnd(array, &way_target)) return AI_MOVE_NO_END;
   array->FindWay(bound);
   if (!array->GetWayCount()) return AI_MOVE_NO_WAY;
   TakeWay(*array);
@@ -192,7 +144,7 @@ u32 c_GM_pl_ai_move::SearchOn(c_GM_AiArray* array, float bound) {
 // A designer who has drawn no area there would wonder why his guard stands still. One of them is enough.
 static void TellWhoLacksGround(const c_GM_player& player) {
   constexpr float SECONDS = 15;
-  if (GM_run.kind != GM_RUN_TEST || !AIGA_StaticArray || PlaceStart(AIGA_StaticArray, player.pos)) return;
+  if (GM_run.kind != GM_RUN_TEST || !AIGA_StaticArray || GM_AIGA_PlaceStart(AIGA_StaticArray, player.pos)) return;
   if (std::exchange(lack_of_ground.is_told, true)) return;
   const std::string text =
       FMT_Text("%s can't walk: there is no walkable area under him, or it is too narrow", player.GetName());

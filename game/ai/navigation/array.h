@@ -110,7 +110,9 @@ class c_GM_AiArray {
   const c_Vector3& GetWayPoint(u32 section, u32 point) const { return way_points[sections[section].first + point]; }
   s_GM_AiArrayPoly* GetWayPolygon(u32 section) const { return sections[section].polygon; }
   std::span<const c_Vector3> GetWayPoints() const { return way_points; }  // of all sections, each once
-  bool GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** polygon, c_Vector3* nearest);  // both may be null
+  // `polygon` and `nearest` may be null. What is farther away than `within` need not be found.
+  bool GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** polygon, c_Vector3* nearest,
+                       float within = AIA_UNBOUNDED);
 
   // --- obstacles: obstacles.cpp ---
   void AddObstacle(s_GM_AiObstaclePoly* obstacle);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cfloat>
 
+#include "engine/physics/character_move.h"
 #include "engine/physics/geometry.h"
 #include "engine/physics/level_faces.h"
 #include "game/ai/navigation/array.h"
@@ -14,22 +15,11 @@ static void ReleaseOwnBody(c_GM_player* mover, const c_Vector3& from, const c_Ve
   mover->blocker->ReleaseIfNear(to);
 }
 
-// An end that lies off the array moves to what was found near it, or else to the ground above or below.
-static bool IsFound(bool found, c_GM_AiArray* array, const c_Vector3& end, c_Vector3* moved) {
-  constexpr float NEAR2 = 25;
-  c_Vector3 other;
-  if ((found && moved->Dist2(end) < NEAR2) || !GM_AIGA_FindAtOtherHeight(array, end, &other)) return found;
-  *moved = other;
-  return true;
-}
-
+// The way to somebody far off the ground, in a river say, ends as near to him as one gets.
 static bool PlaceEnds(c_GM_AiArray* array, const c_Vector3& from, const c_Vector3& to) {
-  c_Vector3 moved;
-  return array &&
-         (array->SetStart(from) ||
-          (IsFound(GM_AIGA_FindStart(array, from, &moved), array, from, &moved) && array->SetStart(moved))) &&
-         (array->SetEnd(to) ||
-          (IsFound(array->GetNearestPoint(to, nullptr, &moved), array, to, &moved) && array->SetEnd(moved)));
+  c_Vector3 end = to;
+  return array && GM_AIGA_PlaceStart(array, from) &&
+         (GM_AIGA_PlaceEnd(array, &end) || (array->GetNearestPoint(to, nullptr, &end) && array->SetEnd(end)));
 }
 
 static std::span<const c_Vector3> Search(c_GM_AiArray* array, float bound) {
@@ -88,9 +78,13 @@ bool GM_AIGA_FindPlaceBeside(const c_Vector3& above, c_Vector3* out) {
          AIGA_DynamicArray->GetNearestPoint(ground, nullptr, out);
 }
 
-bool GM_AIGA_FindStart(c_GM_AiArray* array, const c_Vector3& from, c_Vector3* out) {
+// An end that lies off the ground by more is not moved onto it.
+constexpr float NEARBY = 5;
+
+// Where a way begins for somebody who stands off the ground: the nearest place at his height, or beside a vehicle.
+static bool FindStart(c_GM_AiArray* array, const c_Vector3& from, c_Vector3* out) {
   c_Vector3 beside;
-  const bool found = array->GetNearestPoint(from, nullptr, out);
+  const bool found = array->GetNearestPoint(from, nullptr, out, NEARBY);
   if (!GM_AIGA_FindPlaceBeside(from, &beside) || (found && out->Dist2(from) <= beside.Dist2(from))) return found;
   *out = beside;
   return true;
@@ -112,27 +106,87 @@ static bool IsBridged(const c_Vector3& point, const c_Vector3& place) {
   return has_ceiling(head) || has_ceiling(head + back * (1 / std::max(back.Length(), 1.0f)));
 }
 
-bool GM_AIGA_FindAtOtherHeight(c_GM_AiArray* array, const c_Vector3& point, c_Vector3* out) {
-  constexpr float REACH = 5, HEIGHTS[] = {1.5f, -1.5f, 3, -3}, TURN = TWO_PI / 8;
+// Whether the area leads through the ground on which somebody stands. Below a storey or a tower there is room.
+static bool IsBuried(const c_Vector3& place, const c_Vector3& point) {
+  constexpr float OFF_GROUND = 0.1f, ROOM = 1.3f;
+  const c_Vector3 at = place + c_Vector3{0, 0, OFF_GROUND}, up{0, 0, point.z - place.z};
+  const c_cface* face;
+  float t;
+  return COL_GetLineCollision(&at, &up, nullptr, &t, &face) && (face->n.z > 0 || t * up.z < ROOM);
+}
+
+// Where no area lies at somebody's height, the nearest above or below: a flat one may lead over a ditch and through a
+// hill, and who has fallen off a bridge stands below them all.
+static bool FindAtOtherHeight(c_GM_AiArray* array, const c_Vector3& point, c_Vector3* out) {
+  constexpr float HEIGHTS[] = {1.5f, -1.5f, 3, -3}, TURN = TWO_PI / 8;
   const auto is_near = [&](c_GM_AiArray* ground, float height) {
-    return ground->GetNearestPoint(point + c_Vector3{0, 0, height}, nullptr, out) && out->DistXY(point) < REACH;
+    return ground->GetNearestPoint(point + c_Vector3{0, 0, height}, nullptr, out, NEARBY) &&
+           out->DistXY(point) < NEARBY;
   };
   if (!AIGA_StaticArray || is_near(AIGA_StaticArray, 0)) return false;
   const auto height = std::ranges::find_if(HEIGHTS, [&](float h) { return is_near(array, h); });
   if (height == std::end(HEIGHTS)) return false;
+  if (out->z < point.z) return IsBuried(*out, point);
   if (!IsBridged(point, *out)) return true;
 
   // Who has fallen off it gets out beside it.
-  float nearest = 2 * REACH;
+  float nearest = 2 * NEARBY;
   for (int turns = 0; turns < 8; turns++) {
     const float heading = static_cast<float>(turns) * TURN;
-    const c_Vector3 beside = point + c_Vector3{std::sin(heading) * REACH, std::cos(heading) * REACH, *height};
+    const c_Vector3 beside = point + c_Vector3{std::sin(heading) * NEARBY, std::cos(heading) * NEARBY, *height};
     c_Vector3 place;
-    if (!array->GetNearestPoint(beside, nullptr, &place) || place.DistXY(point) >= nearest || IsBridged(point, place))
+    if (!array->GetNearestPoint(beside, nullptr, &place, NEARBY) || place.DistXY(point) >= nearest ||
+        IsBridged(point, place))
       continue;
     nearest = place.DistXY(point);
     *out = place;
   }
+  return true;
+}
+
+// Only the level counts: the probe starts inside the character's own body, often also against what it stands at.
+static bool CanReach(const s_sphere& body, const c_Vector3& target) {
+  constexpr int MAX_STEPS = 8;
+  constexpr float NEAR2 = 0.0009f, BESIDE2 = 0.01f;  // a rail or a step may keep it from the very point
+  s_COL_obj* const probe = COL_OBJ_Create(body.radius);
+  c_Vector3 at = body.center;
+  for (int step = 0; step < MAX_STEPS && at.Dist2(target) >= NEAR2; step++) {
+    const c_Vector3 before = at, rest = target - at;
+    COL_OBJ_SetPos(probe, &at);
+    COL_OBJ_SetDir(probe, &rest);
+    COL_OBJ_DoTick(probe, 1, nullptr, nullptr, true);
+    COL_OBJ_GetPos(probe, &at);
+    if (at.Dist2(before) < NEAR2) break;
+  }
+  COL_OBJ_Release(probe);
+  return at.Dist2(target) < BESIDE2;
+}
+
+static bool IsOneStepTo(const c_Vector3& place, const c_Vector3& from) {
+  constexpr float PROBE_RADIUS = 0.3f;
+  const c_Vector3 above = place + c_Vector3(0, 0, 0.6f);
+  // Half sunk into the floor, the probe could come out on its lower side.
+  const s_sphere probe{from + c_Vector3(0, 0, PROBE_RADIUS), PROBE_RADIUS};
+  return from.Dist(above) < NEARBY && CanReach(probe, above);
+}
+
+bool GM_AIGA_PlaceStart(c_GM_AiArray* array, const c_Vector3& point) {
+  c_Vector3 nearest;
+  return array->SetStart(point) ||
+         (FindStart(array, point, &nearest) && IsOneStepTo(nearest, point) && array->SetStart(nearest)) ||
+         (FindAtOtherHeight(array, point, &nearest) && array->SetStart(nearest));
+}
+
+bool GM_AIGA_PlaceEnd(c_GM_AiArray* array, c_Vector3* point) {
+  if (array->SetEnd(*point)) return true;
+  c_Vector3 nearest;
+  if (array->GetNearestPoint(*point, nullptr, &nearest, NEARBY) && IsOneStepTo(nearest, *point)) {
+    if (!array->SetEnd(nearest)) return false;
+    *point = nearest;
+    return true;
+  }
+  if (!FindAtOtherHeight(array, *point, &nearest) || !array->SetEnd(nearest)) return false;
+  *point = {nearest.x, nearest.y, point->z};
   return true;
 }
 

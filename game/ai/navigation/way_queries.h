@@ -15,11 +15,9 @@ bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limi
 bool GM_AIGA_FindNearestReachable(const c_Vector3& from, const c_Vector3& spot, c_GM_player* mover, c_Vector3* out);
 // The walkable place nearest to the ground below somebody on a vehicle, which cuts its own place out.
 bool GM_AIGA_FindPlaceBeside(const c_Vector3& above, c_Vector3* out);
-// Where a way begins for somebody who stands off the ground: the nearest place at his height, or beside a vehicle.
-bool GM_AIGA_FindStart(c_GM_AiArray* array, const c_Vector3& from, c_Vector3* out);
-// Where no area lies at somebody's height, the nearest above or below: a flat one may lead over a ditch and through a
-// hill, and who has fallen off a bridge stands below them all.
-bool GM_AIGA_FindAtOtherHeight(c_GM_AiArray* array, const c_Vector3& point, c_Vector3* out);
+// An end that lies off the ground moves onto it, when that is near and nothing stands between.
+bool GM_AIGA_PlaceStart(c_GM_AiArray* array, const c_Vector3& point);
+bool GM_AIGA_PlaceEnd(c_GM_AiArray* array, c_Vector3* point);
 // A way longer than the capacity is cut off. A limit up to 1 means: as far as makes sense.
 bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,
                            c_GM_player* mover, bool allow_static, float limit);

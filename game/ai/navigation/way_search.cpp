@@ -60,13 +60,14 @@ bool c_GM_AiArray::SetEnd(const c_Vector3& point) {
   return end.polygon != nullptr;
 }
 
-bool c_GM_AiArray::GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** polygon, c_Vector3* nearest) {
+bool c_GM_AiArray::GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** polygon, c_Vector3* nearest,
+                                   float within) {
   constexpr float FIRST_RADIUS = 5;
   if (polygons.empty()) return false;
-  const float size = COM_SphTree_GetRootRadius(tree);
+  const float size = COM_SphTree_GetRootRadius(tree), farthest = std::min(2 * size, within);
   s_Place best;
   float best_distance = FLT_MAX;
-  for (float radius = std::min(size, FIRST_RADIUS); !best.polygon && radius <= 2 * size; radius *= 2)
+  for (float radius = std::min(size, FIRST_RADIUS); !best.polygon && radius <= farthest; radius *= 2)
     for (s_GM_AiArrayPoly* candidate : Query({point, radius})) {
       const bool may_be_nearer = point.Dist(candidate->sphere.center) - candidate->sphere.radius < best_distance;
       if (!may_be_nearer || !IsUsable(candidate, point)) continue;

@@ -115,7 +115,8 @@ void s_GM_pl_ai_errand::DoTick_Supply(float dt) {
   const c_Vector3 place = GetPlaceAt(*target);
   const float distance = owner->player->pos.Dist(place);
   const bool has_moved = place.Dist(goal) > 0.3f;
-  if (stage == AI_STAGE_ARRIVED) return has_moved || distance > 2 ? WalkToTarget() : BeginHandOver();
+  // Who lies off the ground that he can walk on is reached from its edge.
+  if (stage == AI_STAGE_ARRIVED) return has_moved ? WalkToTarget() : BeginHandOver();
   if (stage == AI_STAGE_WALKING && distance < 0.85f) {
     owner->move.Stop(AI_MOVE_QUIET, supply.near);
     stage = AI_STAGE_ARRIVED;

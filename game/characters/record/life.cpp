@@ -168,6 +168,16 @@ void RiseAboveObjects(c_GM_player* p) {
   }
 }
 
+// A place right on a slope, on stairs or beside a wall lies a little within them, and there he could not duck.
+void StepOutOfWalls(c_GM_player* p) {
+  const c_Vector3 nowhere;
+  COL_OBJ_SetPos(&p->collision.mover, &p->pos);
+  COL_OBJ_SetDir(&p->collision.mover, &nowhere);
+  COL_OBJ_DoTick(&p->collision.mover, 1, nullptr, nullptr, true);
+  const c_Vector3 beside = p->collision.mover.pos;
+  if (p->CanStandAt(beside, 0, p->stance.now, PL_STAND_ANY_GROUP)) p->pos = beside;
+}
+
 void ReleaseFallingBody(c_GM_player* p) {
   if (p->fallen.flying) COL_OBJ_Release(p->fallen.flying);
   p->fallen.flying = nullptr;
@@ -190,6 +200,7 @@ void BeginLife(c_GM_player* p, const s_GM_pl_spawn& request) {
   p->pos = place.pos;
   if (!request.exact) {
     p->pos = GM_PL_FindGround(p->FindPlaceBeside(place.pos, p->stance.now));
+    StepOutOfWalls(p);
     RiseAboveObjects(p);
   }
 }
