@@ -348,15 +348,16 @@ void Travel(TesmorBody& b) {
 // sleeper lets it sleep; else two neighbours would wake each other for ever.
 bool Strikes(const s_Pair& p, const TesmorBody& mover) {
   constexpr float RESTS = 0.02f, UPWARDS = 0.5f;  // metres; z of the normal
+  constexpr float GAINS = 8 * TESMOR_ROUND;       // speed, in the round: whom it reaches asleep stops it like a wall
   const float speed = mover.motion.lin.Length() + mover.motion.ang.Length();
   if (speed < STILL_SPEED) return false;
   s_Touches touches;
-  FindTouches(p, std::max(speed * TESMOR_ROUND, RESTS), &touches);
+  FindTouches(p, std::max((speed + GAINS) * TESMOR_ROUND, RESTS), &touches);
   return std::any_of(touches.touch, touches.touch + touches.count, [&](const s_Touch& t) {
     const c_Vector3 towards = &mover == p.a ? -t.normal : t.normal;
     if (towards.z > UPWARDS && t.gap <= RESTS) return true;
     const float approach = towards.Dot(mover.motion.lin) + mover.motion.ang.Length() * Size(mover.box).x * 0.5f;
-    return t.gap <= std::max(approach, 0.0f) * TESMOR_ROUND;
+    return t.gap <= (approach > STILL_SPEED ? approach + GAINS : std::max(approach, 0.0f)) * TESMOR_ROUND;
   });
 }
 

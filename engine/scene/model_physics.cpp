@@ -24,6 +24,8 @@ void c_ModelReader::Body() {
   while (text_.More() && !text_.Failed()) {
     if (Has("mass"))
       phs->mass = text_.Number();
+    else if (Has("low"))
+      phs->com.z = -text_.Number();
     else if (Has("group"))
       phs->flags |= static_cast<u32>(text_.Whole(7));
     else if (Has("sync"))
@@ -135,8 +137,8 @@ static bool AddHull(s_collision_design* design, const std::vector<c_cface>& face
   return !faces.empty();
 }
 
-// The shapes lie in node space until here; a design is relative to the centre of mass.
-static c_Vector3 Centre(s_collision_design* design) {
+// The shapes lie in node space until here; a design is relative to the centre of mass, which may lie off their middle.
+static c_Vector3 Centre(s_collision_design* design, c_Vector3 off_middle) {
   c_Vector3 lo(FLT_MAX, FLT_MAX, FLT_MAX), hi(-FLT_MAX, -FLT_MAX, -FLT_MAX);
   const auto add = [&](c_Vector3 p, float r) {
     for (int i = 0; i < 3; i++) {
@@ -146,7 +148,7 @@ static c_Vector3 Centre(s_collision_design* design) {
   };
   for (const auto& v : design->vtx) add(v.p, 0);
   for (const auto& s : design->sph) add(s.c, s.r);
-  const c_Vector3 centre = (lo + hi) * 0.5f;
+  const c_Vector3 centre = (lo + hi) * 0.5f + off_middle;
   for (auto& v : design->vtx) v.p -= centre;
   for (auto& s : design->sph) s.c -= centre;
   return centre;
@@ -184,7 +186,7 @@ void c_ModelReader::FinishBody() {
       return text_.Fail("the hull of \"%s\" needs triangles, with at most %u corners", nod->dev_name, MOST_CORNERS);
     }
   }
-  phs->com = Centre(design);
+  phs->com = Centre(design, phs->com);
   if (nod->mesh) design->shoot = *nod->cfaces;
   COM_Tesmor_RebuildCollisionDesignTree(design);
   if (phs->door) AimLeaf(phs->door, phs->com);
