@@ -40,6 +40,7 @@ struct s_Pair {
   u32 count = 0;
   bool fresh = true;  // not looked at yet in this round
   bool touched = false;
+  bool both_move = false;  // and did in the last step
   c_Vector3 pos_a, pos_b;  // poses for which the points were found
   s_Quat rot_a, rot_b;
   c_Vector3 impulse, place;  // sum over the round, on a
@@ -109,6 +110,7 @@ void AddPair(TesmorBody& a, TesmorBody* b) {
   const s_Pair* old = old_pairs.Find(key);
   if (!old || old->a != p.a) return;
   p.count = old->count;
+  p.both_move = old->both_move;
   std::copy(old->point, old->point + old->count, p.point);
 }
 
@@ -227,8 +229,16 @@ void Tangents(c_Vector3 n, c_Vector3 out[2]) {
   out[1] = n.Cross(out[0]);
 }
 
+// A leaf between two sleepers presses against them harder and harder. Once one wakes, that would hurl him away.
+void ForgetPressure(s_Pair& p) {
+  const bool both_move = p.a->Simulated() && p.b && p.b->Simulated();
+  if (std::exchange(p.both_move, both_move) || !both_move) return;
+  for (s_Point& q : p.point) q.impulse = q.drag[0] = q.drag[1] = 0;
+}
+
 void AddRows(s_Pair& p) {
   TesmorBody &a = *p.a, *b = p.b;
+  ForgetPressure(p);
   const float friction = std::max(MaterialOf(a).friction, b ? MaterialOf(*b).friction : 0);
   for (u32 i = 0; i < p.count; i++) {
     s_Point& q = p.point[i];

@@ -75,6 +75,7 @@ static void LookWhereItShoots(s_GM_pl_face* face, const s_GM_pl_ai_shootreq& req
 
 void c_GM_pl_ai::DoTick(float dt) {
   const bool blocked_ways = player->blocker && player->blocker->in_array;
+  move.TickClosed(dt);
   GAM_Measured(PROF_AI_SENSES, [&] { situation.DoTick(dt); });
 
   const u32 link = player->link.type;

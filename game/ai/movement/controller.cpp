@@ -11,15 +11,16 @@
 #include "engine/core/log.h"
 #include "game/ai/agent.h"
 #include "game/ai/navigation/array.h"
+#include "game/ai/navigation/outline.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/run.h"
 
-struct s_LackOfGround {
-  bool is_told = false;
+struct s_ToldDesigner {
+  bool lacks_ground = false, lacks_hole = false;
 };
-static GM_OfLevel<s_LackOfGround, GM_NotSaved<"a test game tells it anew">> lack_of_ground;
+static GM_OfLevel<s_ToldDesigner, GM_NotSaved<"a test game tells it anew">> told_designer;
 
 void c_GM_pl_ai_move::Init(c_GM_pl_ai* ai) {
   Release();
@@ -96,6 +97,27 @@ void c_GM_pl_ai_move::PlanAgain() {
   check_timer = 0;
 }
 
+// The areas lead through something that he doesn't fit through: for a while ways go round it, in a larger circle each
+// time that he gets stuck again.
+void c_GM_pl_ai_move::CloseAhead() {
+  constexpr float SMALLEST = 0.3f, LARGEST = 2.4f, BEFORE_HIM = 0.4f, A_WHILE = 30;
+  if (Player().state_flags & PL_CONTACT) return;
+  c_Vector3 ahead = outline::Flat(direct_target - Player().pos);
+  ahead.Normalize();
+  closed_size = closed ? std::min(2 * closed_size, LARGEST) : SMALLEST;
+  const c_Vector3 middle = Player().pos + ahead * (BEFORE_HIM + closed_size);
+  const c_Vector3 along = ahead * closed_size, across{along.y, -along.x, 0};
+  const c_Vector3 corners[] = {middle + along + across, middle + along - across, middle - along - across,
+                               middle - along + across};
+  closed = std::make_unique<s_GM_AiObstaclePoly>(corners);
+  closed->AddToDynamic();
+  closed_time = A_WHILE;
+}
+
+void c_GM_pl_ai_move::TickClosed(float dt) {
+  if (closed && (closed_time -= dt) < 0) closed = nullptr;
+}
+
 bool c_GM_pl_ai_move::GetTarget(c_Vector3* out) const {
   if (way_state != AI_WAY_FOLLOW && !direct_state) return false;
   *out = way_state == AI_WAY_FOLLOW ? way_target : direct_target;
@@ -141,15 +163,24 @@ u32 c_GM_pl_ai_move::SearchOn(c_GM_AiArray* array, float bound) {
   return 0;
 }
 
-// A designer who has drawn no area there would wonder why his guard stands still. One of them is enough.
-static void TellWhoLacksGround(const c_GM_player& player) {
+// A designer would wonder why his guard stands still. One of them is enough.
+static void TellDesigner(bool* is_told, const std::string& text) {
   constexpr float SECONDS = 15;
-  if (GM_run.kind != GM_RUN_TEST || !AIGA_StaticArray || GM_AIGA_PlaceStart(AIGA_StaticArray, player.pos)) return;
-  if (std::exchange(lack_of_ground.is_told, true)) return;
-  const std::string text =
-      FMT_Text("%s can't walk: there is no walkable area under him, or it is too narrow", player.GetName());
+  if (std::exchange(*is_told, true)) return;
   LG(LOG_WARNING, "%s", text);
   GM_notices.AddMessage(HUD_LIST_MESSAGES, TXT_WidenText(text).c_str(), SECONDS, 0xFFFFFFFF);
+}
+
+static void TellWhoLacksGround(const c_GM_player& player) {
+  if (GM_run.kind != GM_RUN_TEST || !AIGA_StaticArray || GM_AIGA_PlaceStart(AIGA_StaticArray, player.pos)) return;
+  TellDesigner(&told_designer.lacks_ground,
+               FMT_Text("%s can't walk: there is no walkable area under him, or it is too narrow", player.GetName()));
+}
+
+static void TellWhoIsStuck(const c_GM_player& player) {
+  if (GM_run.kind != GM_RUN_TEST || player.state_flags & PL_CONTACT) return;
+  TellDesigner(&told_designer.lacks_hole,
+               FMT_Text("%s can't get on: the walkable area needs a hole for what he runs against", player.GetName()));
 }
 
 void c_GM_pl_ai_move::SearchWay() {
@@ -248,8 +279,10 @@ bool c_GM_pl_ai_move::DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_
     move.OccHO_MoveStopped();
     CNS_AddTxt("CallBck_L2_L0task FAILED undef");
   } else if (++move.stuck_count < MAX_STUCK) {
+    if (move.stuck_count > 1) move.CloseAhead();  // what can be climbed takes him a moment
     move.PlanAgain();
   } else {
+    TellWhoIsStuck(*ai->player);
     move.OccHO_MoveStopped();
     move.Fail(AI_MOVE_GAVE_UP);
   }

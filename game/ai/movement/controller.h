@@ -1,12 +1,14 @@
 // Takes a computer-controlled character to a point: plans the way, walks it point by point, and tells how it ended.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
+#include "game/ai/navigation/obstacle.h"
 
 class c_GM_AiArray;
 class c_GM_Hideout;
@@ -122,11 +124,14 @@ class c_GM_pl_ai_move {
   s_GM_pl_ai_watch watch;
   float blend_left = 0, blend_time = 0;  // of the slide onto an exact destination
   c_Vector3 blend_target, blend_start;
+  std::unique_ptr<s_GM_AiObstaclePoly> closed;  // where he got stuck
+  float closed_time = 0, closed_size = 0;
   std::vector<u8> pushed;  // the move that waits while a door is opened, as it is saved
 
   void Init(c_GM_pl_ai* ai);
   void Release() { *this = {}; }
   void DoTick(float dt);
+  void TickClosed(float dt);                                  // also while he serves a gun or rides
   bool Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai);  // false: it makes for no point and wrote nothing
 
   // Behaviours start their moves through c_GM_pl_ai::MoveTo.
@@ -165,6 +170,7 @@ class c_GM_pl_ai_move {
   bool Tell(t_GM_MoveCallback callback, u32 event, const s_GM_pl_ai_movedata& data = {}) const;
   void Fail(u32 failure);
   void PlanAgain();
+  void CloseAhead();
   void SearchWay();
   u32 SearchOn(c_GM_AiArray* array, float bound);
   void TakeWay(const c_GM_AiArray& array);

@@ -4,6 +4,7 @@
 
 #include "engine/physics/bodies.h"
 #include "engine/physics/character_move.h"
+#include "engine/physics/level_faces.h"
 #include "engine/physics/prone_body.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
@@ -53,6 +54,17 @@ void c_GM_player::SettlePhysicsSkeleton() {
 
 // ---- other characters ----
 
+// Whether the ground ends beside him, as on a bridge without rails.
+static bool IsAtEdge(const c_Vector3& at, c_Vector3 side) {
+  constexpr float A_STEP = 0.8f, DROP = 1.5f;
+  side.Normalize();
+  const s_sphere foot{at + side * A_STEP + c_Vector3(0, 0, 0.5f), 0.2f};
+  const c_Vector3 down{0, 0, -DROP};
+  float way = 0;
+  COL_MoveSphere(&foot, &down, &way, nullptr);
+  return way >= 1;
+}
+
 void c_GM_player::PushApart(const c_Vector3& from, const c_Vector3& dir) {
   c_GM_player* const other = GNT_players->FindNearestPlayer(from, this);
   const float length2 = dir.x * dir.x + dir.y * dir.y;
@@ -74,7 +86,8 @@ void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const
     contacts.push_pause = waited > 2 ? 0.01f : 0.4f;
     if (waited > 2) return;
   }
-  vel += push;
+  // While a move holds him, pushes would add up and hurl him away at its end.
+  if (IsFreeToMove() && !IsAtEdge(pos, push)) vel += push;
 }
 
 void s_GM_pl_hits::MergeHeavyPush(c_GM_player* responsible) {

@@ -85,7 +85,7 @@ void c_GNT_Door::FindReach() {
   line_height = least.z;
   const s_Tesmor_door& setup = *nod->phs->door;
   if (setup.kind == DOOR_SLIDING) {
-    sphere.center += setup.axis * (setup.travel * (0.5f - open));
+    sphere.center += setup.axis * (std::abs(setup.travel) * (0.5f - open));
     sphere.radius += std::abs(setup.travel) / 2;
   } else {
     const c_Vector3 to_hinge = setup.hinge - sphere.center;
@@ -93,6 +93,18 @@ void c_GNT_Door::FindReach() {
     sphere.center += to_axis;
     sphere.radius += to_axis.Length();
   }
+}
+
+// A way through a sliding door can cross it anywhere, not only between its origin and its handle.
+void c_GNT_Door::FindSlidingLine() {
+  const s_Tesmor_door& setup = *nod->phs->door;
+  c_Vector3 floor[4];
+  if (setup.kind != DOOR_SLIDING || !COM_Tesmor_GetDoorsFloorProjection(nod, floor, std::size(floor), 0)) return;
+  const u32 across = floor[0].Dist2(floor[1]) < floor[1].Dist2(floor[2]) ? 1 : 3;
+  const c_Vector3 to_shut = setup.axis * (-std::abs(setup.travel) * open);
+  line_start = OnGround((floor[0] + floor[across]) * 0.5f + to_shut);
+  line_end = OnGround((floor[2] + floor[4 - across]) * 0.5f + to_shut);
+  line_direction = line_end - line_start;
 }
 
 void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, bool restoring) {
@@ -112,6 +124,7 @@ void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, bool restoring) {
   line_start = OnGround(setup.hinge);
   if (handle) line_end = OnGround(GetHandlePos());
   line_direction = line_end - line_start;
+  FindSlidingLine();
   UpdatePortal();
   UpdateSound();
   TellAI(*this);
@@ -123,6 +136,7 @@ void c_GNT_Door::OnPut() {
   line_start = OnGround(setup.hinge);
   line_direction = setup.leaf * line_direction.Length();
   line_end = line_start + line_direction;
+  FindSlidingLine();
   if (!obstacle) return;
   RemoveAIObstacle();
   AddAIObstacle();

@@ -97,6 +97,7 @@ class c_GNT_Door {
   void PressHandle();
   void Latch();
   void FindReach();
+  void FindSlidingLine();
   friend class c_GNT_Doors;
 };
 
