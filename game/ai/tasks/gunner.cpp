@@ -179,6 +179,17 @@ bool s_GM_pl_ai_vehicle::Aim(float dt) {
   return true;
 }
 
+// From a seat he sees only where he looks: at what he has half seen, else now ahead, now aside.
+void s_GM_pl_ai_vehicle::LookAround() {
+  const s_GM_veh_seat* const seat = owner->player->link.GetSeat();
+  if (!seat || seat->gun) return;
+  const auto& glimpses = owner->situation.glimpses;
+  const auto* const seen = std::ranges::max_element(glimpses, {}, &s_GM_pl_ai_glimpse::level);
+  if (seen != glimpses.end() && seat->GetAimAngles(nullptr, seen->pos, nullptr, &wish_yaw, &wish_pitch)) return;
+  wish_pitch = 0;
+  wish_yaw = wish_yaw == 0 ? AI_Between(seat->yaw_min, seat->yaw_max) : 0;
+}
+
 void s_GM_pl_ai_vehicle::DoTick(float dt) {
   const s_GM_pl_link& link = owner->player->link;
   fire = 0;
@@ -188,6 +199,7 @@ void s_GM_pl_ai_vehicle::DoTick(float dt) {
   const bool picks = (repick_timer -= dt) < 0;
   if (picks) {
     target = PickTarget();
+    if (!target) LookAround();
     repick_timer = AI_About(1.4f, 0.3f);
   }
   if (picks || (target && (aim_timer -= dt) < 0)) {

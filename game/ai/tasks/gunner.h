@@ -36,6 +36,7 @@ struct s_GM_pl_ai_vehicle {
 
  private:
   void FollowOrder(float dt);
+  void LookAround();
   c_GM_player* PickTarget();
   bool Aim(float dt);  // false: the target is lost
 

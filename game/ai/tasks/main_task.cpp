@@ -17,6 +17,7 @@
 
 static constexpr float NO_APPROACH = FLT_MAX;
 static constexpr float STEP_END = 0.25f;  // metres from its point at which a step has arrived
+static constexpr float FALLS_BEHIND = 8;  // metres from whom he follows
 
 // ---- beginning and end ----
 
@@ -102,15 +103,21 @@ void s_GM_pl_ai_maintask::End(bool silent) {
   if (!group || !group->HasMainTask(ended)) GM_level_script.OnMainTaskFinished(side, number, ended);
 }
 
+static bool LagsBehind(const c_GM_pl_ai& ai) {
+  const c_GM_player* const leader = ai.main_task.player;
+  return leader && ai.mode == AI_PEACE && leader->pos.Dist(ai.player->pos) > FALLS_BEHIND;
+}
+
 bool s_GM_pl_ai_maintask::MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   if (event == AI_MOVE_PARAMS) return true;
   s_GM_pl_ai_maintask& task = ai->main_task;
   task.state = AI_MAIN_WAITING;
   if (!task.id) return true;
+  const bool lags = LagsBehind(*ai);
   if (event != AI_MOVE_FINISHED)
     task.step_timer = AI_About(1.5f, 0.5f);
-  else if (!task.CheckDone(false))
-    task.step_timer = task.waitMin > 0 ? task.waitMin + GAM_FRand() * task.waitRand : AI_About(5, 2);
+  else if (!task.CheckDone(lags))
+    task.step_timer = lags ? 0 : task.waitMin > 0 ? task.waitMin + GAM_FRand() * task.waitRand : AI_About(5, 2);
   return true;
 }
 
@@ -295,16 +302,30 @@ c_Vector3 ShortOfLeader(const c_GM_pl_ai& ai, const c_Vector3& leader) {
   return is_on_his_floor ? straight : leader;
 }
 
+// There he would be in the leader's line of fire, now or when that one turns.
+bool IsInHisWay(c_GM_player* leader, const c_Vector3& spot) {
+  constexpr float ASIDE = 0.8f, CLOSE = 2.5f;  // the cosine of the angle; metres
+  c_Vector3 view;
+  leader->GetViewDir(&view);
+  const c_Vector3 way = spot - leader->pos;
+  return way.Length() < CLOSE || way.Dot(view) > ASIDE * way.Length();
+}
+
 void ChooseDestination(c_GM_pl_ai* ai, s_Step* step) {
   s_GM_pl_ai_coverreq request = ai->spots.NewCoverRequest(ai->main_task.radius, ai->main_task.height);
   request.centre = step->target;
   request.area = step->in_area ? ai->main_task.area.get() : nullptr;
-  if (ai->mode == AI_PEACE)
-    step->cover.hideout = ai->spots.FindHideoutNear(request, ai->main_task.keepNear, &step->cover.spot);
-  else if (!FindCover(ai, &request, step))
-    step->may_run = AI_OneIn(2);
-  if (step->cover.hideout) return;
   const bool reaches_leader = ai->main_task.player && step->target == step->goal;
+  if (ai->mode == AI_PEACE) {
+    // Who has taken a place stays there: farther off, he would never be with his leader.
+    if (reaches_leader && ai->main_task.arriveDist > 0)
+      request.radius = std::min(request.radius, ai->main_task.arriveDist);
+    step->cover.hideout = ai->spots.FindHideoutNear(request, ai->main_task.keepNear, &step->cover.spot);
+    if (reaches_leader && IsInHisWay(ai->main_task.player, step->cover.spot)) step->cover.hideout = nullptr;
+  } else if (!FindCover(ai, &request, step)) {
+    step->may_run = AI_OneIn(2);
+  }
+  if (step->cover.hideout) return;
   step->cover.spot = reaches_leader ? ShortOfLeader(*ai, step->target) : step->target;
 }
 
@@ -370,9 +391,9 @@ bool s_GM_pl_ai_maintask::Step() {
   approach = step.approach;
   WatchForDangers(&ai, cover.spot);
 
-  s_GM_pl_ai_moveparams params{.stance = PL_CROUCH,
-                               .pace = step.may_run && AI_OneIn(2) ? AI_PACE_SPRINT : AI_PACE_NORMAL,
-                               .end_radius2 = AI_Square(STEP_END)};
+  const bool runs = LagsBehind(ai) || (step.may_run && AI_OneIn(2));
+  s_GM_pl_ai_moveparams params{
+      .stance = PL_CROUCH, .pace = runs ? AI_PACE_SPRINT : AI_PACE_NORMAL, .end_radius2 = AI_Square(STEP_END)};
   ai.MoveStyle_Apply(&params.pace, &params.stance);
   ai.MoveTo("_MainTask_Move", cover.spot,
             {.flags = cover.hideout ? AI_MOVE_EXACT : 0,

@@ -150,6 +150,20 @@ void c_GM_pl_contacts::TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked) 
   }
 }
 
+// He gets through comrades who have stood in his way for a moment: on stairs or in a doorway they would shut him in.
+static void TickHeldUp(const c_GM_player& human, float dt, bool touched, float* blocked_time) {
+  constexpr float PATIENCE = 0.5f, NEAR = 1;
+  if (!touched && *blocked_time == 0) return;
+  c_GM_player* near[8];  // those who live
+  const s_sphere around{human.pos, NEAR};
+  const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
+  const auto is_comrade = [&](const c_GM_player* other) { return other != &human && !human.IsEnemy(other); };
+  if (!(human.state_flags & PL_MOVING) || std::none_of(near, near + count, is_comrade))
+    *blocked_time = 0;
+  else if (*blocked_time >= 0 && touched && (*blocked_time += dt) > PATIENCE)
+    *blocked_time = -1;
+}
+
 static void PushObject(s_NOD* nod, const c_Vector3& impact, const c_Vector3& at) {
   if (GNT_game.IsMpClient()) {
     const c_GNT_TesmorObj* const object = GNT_tesmor.FindByNod(nod);
@@ -205,7 +219,10 @@ static s_COL_past_info WrecksAtDoors(const s_COL_past_info& met, const c_Vector3
 
 void c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& met) {
   contacts.TickTouched(dt, ai ? met : WrecksAtDoors(met, pos));
-  if (ai) contacts.TickBlocked(*ai, dt, met.blocked);
+  if (ai)
+    contacts.TickBlocked(*ai, dt, met.blocked);
+  else
+    TickHeldUp(*this, dt, met.touch_char, &contacts.blocked_time);
   contacts.TickPushed(dt, met);
 }
 

@@ -55,5 +55,5 @@ class c_GM_pl_contacts {
     s_NOD* nodes[8] = {};
     u32 count = 0;
   } synchronised;          // touched ones, still to be reported
-  float blocked_time = 0;  // AI: below 0 it goes through what it can't push aside
+  float blocked_time = 0;  // below 0 an AI goes through what it can't push aside, the player through comrades
 };

@@ -1,6 +1,8 @@
 // How a standing or crouching body moves through the world: walls, ground, water, pushes.
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <span>
 #include <utility>
 
 #include "base/numbers.h"
@@ -43,6 +45,25 @@ bool Slow(c_Vector3* vel, float by) {
   return true;
 }
 
+// As long as this lives, his comrades around there don't stop him.
+class c_ComradesAside {
+ public:
+  c_ComradesAside(const c_GM_player& player, const s_sphere& around) {
+    c_GM_player* near[8];
+    const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
+    for (const c_GM_player* const other : std::span(near, count))
+      if (other != &player && other->collision.shape && !player.IsEnemy(other))
+        COM_COL_SphDO_Remove(shapes[shape_count++] = other->collision.shape);
+  }
+  ~c_ComradesAside() {
+    for (s_COM_COL_sphdo* const shape : std::span(shapes, shape_count)) COM_COL_SphDO_Add(shape);
+  }
+
+ private:
+  s_COM_COL_sphdo* shapes[8];
+  u32 shape_count = 0;
+};
+
 float GetPronePitch(const c_SNEAK2* body) {
   c_Vector3 look;
   COM_SNEAK2_GetLookVector(body, &look);
@@ -83,7 +104,11 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
   }
 
   COL_OBJ_SetDir(&collision.mover, &vel);
-  const bool touched = COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, contacts.blocked_time < 0);
+  const bool gets_through = contacts.blocked_time < 0;
+  std::optional<c_ComradesAside> aside;
+  if (!ai && gets_through) aside.emplace(*this, s_sphere{pos, 2});
+  const bool touched = COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, ai && gets_through);
+  aside.reset();
   HandlePhysicsContacts(dt, met);
   if (touched) *contact = 1;
   if (met.touch_char) state_flags |= PL_CONTACT;
@@ -217,7 +242,9 @@ bool c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float to
   const bool others = std::any_of(near, near + count, [&](const c_GM_player* player) { return player != this; });
   if (!others && !COM_Tesmor_IsSynchroObjectColliding(&around)) return true;
 
-  // The body moves the whole way in one step: the time that the sender claims could be anything.
+  // The body moves the whole way in one step: the time that the sender claims could be anything. Whether comrades have
+  // let him through is known on his machine alone.
+  const c_ComradesAside aside(*this, around);
   collision.LoadColSpheres(stance.now);
   COL_OBJ_SetPos(&collision.mover, &from);
   for (u32 corners = 2; corners-- && !GAM_VEC_IsNear(collision.mover.pos, to, tolerance);) {

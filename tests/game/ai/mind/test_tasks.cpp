@@ -286,7 +286,7 @@ TEST_F(Camp, GuardsPatrolUntilTheySeeThePlayerAndThenShootHim) {
   EXPECT_TRUE(Until([&] { return any_guard([&](const c_GM_player& guard) { return Knows(&guard, player); }); }, 30));
   EXPECT_TRUE(Until([&] { return IsHurt(player); }, 20));
   EXPECT_TRUE(
-      Until([&] { return any_guard([](const c_GM_player& guard) { return guard.link.type == PL_LINK_GUN; }); }));
+      Until([&] { return any_guard([](const c_GM_player& guard) { return guard.link.type == PL_LINK_GUN; }); }, 20));
 }
 
 TEST_F(Camp, WhoIsInTheRiverFollowsThePlayerToTheLand) {

@@ -45,8 +45,8 @@ void CallTheMedic(Drill& d) {
   d.Press(CTL_MEDIC);
 }
 bool IsHealed() {
-  return Person("player").health.Now() > 200 && Person("medic").inventory.GetAmmo(22) == 4 &&
-         !Mind("medic").errand.task;
+  return Person("player").health.Now() > 0.8f * Person("player").health.Full() &&
+         Person("medic").inventory.GetAmmo(22) == 4 && !Mind("medic").errand.task;
 }
 
 void LeaveABody(Drill& d) {

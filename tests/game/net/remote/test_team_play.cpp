@@ -3,6 +3,7 @@
 #include "game/characters/damage/hit.h"
 #include "game/characters/hud/hud.h"
 #include "game/core/view_modes.h"
+#include "game/level/physics/doors.h"
 #include "game/net/rules/maps.h"
 #include "game/script/functions/players.h"
 #include "tests/game/net/network_game.h"
@@ -158,6 +159,29 @@ TEST_F(TeamPlay, RoundsAreWonUntilTheResultsShowAndTheNextMapComes) {
   Enter(ann, 0);
   EXPECT_FALSE(ann.Do([] { return GM_hud.IsRoundEndShown(); }));
   for (s_Player* machine : {&server, &ann, &ben}) EXPECT_FALSE(machine->Do([] { return HasPrinted("not respawned"); }));
+}
+
+TEST_F(TeamPlay, AComradeInTheDoorwayLetsHerOutAndAnEnemyDoesNot) {
+  Meet(RIFLEMAN);
+  server.Do([] {
+    for (c_GNT_Door& door : GNT_doors.doors) door.SetOpenState(1);
+  });
+  for (const u32 side : {0u, 1u}) {
+    if (side) Enter(ben, side);
+    Put(ben, {-32.9f, 14, 0.05f}, PI / 2);
+    Put(ann, {-31.5f, 14, 0.05f}, -PI / 2);
+    EXPECT_EQ(server.Do([a = ann.id] {
+      c_Vector3 reached;
+      return Character(a)->CanMoveTo({-31.5f, 14, 0.05f}, {-34.5f, 14, 0.05f}, 0.1f, &reached);
+    }),
+              side == 0);
+    ann.Do([] { Walk(1); });
+    Play(2 * RATE);
+    ann.Do([] { Walk(0); });
+    Play(5);
+    for (s_Player* machine : {&server, &ann, &ben})
+      EXPECT_EQ(machine->Do([a = ann.id] { return Character(a)->pos.x; }) < -34, side == 0) << side;
+  }
 }
 
 TEST_F(TeamPlay, ASlowJeepShovesAndAFastOneKills) {

@@ -1,14 +1,14 @@
 // The drill's lessons: each is over when its order has been given. The last one's begins the fight, which ends with the
-// last enemy. Who is seen or opens fire before is taught only that one.
+// last enemy. Who goes north, is seen or opens fire before is taught only that one.
 #include "events.h"
 
 enum e_Lesson { MOVE, FOLLOW, CALL, ATTACK, LESSONS };
 enum { ENEMIES = 3, WELL_DONE = 12164, TASK = 12165, GO = 12166, TALK_END = 1 };
 enum { MAY_CALL_MEDIC = 1, MAY_CALL_FOR_AMMUNITION = 2 };
-enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1, ORDERED = 2 };  // messages from and to squad.c
+enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1, ORDERED = 2, WATCH = 3 };  // messages from and to squad.c
 enum { REMIND_SECONDS = 25, RIFLE_ROUNDS = 2, FEW = 40 };
 
-int g_lesson = -1, g_dead, g_fight;
+int g_lesson = -1, g_dead, g_fight, g_north;
 float g_clock;  // seconds since the lesson was told
 
 void Say(int text, float delay, int notice) {  // when all has been said that came before
@@ -54,11 +54,16 @@ void TellAll(int message, int value) {
   for (i = 0; i < 6; i++) SC_P_ScriptMessage(SC_P_GetByEntityName(names[i]), message, value);
 }
 
+int GoesNorth(void) {
+  s_SC_P_status player;
+  return SC_P_GetStatus(SC_PC_Get(), &player) && player.pos.y > -9;  // past the sandbags
+}
+
 void Begin(int lesson) {
   if (lesson <= g_lesson) return;
   g_lesson = lesson;
   if (lesson == CALL && SC_AMMO_Get(SC_PC_Get(), RIFLE_ROUNDS) > FEW) SC_AMMO_Set(SC_PC_Get(), RIFLE_ROUNDS, FEW);
-  if (g_fight)
+  if (g_fight || GoesNorth())
     SC_Speech_RemoveAll(1);  // or he would read of cover fire when all is over
   else if (lesson == ATTACK)
     Say(GO, 0.5f, 0);
@@ -86,6 +91,11 @@ void Tick(float dt) {
   if (g_lesson < 0 || g_lesson == LESSONS || IsLost()) return;
   g_clock += dt;
   if (g_lesson == CALL && (Helps("medic") || Helps("carrier"))) Begin(ATTACK);
+  if (!g_north && GoesNorth()) {  // who stays at the sandbags may give his order in peace
+    g_north = 1;
+    TellAll(WATCH, 0);
+    Begin(ATTACK);
+  }
   if (g_clock > REMIND_SECONDS) Teach();
 }
 

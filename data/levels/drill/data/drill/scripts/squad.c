@@ -7,8 +7,9 @@ enum { PLAYER = 'p', BEN = 'b', MEDIC = 'm', CARRIER = 'c', ENEMY = 'e' };
 enum { MEDICAL_KIT = 60, AMMUNITION_BOX = 61 };
 enum { DRESSINGS = 22, SUPPLIES = 23 };
 enum { JOINS_WHEN_ASKED = 1 };
-enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1, ORDERED = 2 };  // messages to and from the level's script
-enum { SEES_AT_FIRST = 25, SEES_IN_THE_FIGHT = 45 };  // metres: both sides, so the squad has to be led there
+enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1, ORDERED = 2, WATCH = 3 };  // messages to and from the level's script
+enum { SEES_AT_FIRST = 25, SEES_IN_THE_FIGHT = 45, NOTICES = 10 };     // metres: so the squad has to be led there
+enum { PLAYER_HEALTH = 500, SQUAD_HEALTH = 600, ENEMY_HEALTH = 400 };  // he leads, they fight
 
 unsigned long g_me;
 int g_role;
@@ -28,7 +29,7 @@ void Create(unsigned long script) {
   if (g_role != ENEMY && g_role != PLAYER) who.flags |= FAINTS | NEVER_BLEEDS_OUT;  // he lies there until he is healed
   who.name_text = g_role == BEN ? 12030 : g_role == MEDIC ? 12032 : g_role == CARRIER ? 12033 : 12060 + who.side;
   who.voice = who.side ? "vb" : "va";
-  if (!who.side) who.health = 300;
+  who.health = g_role == PLAYER ? PLAYER_HEALTH : who.side ? ENEMY_HEALTH : SQUAD_HEALTH;
 
   weapons[2] = g_role == CARRIER ? AMMUNITION_BOX : MEDICAL_KIT;
   Pack(&ammo[0], PISTOL_ROUNDS, 24);
@@ -46,6 +47,18 @@ void Ordered(int order) {
   if (order == ORDER_COVER_FIRE || order == ORDER_CHARGE) SetMindFlags(g_me, HOLDS_FIRE, 0);
 }
 
+// An enemy notices at once who comes near, also from behind; when he expects somebody, all whom he sees.
+void Watch(int expects) {
+  s_SC_P_AI_props props;
+  SC_P_Ai_GetProps(g_me, &props);
+  props.viewCone[0].distance = NOTICES;
+  props.viewCone[0].angle = 7;
+  props.viewCone[0].sharpness = 0;
+  if (expects) props.sightMult = 30;
+  if (expects) props.sightRange = SEES_IN_THE_FIGHT;
+  SC_P_Ai_SetProps(g_me, &props);
+}
+
 // Coming into play gives him a fresh mind, so all is set here.
 void Appeared(void) {
   s_SC_P_AI_MoveStyle style;
@@ -53,7 +66,10 @@ void Appeared(void) {
   SetSight(g_me, SEES_AT_FIRST);
   style.mode[0].flags = DECIDES_CROUCH;  // in peace nobody crouches on his way
   SC_P_Ai_SetMoveStyle(g_me, &style);
-  if (g_role == ENEMY) return;
+  if (g_role == ENEMY) {
+    Watch(0);
+    return;
+  }
   SC_P_Ai_TeamCmds_Set(g_me, JOINS_WHEN_ASKED);
   SetMindFlags(g_me, HOLDS_FIRE, 1);  // until the fight begins, or they would win without him
 }
@@ -87,6 +103,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
         SetMindFlags(g_me, HOLDS_FIRE, 0);
       }
       if (e->p1 == ORDERED) Ordered(e->p2);
+      if (e->p1 == WATCH && g_role == ENEMY) Watch(1);
       break;
     case PERSON_TICK:
       if (g_follows) WatchTask(g_me, e->elapsed, 0);
