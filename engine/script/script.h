@@ -41,6 +41,7 @@ bool SCR_MakeException(u32 code, u32 h, const char* text);
 
 bool SCR_DeleteScript(u32 h);   // the handle dies at once; what still runs ends first
 u32 SCR_Current();              // the running script or 0
+bool SCR_IsLoaded(u32 h);       // false: it has been deleted
 bool SCR_IsForeign();           // it is a user map's: what is made for it takes room, see foreign_room.h
 void SCR_SetBudget(u32 steps);  // backward jumps and calls allowed in one outermost run; 0 = the normal 50 million
 

@@ -115,6 +115,7 @@ class c_GM_pl_ai {
   // ---- what happens to it; `situation` is told what it could see and hear ----
   void OnDamaged(const s_GM_pl_hit* hit);
   void OnBumped(c_GM_player* other, const c_Vector3& contact);
+  void OnAimedPast(const c_Vector3& eye, const c_Vector3& line);  // by its leader: it steps aside
   void ForgetPlayer(const c_GM_player* gone);
   void ForgetFakeDanger(const s_GM_AiFakeDanger* gone);
 

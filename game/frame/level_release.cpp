@@ -99,7 +99,7 @@ void ReleasePhysics() {
   // The last scripts have heard of their end: nothing is broken, moved or inserted any more.
   if (ED_ent_list.root_nod) GAM_NOD_ResetDSTR(ED_ent_list.root_nod, true);
   GAM_phs_objects.Release();
-  GAM_inserted_objects.Clear();
+  GAM_inserted_objects.Clear(true);
   GAM_fps_test.points.clear();
   COM_PtcExt_Release();
 }

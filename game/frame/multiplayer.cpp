@@ -112,7 +112,7 @@ void ReleaseForRestart() {
   GAM_script_helpers.Release();
   GAM_OBJSCR_ReleaseScene();
   GNT_tesmor.ResetAll();  // once more: scripts have heard of their end since
-  GAM_inserted_objects.Clear();
+  GAM_inserted_objects.Clear(false);
   GAM_obj_events.Release();
   PTC_Release(false);
   GM_MP_main.airstrike.ClearActive();
@@ -379,6 +379,7 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round)});
   GM_MP_main.SendSynchs();
   GM_PL_scripts.Restart();
+  GM_level.ForgetStaleDangers();
   for (c_GNT_player* const each : former) GNT_main.client->RemovePlayer(each, false);
   server->AskForRespawns();
   new_round_wanted = false;  // a wish made meanwhile would come true in every frame

@@ -68,7 +68,8 @@ std::shared_ptr<s_NOD> c_GAM_InsertedBES_list::GetModel(const char* file) const 
   return {marks ? BES_LoadPlaceholder(file) : BES_Load(file, 0), BES_ReleaseNOD};
 }
 
-s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_entity, const char* name, u32 entity) {
+s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_entity, const char* name, u32 entity,
+                                      bool lasts) {
   const std::shared_ptr<s_NOD> model = parent ? GetModel(file) : nullptr;
   if (!model) return nullptr;
   GM_OnForget([](e_GM_Gone kind, const void* gone) {
@@ -89,7 +90,7 @@ s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_e
   ED_ent_list.visitors.push_back(nod);
   if (!no_entity && ED_ent_list.AddNodAsEntity(nod, entity)) ED_ent_list.Get(nod->entity)->bes = file;
   items.push_back(std::make_unique<s_GAM_InsertedBES>(
-      s_GAM_InsertedBES{model, nod, file, no_entity, name && *name ? name : "", std::move(room)}));
+      s_GAM_InsertedBES{model, nod, file, no_entity, name && *name ? name : "", lasts, std::move(room)}));
   return nod;
 }
 
@@ -109,8 +110,9 @@ void c_GAM_InsertedBES_list::Remove(s_NOD* nod) {
   if (Forget(nod)) BES_ReleaseNOD(nod);
 }
 
-void c_GAM_InsertedBES_list::Clear() {
-  while (!items.empty()) Remove(items.back()->nod);
+void c_GAM_InsertedBES_list::Clear(bool lasting_too) {
+  for (size_t i = items.size(); i-- > 0;)
+    if (i < items.size() && (lasting_too || !items[i]->lasts)) Remove(items[i]->nod);
 }
 
 // What hangs on a weapon or a loose item is hung there again by the script that has done it.

@@ -20,16 +20,17 @@ struct s_GAM_InsertedBES {
   std::string file;
   bool no_entity = false;  // and so its placement is not saved
   std::string name;        // empty: the model's own
+  bool lasts = false;      // when a server begins anew
   c_FS_ForeignRoom room;   // that a user map's things take
 };
 
 class c_GAM_InsertedBES_list {
  public:
   // The new node, or null when the file does not load. entity: the wanted scene entity, 0 = any.
-  s_NOD* Insert(s_NOD* parent, const char* file, bool no_entity, const char* name, u32 entity);
+  s_NOD* Insert(s_NOD* parent, const char* file, bool no_entity, const char* name, u32 entity, bool lasts = false);
   void Remove(s_NOD* nod);  // with the objects inserted below it; an unknown node changes nothing
   bool Forget(s_NOD* nod);  // it goes, maybe along with what it hangs on; false: not inserted here
-  void Clear();
+  void Clear(bool lasting_too);
   void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 

@@ -100,6 +100,7 @@ class c_GM_Level {
   bool AIGroup_RemovePlayer(c_GNT_player*);
   bool AIGroup_CanStartMove(c_GM_player*);
   bool AIGroup_AssignFakeDangers(c_GM_player*, const c_Vector3& point);
+  void ForgetStaleDangers();  // of scripts that are gone: a server's next round tells of them once more
 
   // ---- switches for the player ----
   const s_SC_PC_Control* GetPcControl() const;                            // what holds now: a film leaves him nothing

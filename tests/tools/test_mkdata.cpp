@@ -38,7 +38,7 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
   Write("levels/hill/data/hill/scripts/guard.scr", "compiled by hand, long ago");
   Write(scene, right_scene);
   Write(model, right_model);
-  const std::string right_weapons = "`m_new 4\n`w_new 3 1 0 `w_b_shot 0 4 0\n", right_items = "[1]\nweap = 3\n";
+  const std::string right_weapons = "`m_new 4\n`w_new 3 0 0 `w_b_shot 0 4 0\n", right_items = "[1]\nweap = 3\n";
   Write(weapons, right_weapons);
   Write(items, right_items);
   EXPECT_EQ(Make(), "game data: 7 of 7 files made\n");
@@ -71,6 +71,7 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
       {scene, "hill\\crate", "hill\\crate item 2", "(2): there is no item 2"},
       {weapons, "0 4 0", "0 5 0", "(2): there is no missile 5"},
       {items, "= 3", "= 4", "(2): there is no weapon 4"},
+      {weapons, "3 0 0", "3 1 0", "(2): there is no text 1"},
   };
   const std::map<std::string, std::string> rights{
       {scene, right_scene}, {model, right_model}, {weapons, right_weapons}, {items, right_items}};

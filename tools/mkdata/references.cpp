@@ -9,6 +9,7 @@
 #include <sstream>
 
 #include "base/nearest.h"
+#include "engine/core/text_table.h"
 #include "engine/files/folder_cache.h"
 #include "engine/scene/model_text.h"
 
@@ -25,7 +26,7 @@ std::string WithoutEnding(const std::string& path) {
   return dot == path.npos || path.find_first_of("/\\", dot) != path.npos ? path : path.substr(0, dot);
 }
 
-constexpr char WEAPONS[] = "ini/weapons.txt", ITEMS[] = "ini/items.txt";
+constexpr char WEAPONS[] = "ini/weapons.txt", ITEMS[] = "ini/items.txt", TEXTS[] = "ini/txt/texts.txt";
 
 // A word of the definitions with a number that another one has to begin.
 struct s_NumberUse {
@@ -36,7 +37,9 @@ struct s_NumberUse {
 constexpr s_NumberUse NUMBER_USES[] = {
     {WEAPONS, "`w_b_shot", 2, "missile", "`m_new"},  {WEAPONS, "`w_magazine", 2, "ammunition", "`a_ammotype"},
     {ITEMS, "ammo", 1, "ammunition", "`a_ammotype"}, {ITEMS, "ammo", 3, "weapon", "`w_new"},
-    {ITEMS, "weap", 1, "weapon", "`w_new"},
+    {ITEMS, "weap", 1, "weapon", "`w_new"},          {WEAPONS, "`w_new", 2, "text", TEXTS},
+    {WEAPONS, "`w_new", 3, "text", TEXTS},           {WEAPONS, "`w_b_new", 2, "text", TEXTS},
+    {WEAPONS, "`a_ammotype", 2, "text", TEXTS},      {ITEMS, "name", 1, "text", TEXTS},
 };
 
 // The definitions' lines as words, without what is only for readers.
@@ -66,9 +69,12 @@ class c_Search {
 
   std::vector<std::string> lost;
 
-  void LookAtDefinitions(const std::string& weapons, const std::string& items) {
+  void LookAtDefinitions(const std::string& weapons, const std::string& items, const std::string& texts) {
     const std::map<std::string, t_Lines> files{{WEAPONS, SplitDefinitions(weapons)}, {ITEMS, SplitDefinitions(items)}};
-    std::set<std::string> given{"`w_new 0"};  // none
+    std::set<std::string> given{"`w_new 0", TEXTS + std::string(" 0")};  // none
+    for (const s_TXT_Row& row : TXT_BuiltIn()) given.insert(TEXTS + (" " + std::to_string(row.number)));
+    for (const auto& words : SplitDefinitions(texts))
+      if (!words.empty()) given.insert(TEXTS + (" " + std::to_string(atoi(words[0].c_str()))));
     for (const auto& words : files.at(WEAPONS))
       for (size_t i = 0; i + 1 < words.size(); i++) given.insert(words[i] + " " + words[i + 1]);
     for (const auto& words : files.at(ITEMS))
@@ -168,7 +174,7 @@ std::vector<std::string> FindLostNames(const std::string& sources, const std::ve
     std::ifstream in(sources + "/" + source, std::ios::binary);
     return std::string(std::istreambuf_iterator<char>(in), {});
   };
-  search.LookAtDefinitions(read(WEAPONS), read(ITEMS));
+  search.LookAtDefinitions(read(WEAPONS), read(ITEMS), read(TEXTS));
   for (const std::string& source : found) {
     if (!source.ends_with(".scene") && !source.ends_with(".bes")) continue;
     search.Look(source, read(source));

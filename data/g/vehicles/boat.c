@@ -8,6 +8,8 @@ enum { NO_BODIES = 4, WATER = 2 };  // what a line shall not meet, and what it h
 
 float g_level;  // of its middle, afloat
 c_Vector3 g_push[FLOATS], g_place[FLOATS];
+c_Vector3 g_rest;  // where it lies
+int g_calm;        // for so many questions; then it sleeps, which the pushes would keep it from
 
 void AddGun(unsigned long me) {
   s_SC_MWP_Create gun;
@@ -126,6 +128,13 @@ void Float(s_GAM_ObjScriptEvent *e) {
   e->vec_count = 0;
   if (!driven && !e->control[DRIVE_SPEED] && !e->control[DRIVE_TURNING]) return;  // a push would wake it
   SC_Tesmor_GetState(e->param, &now);
+  if (driven || e->control[DRIVE_TURNING] > 0.2f || SC_2VectorsDist(&now.pos, &g_rest) > 0.03f) {
+    g_rest = now.pos;
+    g_calm = 0;
+  } else if (++g_calm > 50) {
+    SC_Tesmor_FallAsleep(e->param);
+    return;
+  }
   shoved = IsShovedOff(e);
   for (i = 0; i < FLOATS; i++) Push(i, e, &now, shoved);
   e->vec_count = FLOATS;

@@ -51,7 +51,7 @@ void AddGearbox(s_SC_Vehicle_WheelControl *c) {
   c->final_drive = 5;
   for (i = 0; i < 10; i++) {
     c->shift_up[i] = 3800;
-    c->shift_down[i] = i > 1 ? 1700 : 0;
+    c->shift_down[i] = 1700;
   }
   c->drag[0] = 0.025f;
   c->drag[1] = 0.008f;

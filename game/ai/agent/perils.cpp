@@ -1,5 +1,6 @@
-// Keeping out of the places that scripts call dangerous, and running from what comes flying.
+// Keeping out of the places that scripts call dangerous and out of a comrade's aim, and running from what comes flying.
 #include "engine/physics/geometry.h"
+#include "engine/skeleton/hit_volumes.h"
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
@@ -39,6 +40,27 @@ static bool RunForShelter(c_GM_pl_ai* ai, const char* name, s_GM_pl_ai_coverreq*
   ai->MoveTo(name, request->spot,
              {.params = &params, .callback = callback, .hideout = request->hideout, .careful = true});
   return true;
+}
+
+// ---- the player's aim ----
+
+void c_GM_pl_ai::OnAimedPast(const c_Vector3& eye, const c_Vector3& line) {
+  constexpr float BESIDE = 0.4f, ROOM = 1, DETOUR = 3;
+  const bool keeps_cover = mode != AI_PEACE && move.hideout;
+  const bool is_busy = IsScriptMode() || !move.IsIdle() || door.active || errand.task != AI_TASK_NONE;
+  if (team_cmd.mode != AI_TEAM_JOINED || keeps_cover || is_busy || !player->IsFreeToMove()) return;
+  s_ISKE_LineQuery query{&eye, &line, BESIDE};
+  if (!player->LineCollide(&query)) return;
+  c_Vector3 side = AI_Unit({line.y, -line.x, 0});
+  const float off = side.Dot(player->pos - eye);
+  if (off < 0) side *= -1;
+  for (const float to : {ROOM, -ROOM}) {
+    c_Vector3 spot = player->pos + side * (to - std::fabs(off));
+    if (!IsSoonThere(player, &spot, DETOUR)) continue;
+    main_task.hideout = nullptr;
+    const s_GM_pl_ai_moveparams params{.pace = AI_PACE_NORMAL};
+    return MoveTo("aside", spot, {.params = &params});
+  }
 }
 
 // ---- the perils of its group ----

@@ -14,6 +14,7 @@ struct s_NOD;
 
 struct s_GM_AiPeril {  // a place that a group keeps out of
   u32 id = 0;
+  u32 script = 0;                  // that has told of it
   std::optional<c_Vector3> point;  // dangerous wherever it sees, within the radius
   float radius2 = 0;
   std::optional<s_GM_area> area;
@@ -28,6 +29,7 @@ enum e_GM_AiFakeDangerState : u32 { FAKE_DANGER_PENDING = 0, FAKE_DANGER_CHECKIN
 
 struct s_GM_AiFakeDanger {  // a place that a group checks before it moves on
   u32 id = 0;
+  u32 script = 0;       // that has told of it
   u32 deactivated = 0;  // at the last assignment a member was in `deactivation`
   u32 reserved = 0;
   std::string name;

@@ -86,6 +86,8 @@ void c_GM_pl_ai_move::Finish() {
 }
 
 void c_GM_pl_ai_move::Fail(u32 failure) {
+  constexpr const char* WHY[] = {"", "he stands off the ground", "it leads off the ground", "there is no way", "stuck"};
+  owner->debug_log.Add(AI_LOG_WARNING, FMT_Text("%s fails: %s", name, WHY[failure]));
   way_state = AI_WAY_NONE;
   Tell(way_callback, AI_MOVE_FAILED, {.failure = failure});
 }

@@ -76,6 +76,7 @@ static bool CanWalkFrom(const s_GM_veh_seat& seat) {
 void c_GM_pl_ai_teamcmd::DoTick_InVehicle(float dt) {
   constexpr float ROLLS = 1, ASKS_AGAIN = 0.5f;
   s_GM_pl_link& link = owner->player->link;
+  if (type == TEAMCMD_FOLLOW && !LeadsAway()) state = 0;  // he follows him out again, too
   if (mode != AI_TEAM_JOINED || state || link.state != PL_SEAT_SEATED || !LeadsAway()) return;
   if ((timer -= dt) > 0 || link.vehicle->GetVelocity().Length() > ROLLS) return;
   timer = ASKS_AGAIN;

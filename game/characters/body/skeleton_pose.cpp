@@ -23,7 +23,7 @@ bool SetLyingBody(const c_GM_player& p, c_ISKE* skel) {
     if (body)
       COM_SNEAK2_GetSphere(body, ORDER[i], &skel->body[i]);
     else
-      skel->body[i] = {p.lying.remote_pos[i], 0.33f};
+      skel->body[i] = {p.lying.remote_pos[i], PL_LYING_RADIUS};
     skel->body[i].center.z += p.fallen.above;
   }
   skel->ground = !p.lying.body && p.fallen.body ? p.fallen.normal : p.lying.normal;

@@ -31,7 +31,7 @@ void s_GM_pl_collision::CreateColData() {
     c_GM_pl_moveprops::GetColSphs(in_stance, standard);
     Calculate_BSphere_spheres(standard, std::size(standard), &shape->stance[in_stance]);
   }
-  shape->stance[PL_PRONE] = {{0, 0, 0.33f}, 1.0f};
+  shape->stance[PL_PRONE] = {{0, 0, PL_LYING_RADIUS}, 1.0f};
   UpdateColObject();
   COM_COL_SphDO_Add(shape);
 }

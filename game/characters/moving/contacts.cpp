@@ -54,11 +54,10 @@ void c_GM_player::SettlePhysicsSkeleton() {
 
 // ---- other characters ----
 
-// Whether the ground ends beside him, as on a bridge without rails.
-static bool IsAtEdge(const c_Vector3& at, c_Vector3 side) {
-  constexpr float A_STEP = 0.8f, DROP = 1.5f;
+bool GM_PL_IsAtEdge(const c_Vector3& at, c_Vector3 side, float within) {
+  constexpr float DROP = 1.5f;
   side.Normalize();
-  const s_sphere foot{at + side * A_STEP + c_Vector3(0, 0, 0.5f), 0.2f};
+  const s_sphere foot{at + side * within + c_Vector3(0, 0, 0.5f), 0.2f};
   const c_Vector3 down{0, 0, -DROP};
   float way = 0;
   COL_MoveSphere(&foot, &down, &way, nullptr);
@@ -86,8 +85,9 @@ void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const
     contacts.push_pause = waited > 2 ? 0.01f : 0.4f;
     if (waited > 2) return;
   }
+  constexpr float A_STEP = 0.8f;
   // While a move holds him, pushes would add up and hurl him away at its end.
-  if (IsFreeToMove() && !IsAtEdge(pos, push)) vel += push;
+  if (IsFreeToMove() && !GM_PL_IsAtEdge(pos, push, A_STEP)) vel += push;
 }
 
 void s_GM_pl_hits::MergeHeavyPush(c_GM_player* responsible) {
@@ -137,31 +137,33 @@ void c_GM_pl_contacts::TickTouched(float dt, const s_COL_past_info& contacts) {
 }
 
 void c_GM_pl_contacts::TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked) {
-  float& time = blocked_time;
   if (!blocked) {
-    time = time < 0 ? std::min(time + dt, 0.0f) : std::max(time - dt * 0.1f, 0.0f);
-  } else if (time >= 0) {
+    through_time = std::max(through_time - dt, 0.0f);
+    blocked_time = std::max(blocked_time - dt * 0.1f, 0.0f);
+  } else if (through_time == 0) {
     // Two who meet in a doorway both have its corner right before them, and only the end of their ways far off.
     c_Vector3 next, end;
     if (ai.move.GetDirToTarget(&next) && ai.move.GetTarget(&end) &&
         std::max(next.Length2(), end.Dist2(ai.player->pos)) > 0.64f)
-      time += dt;
-    if (time > 0.5f) time = -1;
+      blocked_time += dt;
+    if (blocked_time <= 0.5f) return;
+    blocked_time = 0;
+    through_time = 1;
   }
 }
 
 // He gets through comrades who have stood in his way for a moment: on stairs or in a doorway they would shut him in.
-static void TickHeldUp(const c_GM_player& human, float dt, bool touched, float* blocked_time) {
+void c_GM_pl_contacts::TickHeldUp(const c_GM_player& human, float dt, bool touched) {
   constexpr float PATIENCE = 0.5f, NEAR = 1;
-  if (!touched && *blocked_time == 0) return;
+  if (!touched && blocked_time == 0) return;
   c_GM_player* near[8];  // those who live
   const s_sphere around{human.pos, NEAR};
   const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
   const auto is_comrade = [&](const c_GM_player* other) { return other != &human && !human.IsEnemy(other); };
   if (!(human.state_flags & PL_MOVING) || std::none_of(near, near + count, is_comrade))
-    *blocked_time = 0;
-  else if (*blocked_time >= 0 && touched && (*blocked_time += dt) > PATIENCE)
-    *blocked_time = -1;
+    blocked_time = through_time = 0;
+  else if (touched && (blocked_time += dt) > PATIENCE)
+    through_time = 1;
 }
 
 static void PushObject(s_NOD* nod, const c_Vector3& impact, const c_Vector3& at) {
@@ -222,7 +224,7 @@ void c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& met) {
   if (ai)
     contacts.TickBlocked(*ai, dt, met.blocked);
   else
-    TickHeldUp(*this, dt, met.touch_char, &contacts.blocked_time);
+    contacts.TickHeldUp(*this, dt, met.touch_char);
   contacts.TickPushed(dt, met);
 }
 

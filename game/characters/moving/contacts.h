@@ -11,6 +11,9 @@ struct s_COL_past_info;
 struct s_GNT_SrvClient;
 struct s_NOD;
 
+// Whether the ground ends that far beside somebody, as on a bridge without rails.
+bool GM_PL_IsAtEdge(const c_Vector3& at, c_Vector3 side, float within);
+
 class c_GM_pl_contacts {
  public:
   void QueuePush(const c_Vector3& push);  // it takes a moment
@@ -28,6 +31,7 @@ class c_GM_pl_contacts {
   void TickTouched(float dt, const s_COL_past_info& contacts);
   void TickPushed(float dt, const s_COL_past_info& contacts);
   void TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked);
+  void TickHeldUp(const c_GM_player& human, float dt, bool touched);
 
   float push_pause = 0;  // since another character pushed it
 
@@ -54,6 +58,7 @@ class c_GM_pl_contacts {
   struct {
     s_NOD* nodes[8] = {};
     u32 count = 0;
-  } synchronised;          // touched ones, still to be reported
-  float blocked_time = 0;  // below 0 an AI goes through what it can't push aside, the player through comrades
+  } synchronised;  // touched ones, still to be reported
+  float blocked_time = 0;
+  float through_time = 0;  // while an AI goes through what it can't push aside, the player through comrades
 };

@@ -64,6 +64,13 @@ class c_ComradesAside {
   u32 shape_count = 0;
 };
 
+// Without rails: two who run into each other would slide off it.
+bool IsOnBridge(const c_GM_player& player) {
+  constexpr float HALF_WIDTH = 1.5f;
+  const c_Vector3 aside{player.vel.y, -player.vel.x, 0};
+  return GM_PL_IsAtEdge(player.pos, aside, HALF_WIDTH) || GM_PL_IsAtEdge(player.pos, aside * -1, HALF_WIDTH);
+}
+
 float GetPronePitch(const c_SNEAK2* body) {
   c_Vector3 look;
   COM_SNEAK2_GetLookVector(body, &look);
@@ -103,12 +110,16 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
     }
   }
 
-  COL_OBJ_SetDir(&collision.mover, &vel);
-  const bool gets_through = contacts.blocked_time < 0;
-  std::optional<c_ComradesAside> aside;
-  if (!ai && gets_through) aside.emplace(*this, s_sphere{pos, 2});
-  const bool touched = COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, ai && gets_through);
-  aside.reset();
+  const bool gets_through = contacts.through_time > 0;
+  const auto move = [&](bool through_comrades) {
+    std::optional<c_ComradesAside> aside;
+    if (through_comrades) aside.emplace(*this, s_sphere{pos, 2});
+    COL_OBJ_SetPos(&collision.mover, &pos);
+    COL_OBJ_SetDir(&collision.mover, &vel);
+    return COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, ai && gets_through);
+  };
+  bool touched = move(!ai && gets_through);
+  if (ai && met.touch_char && IsOnBridge(*this)) touched = move(true);
   HandlePhysicsContacts(dt, met);
   if (touched) *contact = 1;
   if (met.touch_char) state_flags |= PL_CONTACT;

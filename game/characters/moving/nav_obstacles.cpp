@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "engine/files/block_fields.h"
+#include "game/ai/agent.h"
 #include "game/ai/navigation/array.h"
 #include "game/characters/player.h"
 #include "game/players/who_plays.h"
@@ -83,6 +85,15 @@ float GetEyeHeight(const c_GM_player& player) {
   return HEIGHTS[player.IsFreeToMove() ? std::min<u32>(player.stance.now, PL_PRONE) : u32{PL_STAND}];
 }
 
+// The computer's soldiers near the line.
+u32 FindAllies(const c_GM_player& shooter, std::span<c_GM_player*> out, const c_Vector3& start, c_Vector3 dir) {
+  const c_Vector3 from = start - c_Vector3{0, 0, 1};
+  dir.Normalize();
+  dir *= REACH;
+  const u32 filter = GNT_FilterSide(shooter.GetSide()) | GNT_F_IN_PLAY | GNT_F_LOCAL_AI | GNT_F_NOT_ENEMIES;
+  return GNT_players->GetPlayersNearLine(out.data(), static_cast<u32>(out.size()), filter, &from, &dir, 3 * 3);
+}
+
 }  // namespace
 
 void s_GM_pl_fireline::Init(c_GM_player* player) {
@@ -97,14 +108,20 @@ void s_GM_pl_fireline::Release() {
 }
 
 bool s_GM_pl_fireline::IsAllyInLine(const c_Vector3& start, const c_Vector3& dir) const {
-  const c_Vector3 from = start - c_Vector3{0, 0, 1};
-  c_Vector3 way = dir;
-  way.Normalize();
-  way *= REACH;
-  c_GM_player* near[2];
-  const u32 filter = GNT_FilterSide(owner->GetSide()) | GNT_F_IN_PLAY | GNT_F_LOCAL_AI | GNT_F_NOT_ENEMIES;
-  const u32 count = GNT_players->GetPlayersNearLine(near, std::size(near), filter, &from, &way, 3 * 3);
-  return std::any_of(near, near + count, [](const c_GM_player* other) { return !other->IsLocalHuman(); });
+  c_GM_player* near[1];
+  return FindAllies(*owner, near, start, dir) != 0;
+}
+
+// Comrades who stand before his muzzle step aside.
+void s_GM_pl_fireline::AskAside() {
+  constexpr float PAUSE = 0.3f;
+  ask_time = PAUSE;
+  c_Vector3 eye, aim;
+  owner->GetWorldViewPos(&eye);
+  owner->GetViewDir(&aim);
+  c_GM_player* near[8];
+  for (c_GM_player* const comrade : std::span(near, FindAllies(*owner, near, eye, aim)))
+    comrade->ai->OnAimedPast(eye, aim * REACH);
 }
 
 void s_GM_pl_fireline::Set(const c_Vector3& eye, const c_Vector3& aim) {
@@ -132,6 +149,7 @@ void s_GM_pl_fireline::RemoveIfExpired() {
 }
 
 void s_GM_pl_fireline::DoTick(float dt) {
+  if ((ask_time -= dt) < 0 && (owner->aim.posture > 0 || owner->gun_block.IsBlocked() || hold_time > 0)) AskAside();
   if (!(hold_time > 0)) return;
   place_time -= dt;
   hold_time -= dt;

@@ -41,6 +41,7 @@ struct s_GM_pl_fireline {
   c_GM_player* owner = nullptr;
   float place_time = 0;            // until it may be placed anew
   float hold_time = 0;             // until it is taken away
+  float ask_time = 0;              // until he may ask again
   s_GM_AiObstaclePoly polygon[2];  // near, far
 
   void Init(c_GM_player* player);
@@ -49,4 +50,7 @@ struct s_GM_pl_fireline {
   void DoTick(float dt);
   void RemoveIfExpired();
   bool IsAllyInLine(const c_Vector3& start, const c_Vector3& dir) const;
+
+ private:
+  void AskAside();
 };

@@ -165,7 +165,8 @@ struct c_GM_player::s_Tick {
       p->main_task.DoTick_PcMainTask(dt);
     }
     if (p->blocker) p->blocker->DoTick(dt, p->vel.Length2() < 0.04f && (!p->ai || p->ai->move.IsIdle()));
-    if (!(p->state_flags & PL_CONTACT)) return;
+    // While a level waits to be shown, pushes would add up and hurl people away.
+    if (!(p->state_flags & PL_CONTACT) || dt <= GAM_STANDSTILL) return;
     c_Vector3 way{p->move_dir.x, p->move_dir.y, 0};
     way.Normalize();
     p->PushApart(p->pos, way);

@@ -3,12 +3,16 @@
 #include "engine/files/folders.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
+#include "game/ai/agent.h"
+#include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/system/time.h"
 #include "game/frame/developer/report.h"
 #include "game/frame/developer/tools.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/items.h"
 
 namespace {
@@ -90,6 +94,24 @@ void PutSimulatedObjects(c_GAM_Report* log) {
   log->Put("Total: %d\nSingle: %d\nHinge groups: %d\n\n%s", total, singles, count - singles, lines);
 }
 
+// Why does he stand there?
+void PutSoldiers(c_GAM_Report* log) {
+  log->Put("============== Soldiers ==============\n");
+  log->Put("Mode 0: in peace, 1: watches a place, 2: alert, 3: fights, 100: a script leads him\n\n");
+  GNT_players->ForEachGMPlayer([log](const c_GM_player* character) {
+    if (!character->ai || !GM_CharacterInPlay(character->gnt_player)) return;
+    const c_GM_pl_ai& ai = *character->ai;
+    log->Put("%s at [%2.2f %2.2f %2.2f], mode %d, %s, move %s\n", character->GetName(), character->pos.x,
+             character->pos.y, character->pos.z, ai.mode, ai.main_task.id ? "has an order" : "no order",
+             ai.move.IsIdle() ? "none" : ai.move.name);
+    for (u32 i = 0; i < s_GM_pl_ai_log::LINES; i++) {
+      const u32 line = (ai.debug_log.next + i) % s_GM_pl_ai_log::LINES;
+      if (*ai.debug_log.lines[line])
+        log->Put("     %s (%d times)\n", ai.debug_log.lines[line], ai.debug_log.repeats[line]);
+    }
+  });
+}
+
 }  // namespace
 
 bool GAM_DBG_WriteStateLog(std::string* file) {
@@ -110,5 +132,7 @@ bool GAM_DBG_WriteStateLog(std::string* file) {
   c_GAM_Report log(name.c_str(), "ab");
   log.Put("\n\n\n\n\n");
   PutSimulatedObjects(&log);
+  log.Put("\n\n");
+  PutSoldiers(&log);
   return true;
 }

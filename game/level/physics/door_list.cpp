@@ -122,7 +122,11 @@ void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, bool restoring) {
   if (handle && handle->pos && handle->pos->transform) handle_base = handle->pos->transform->rotation.y;
   FindReach();
   line_start = OnGround(setup.hinge);
-  if (handle) line_end = OnGround(GetHandlePos());
+  c_Vector3 floor[4];
+  if (handle)
+    line_end = OnGround(GetHandlePos());
+  else if (COM_Tesmor_GetDoorsFloorProjection(nod, floor, std::size(floor), 0))
+    line_end = OnGround(floor[0] + floor[2] - setup.hinge);
   line_direction = line_end - line_start;
   FindSlidingLine();
   UpdatePortal();

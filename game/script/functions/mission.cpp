@@ -79,7 +79,8 @@ int SC_Scene_InsertBES(s_NOD* parent, const char* file, int no_entity, const cha
   const std::string path = SC_Path(file);
   if (!parent || !SC_MayMake("inserted models", GAM_inserted_objects.All().size(), 2000, SC_HEAVY)) return 0;
   if (!FS_FileExists(path.c_str())) GAM_SCR_TellLost("model", path.c_str());
-  return GAM_inserted_objects.Insert(parent, path.c_str(), no_entity, name, 0) != nullptr;
+  const bool lasts = SCR_Current() == GM_level_script.script;  // it goes on, and would not insert it once more
+  return GAM_inserted_objects.Insert(parent, path.c_str(), no_entity, name, 0, lasts) != nullptr;
 }
 
 int SC_PlScr_Add(const char* path) {
