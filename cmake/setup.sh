@@ -1,4 +1,4 @@
-# Shared by ./play and ./check: installs what is missing and builds one preset.
+# Shared by ./play, ./check and ./measure: installs what is missing and builds one preset.
 
 # install_missing COMMAND=PACKAGE...: a name with a slash is a file.
 install_missing() {
@@ -54,6 +54,11 @@ build_preset() {
       printf '%s\n' "$line"
     done
   fi
+}
+
+# The project as it was fetched, or else its latest commit.
+fetched_commit() {
+  git rev-parse -q --verify origin/HEAD || git rev-parse -q --verify HEAD
 }
 
 window=(/usr/include/SDL2/SDL.h=libsdl2-dev /usr/include/imgui/imgui.h=libimgui-dev
