@@ -68,6 +68,27 @@ TEST_F(Jeep, IsDrivenSteeredSavedReversedAndLeft) {
   EXPECT_TRUE(out.x > WALL_END || std::fabs(out.y - WALL_Y) > 0.5f) << "nobody gets out into a wall";
 }
 
+TEST_F(Jeep, KeepsItsGearWhenTheDriverLetsOffTheGasForAMoment) {
+  GetIn();
+  Hold(CTL_FORWARD, 5);
+  const u32 gear = Car().engine.gear;
+  Seconds(0.2f);
+  Key(CTL_FORWARD, 1);
+  for (int frame = 0; frame < 10; frame++, Frames(1)) ASSERT_GE(Car().engine.gear, gear);
+  Key(CTL_FORWARD, 0);
+}
+
+TEST_F(Jeep, ClimbsASteepBankFromStandstill) {
+  constexpr float STEEPNESS = 28 * DEGREE;
+  GetIn();
+  s_Tesmor_obj_state state;
+  COM_Tesmor_GetState(Car().root, &state);
+  const c_Vector3 pull{0, -std::sin(STEEPNESS) * 9.81f * state.mass, 0};
+  COM_Tesmor_SetExternalForce(Car().root, &pull, &state.pos);
+  Hold(CTL_FORWARD, 4);
+  EXPECT_GT(Place().y, 3);
+}
+
 TEST_F(Jeep, StaysOnItsWheelsHoweverHardItIsSteered) {
   GetIn();
   s_Tesmor_obj_state start;
