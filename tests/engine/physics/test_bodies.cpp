@@ -516,7 +516,7 @@ TEST_F(Bodies, ModelsBecomeBodiesThatGoWithTheirNodes) {
   t_Node model = Model(R"(bes 1
 node object "bench" at 0 0 2 rot 0 0 90
   box 3 1 0.1  0 0 0.95
-  phs mass 40 group 2
+  phs mass 40 low 0.2 group 2
   shape box 3 1 0.1  0 0 0.95
   shape box 0.2 1 0.9  -1.4 0 0.45
   shape box 0.2 1 0.9  1.4 0 0.45
@@ -529,6 +529,7 @@ end
   c_Vector3 at;
   bench->pos->GetWorldPos(&at);
   EXPECT_NEAR(at.Length(), 0, 0.02f) << "stands on its legs";
+  EXPECT_NEAR(State(bench).pos.z, 0.3f, 0.02f) << "the middle of its mass";
   // Turned by 90 degrees the bench lies along y; below the seat there is room.
   const s_sphere below{{0, 0, 0.45f}, 0.4f}, leg{{0, 1.4f, 0.45f}, 0.4f};
   COM_Tesmor_MakeItStatic(bench);
