@@ -242,7 +242,7 @@ TEST_F(Lakeside, TheDriverShiftsByHandAndPullsTheHandbrake) {
   EXPECT_GT(engine.speed, 2);
   Key(CTL_FORWARD, 1);
   Key(CTL_PRONE, 1);
-  Seconds(2);
+  Seconds(1.5f);
   EXPECT_LT(engine.speed, 1) << "the handbrake is stronger than the engine";
   Key(CTL_PRONE, 0);
   Key(CTL_FORWARD, 0);

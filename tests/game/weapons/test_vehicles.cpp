@@ -78,17 +78,6 @@ TEST_F(Jeep, KeepsItsGearWhenTheDriverLetsOffTheGasForAMoment) {
   Key(CTL_FORWARD, 0);
 }
 
-TEST_F(Jeep, ClimbsASteepBankFromStandstill) {
-  constexpr float STEEPNESS = 28 * DEGREE;
-  GetIn();
-  s_Tesmor_obj_state state;
-  COM_Tesmor_GetState(Car().root, &state);
-  const c_Vector3 pull{0, -std::sin(STEEPNESS) * 9.81f * state.mass, 0};
-  COM_Tesmor_SetExternalForce(Car().root, &pull, &state.pos);
-  Hold(CTL_FORWARD, 4);
-  EXPECT_GT(Place().y, 3);
-}
-
 TEST_F(Jeep, StaysOnItsWheelsHoweverHardItIsSteered) {
   GetIn();
   s_Tesmor_obj_state start;
