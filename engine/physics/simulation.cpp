@@ -357,8 +357,8 @@ void Travel(TesmorBody& b) {
 // Whether the moving one of a pair reaches the other in this round, or moves away below it. What lies still beside a
 // sleeper lets it sleep; else two neighbours would wake each other for ever.
 bool Strikes(const s_Pair& p, const TesmorBody& mover) {
-  constexpr float RESTS = 0.02f, UPWARDS = 0.5f;  // metres; z of the normal
-  constexpr float GAINS = 8 * TESMOR_ROUND;       // speed, in the round: whom it reaches asleep stops it like a wall
+  constexpr float RESTS = 0.02f, UPWARDS = 0.5f;   // metres; z of the normal
+  constexpr float GAINS = GRAVITY * TESMOR_ROUND;  // m/s in the round; a sleeper it reaches stops it like a wall
   const float speed = mover.motion.lin.Length() + mover.motion.ang.Length();
   if (speed < STILL_SPEED) return false;
   s_Touches touches;
@@ -367,7 +367,7 @@ bool Strikes(const s_Pair& p, const TesmorBody& mover) {
     const c_Vector3 towards = &mover == p.a ? -t.normal : t.normal;
     if (towards.z > UPWARDS && t.gap <= RESTS) return true;
     const float approach = towards.Dot(mover.motion.lin) + mover.motion.ang.Length() * Size(mover.box).x * 0.5f;
-    return t.gap <= (approach > STILL_SPEED ? approach + GAINS : std::max(approach, 0.0f)) * TESMOR_ROUND;
+    return t.gap <= (std::max(approach, 0.0f) + (approach > STILL_SPEED ? GAINS : 0)) * TESMOR_ROUND;
   });
 }
 

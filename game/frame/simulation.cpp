@@ -154,12 +154,11 @@ int GAM_PhysicsTickCallback(u32 event, void* data) {
   if (event != TESMOR_ROUND_BEGINS) return 0;
   const float dt = *static_cast<const float*>(data);
   GAM_Measured(PROF_PHYSICS_ROUND, [dt] {
+    // What the server tells of a vehicle would undo the pushes that drive it in this round, so it comes first.
+    if (!GNT_game.IsServer()) GNT_tesmor.ClientPhysicsStep();
     GAM_Measured(PROF_VEHICLES, [dt] { GM_vehicles.DoTick(dt); });
     GAM_VAR_Run(dt);
-    if (GNT_game.IsServer())
-      GNT_tesmor.ServerPhysicsStep();
-    else
-      GNT_tesmor.ClientPhysicsStep();
+    if (GNT_game.IsServer()) GNT_tesmor.ServerPhysicsStep();
   });
   return 0;
 }

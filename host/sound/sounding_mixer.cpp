@@ -137,8 +137,9 @@ void c_SoundingMixer::ChooseVoices() {
     const auto rank = [](const s_Voice* v) {
       constexpr double RINGS_OUT = 0.3;  // seconds; from then on a shot gives way to steps, too
       const s_SND_Heard& h = *v->heard;
-      const bool rings_out = h.priority == SNDS_PRIO_SHOT && !h.is_loop && h.elapsed > RINGS_OUT;
-      const float begun = h.is_loop ? 1.0f : 1 / (1 + static_cast<float>(h.elapsed));
+      const double since = std::fmod(h.elapsed, v->recording->GetSeconds());  // the last shot of a burst
+      const bool rings_out = h.priority == SNDS_PRIO_SHOT && !h.is_loop && since > RINGS_OUT;
+      const float begun = h.is_loop ? 1.0f : 1 / (1 + static_cast<float>(since));
       return std::pair(rings_out ? 0 : h.priority, h.gain * h.passed * (h.is_loop && v->source ? 1.5f : begun));
     };
     std::nth_element(candidates.begin(), candidates.begin() + static_cast<std::ptrdiff_t>(most), candidates.end(),

@@ -78,9 +78,9 @@ class Hearing : public c_TemporaryGame {
     const c_Vector3 north(0, 1, 0), up(0, 0, 1);
     COM_SndExt_SetPlayersListener(&pos, &north, &up, sector);
   }
-  static void Play(u32 sound, uintptr_t kind, const c_Vector3& pos, u32 priority = 0) {
+  static void Play(u32 sound, uintptr_t kind, const c_Vector3& pos, u32 priority = 0, u32 repeat = 0) {
     g_places[kind] = pos;
-    SNDS_PlaySound(nullptr, sound, nullptr, kind, nullptr, SNDS_PLACED | priority, nullptr, 0);
+    SNDS_PlaySound(nullptr, sound, nullptr, kind, nullptr, SNDS_PLACED | priority, nullptr, repeat);
   }
   s_Part Pass(double seconds) {
     constexpr float FRAME = 1 / 60.0f;
@@ -349,6 +349,23 @@ TEST_F(Hearing, AShotIsHeardWhileAllChannelsRingOut) {
   const s_Part second = Pass(0.2);
   Finish();
   EXPECT_GT(Tone(second, 200), 1000);
+}
+
+TEST_F(Hearing, AStepIsHeardOverAShotThatRingsOutButNotOverABurst) {
+  const s_SNDS_InitData one_channel = {0, 0, 0, 1};
+  SNDS_Restart(&one_channel);
+  s_Part steps[2];
+  for (const bool is_burst : {false, true}) {
+    is_burst ? Play(7, 1, {0, 5, 0}, SNDS_PRIO_SHOT, 10) : Play(4, 1, {0, 5, 0}, SNDS_PRIO_SHOT);
+    Pass(0.4);
+    Play(6, 2, {0, 5, 0}, SNDS_PRIO_BODY);
+    Pass(0.1);
+    steps[is_burst] = Pass(0.3);
+    Pass(1);
+  }
+  Finish();
+  EXPECT_GT(Tone(steps[false], 200), 1000);
+  EXPECT_LT(Tone(steps[true], 200), Tone(steps[false], 200) / 3);
 }
 
 TEST_F(Hearing, WhatStrikesTogetherIsHeardOnce) {

@@ -8,8 +8,7 @@ enum { NO_BODIES = 4, WATER = 2 };  // what a line shall not meet, and what it h
 
 float g_level;  // of its middle, afloat
 c_Vector3 g_push[FLOATS], g_place[FLOATS];
-c_Vector3 g_rest;  // where it lies
-int g_calm;        // for so many questions; then it sleeps, which the pushes would keep it from
+int g_calm;  // questions since it moved
 
 void AddGun(unsigned long me) {
   s_SC_MWP_Create gun;
@@ -127,14 +126,12 @@ void Float(s_GAM_ObjScriptEvent *e) {
   e->state[1] = driven;
   e->vec_count = 0;
   if (!driven && !e->control[DRIVE_SPEED] && !e->control[DRIVE_TURNING]) return;  // a push would wake it
-  SC_Tesmor_GetState(e->param, &now);
-  if (driven || e->control[DRIVE_TURNING] > 0.2f || SC_2VectorsDist(&now.pos, &g_rest) > 0.03f) {
-    g_rest = now.pos;
-    g_calm = 0;
-  } else if (++g_calm > 50) {
+  g_calm = driven || absr(e->control[DRIVE_SPEED]) > 0.2f || e->control[DRIVE_TURNING] > 0.2f ? 0 : g_calm + 1;
+  if (g_calm > 2 / STEP) {  // the pushes would keep it awake for ever
     SC_Tesmor_FallAsleep(e->param);
     return;
   }
+  SC_Tesmor_GetState(e->param, &now);
   shoved = IsShovedOff(e);
   for (i = 0; i < FLOATS; i++) Push(i, e, &now, shoved);
   e->vec_count = FLOATS;

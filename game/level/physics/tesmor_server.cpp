@@ -210,8 +210,8 @@ bool c_GNT_TesmorObj::WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full
   s_GNT_TesmorPose& pose = out->slot.pose;
   pose.position = now.pos;
   std::copy_n(now.rot, 4, pose.rotation);
-  const bool is_parked = HasRunningVehicle() && COM_Tesmor_IsSleeping(current);  // it stays among those that move
-  pose.moving = flags & TESMOR_DYNAMIC && !is_parked;
+  // A vehicle stays among those that move while it is parked.
+  pose.moving = HasRunningVehicle() ? !COM_Tesmor_IsSleeping(current) : (flags & TESMOR_DYNAMIC) != 0;
   pose.linear = now.lin_vel;
   pose.angular = now.ang_vel;
   return true;

@@ -153,15 +153,14 @@ float c_GM_vehicle::DriveWheels() {
   float shares = 0, free_speed = 0, free_count = 0;
   for (u32 i = 0; i < wheels.size(); i++) {
     s_GM_veh_wheel& w = wheels[i];
-    if (w.now_brake == 0) {
-      free_speed += COM_Tesmor_GetVehicleWheelAngularSpeed(root, i);
-      free_count++;
-    }
     const float half = (PI / 2 - angle * w.steering) / 2;
     const float turn[4] = {std::cos(half), 0, 0, std::sin(half)};
     COM_Tesmor_SetVehicleWheelSteer(root, i, turn);
     ControlWheel(&w);
     shares += std::fabs(w.now_torque);
+    if (w.now_brake != 0) continue;
+    free_speed += COM_Tesmor_GetVehicleWheelAngularSpeed(root, i);
+    free_count++;
   }
   KeepAwake(root, shares != 0);
 

@@ -159,8 +159,6 @@ bool c_GM_vehicle::WriteNetState(s_GNT_TesmorStateSlot* out, bool full, bool wit
 
 void c_GM_vehicle::ReadNetState(const s_GNT_TesmorStateSlot& state) {
   SetReplayRecord(state.has_vehicle ? &state.vehicle : nullptr);
-  state_known = false;
-  if (scripted_physics && !disabled) RunScriptedPhysics();  // its pushes of this step were lost with its old motion
 }
 
 void c_GM_vehicle::SetReplayRecord(const s_GM_veh_netstate* record) {

@@ -90,6 +90,27 @@ TEST_F(Bodies, WhatSleepsOnABodyFallsWhenThatSlidesAway) {
   EXPECT_NEAR(State(load).pos.z, 0.2f, 0.02f);
 }
 
+TEST_F(Bodies, WhatGathersSpeedShovesASleeperWhereverItMeetsHim) {
+  s_NOD* const car = Crate({0, 0, 9}, {0.5f, 0.5f, 0.5f}, 1300);
+  s_NOD* const sleeper = Crate({3, 0, 9}, {0.5f, 0.5f, 0.5f}, 20);
+  Insert(car, TM_PUSHABLE);
+  Insert(sleeper, TM_PUSHABLE);
+  s_Tesmor_obj_state start = State(car), before_it = State(sleeper);
+  start.lin_vel = {1, 0, 0};
+  for (int place = 0; place < 20; place++) {
+    before_it.pos.x = 1.1f + 0.003f * float(place);
+    ASSERT_TRUE(COM_Tesmor_SetState(car, &start, true) && COM_Tesmor_SetState(sleeper, &before_it, true));
+    ASSERT_TRUE(COM_Tesmor_GoSleep(sleeper));
+    const c_Vector3 motor{1300 * 8, 0, 0};
+    COM_Tesmor_SetExternalForce(car, &motor, &start.pos);
+    for (int round = 0; round < 5; round++) {
+      const float speed = State(car).lin_vel.x;
+      COM_Tesmor_DoTick(0.04f);
+      ASSERT_GT(State(car).lin_vel.x, speed) << before_it.pos.x - 1 << " m before him";
+    }
+  }
+}
+
 TEST_F(Bodies, BoardsAndBlocksSettleOnTheGround) {
   std::vector<s_NOD*> heap;
   u32 dice = 7;
@@ -495,7 +516,7 @@ TEST_F(Bodies, ModelsBecomeBodiesThatGoWithTheirNodes) {
   t_Node model = Model(R"(bes 1
 node object "bench" at 0 0 2 rot 0 0 90
   box 3 1 0.1  0 0 0.95
-  phs mass 40 group 2
+  phs mass 40 low 0.2 group 2
   shape box 3 1 0.1  0 0 0.95
   shape box 0.2 1 0.9  -1.4 0 0.45
   shape box 0.2 1 0.9  1.4 0 0.45
@@ -508,6 +529,7 @@ end
   c_Vector3 at;
   bench->pos->GetWorldPos(&at);
   EXPECT_NEAR(at.Length(), 0, 0.02f) << "stands on its legs";
+  EXPECT_NEAR(State(bench).pos.z, 0.3f, 0.02f) << "the middle of its mass";
   // Turned by 90 degrees the bench lies along y; below the seat there is room.
   const s_sphere below{{0, 0, 0.45f}, 0.4f}, leg{{0, 1.4f, 0.45f}, 0.4f};
   COM_Tesmor_MakeItStatic(bench);

@@ -177,6 +177,7 @@ TEST_F(Lakeside, ATippedBoatCalmsDownAtEveryRateOfFrames) {
     Frames(300);
     ASSERT_TRUE(COM_Tesmor_GetState(Vehicle("boat").root, &state));
     EXPECT_LT(state.ang_vel.Length(), 0.1f);
+    EXPECT_TRUE(COM_Tesmor_IsSleeping(Vehicle("boat").root));
   }
 }
 

@@ -68,6 +68,16 @@ TEST_F(Jeep, IsDrivenSteeredSavedReversedAndLeft) {
   EXPECT_TRUE(out.x > WALL_END || std::fabs(out.y - WALL_Y) > 0.5f) << "nobody gets out into a wall";
 }
 
+TEST_F(Jeep, KeepsItsGearWhenTheDriverLetsOffTheGasForAMoment) {
+  GetIn();
+  Hold(CTL_FORWARD, 5);
+  const u32 gear = Car().engine.gear;
+  Seconds(0.2f);
+  Key(CTL_FORWARD, 1);
+  for (int frame = 0; frame < 10; frame++, Frames(1)) ASSERT_GE(Car().engine.gear, gear);
+  Key(CTL_FORWARD, 0);
+}
+
 TEST_F(Jeep, StaysOnItsWheelsHoweverHardItIsSteered) {
   GetIn();
   s_Tesmor_obj_state start;
