@@ -440,6 +440,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {3251, "", u"Server"},
     {3252, "s", u"%s is full"},
     {3253, "s", u"%s is held by the enemy"},
+    {3254, "", u"Your game lacks weapons of this server: you go without them."},
     {3260, "", u"Say to the spectators: "},
     {3261, "", u"Say to the dead: "},
     {3262, "", u"Say to the dead of your team: "},

@@ -236,7 +236,7 @@ bool SCR_MakeException(u32 code, u32 h, const char* text) {
 bool SCR_IsForeign() { return SCR_Machine().current && SCR_Machine().current->loaded->is_foreign; }
 u32 SCR_Current() { return SCR_Machine().current ? SCR_Machine().current->handle : 0; }
 
-bool SCR_IsLoaded(u32 h) { return SCR_Find(h) != nullptr; }
+bool s_SCR_Maker::HasEnded() const { return script && !SCR_Find(script); }
 
 void SCR_BeginFrame() { SCR_Machine().account.BeginFrame(); }
 void SCR_BeginLevel() {

@@ -41,9 +41,14 @@ bool SCR_MakeException(u32 code, u32 h, const char* text);
 
 bool SCR_DeleteScript(u32 h);   // the handle dies at once; what still runs ends first
 u32 SCR_Current();              // the running script or 0
-bool SCR_IsLoaded(u32 h);       // false: it has been deleted
 bool SCR_IsForeign();           // it is a user map's: what is made for it takes room, see foreign_room.h
 void SCR_SetBudget(u32 steps);  // backward jumps and calls allowed in one outermost run; 0 = the normal 50 million
+
+// In what a script makes: a level that begins anew keeps it only while that script goes on.
+struct s_SCR_Maker {
+  u32 script = SCR_Current();
+  bool HasEnded() const;
+};
 
 // ---- what all scripts together may work ----
 

@@ -57,6 +57,7 @@ class c_GM_AiGroup {
   void ClearMoveOrders() { move_orders.clear(); }
   void OnMemberKill(c_GM_player* victim);  // a member has brought an enemy into coma or killed him
   void DoTick(float dt);
+  void ForgetEndedScripts();  // the dangers that they have told of
   void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 

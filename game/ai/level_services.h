@@ -19,6 +19,7 @@ class c_GM_AiBlockers {
   static u32 Add(s_NOD* polygon, const c_Vector3* offset);  // its id, 0 for a broken one; `offset` may be null
   static bool Remove(u32 id);
   static void ReleaseAll();
+  static void ForgetEndedScripts();  // what they have closed
   static void Save(const s_SAV_Writer& out);
   static void Load(const s_SAV_Reader& in);
 };
@@ -31,6 +32,7 @@ class c_GM_LoudShots {
   static void Add(const s_GM_area* area, u32 value, u32 flags);  // e_GM_loudshotflag
   static bool Remove(u32 value);                                 // true = there was one
   static void ReleaseAll();
+  static void ForgetEndedScripts();  // their areas
   static void OnShot(const c_Vector3& at, c_GM_player* shooter, u32 kind);
   static void Save(const s_SAV_Writer& out);
   static void Load(const s_SAV_Reader& in);

@@ -247,13 +247,14 @@ void c_GM_PL_script_list::ActivateAll() {
     if (script->state == PLSCR_WAITING) script->state = PLSCR_NEW;
 }
 
+void c_GM_PL_script_list::End(c_GM_PL_script* leaving) {
+  leaving->_Call_ScriptRelease();  // may add others before itself
+  std::erase_if(scripts, [&](const auto& script) { return script.get() == leaving; });
+}
+
 void c_GM_PL_script_list::Release() {
   activated = false;  // those that are added meanwhile don't begin
-  while (!scripts.empty()) {
-    c_GM_PL_script* const leaving = scripts.front().get();
-    leaving->_Call_ScriptRelease();  // may add others before itself
-    std::erase_if(scripts, [&](const auto& script) { return script.get() == leaving; });
-  }
+  while (!scripts.empty()) End(scripts.front().get());
   *this = {};
 }
 
@@ -271,10 +272,13 @@ void GAM_InitScenePlayers(bool force) {
 }
 
 void c_GM_PL_script_list::Restart() {
-  const bool were_active = activated;
-  Release();
+  const auto find_next = [this] {
+    return std::ranges::find_if(
+        scripts, [](const auto& script) { return script->nod || !script->maker.script || script->maker.HasEnded(); });
+  };
+  for (auto next = find_next(); next != scripts.end(); next = find_next()) End(next->get());
   GAM_InitScenePlayers(true);
-  if (were_active) ActivateAll();
+  if (activated) ActivateAll();
 }
 
 // ---- saved games ----

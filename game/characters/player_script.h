@@ -7,6 +7,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/script/script.h"
 
 class c_GNT_player;
 struct s_GAM_PlScriptEvent;
@@ -54,6 +55,7 @@ class c_GM_PL_script {
   float interval = 0;              // seconds between ticks, chosen by the script
   float elapsed = 0;               // since the last one
   std::vector<s_Message> messages;
+  s_SCR_Maker maker;  // of one without a node
 
   ~c_GM_PL_script();
 
@@ -94,7 +96,7 @@ class c_GM_PL_script_list {
   u32 SendTimeTick(float dt);  // how many loads the scripts announced
   bool DeliverMessages();      // true = there were some
   void ActivateAll();          // those of a multiplayer game that wait
-  void Restart();              // after a multiplayer map restart
+  void Restart();  // a level begins anew: those whom the level's or the mode's script has added go on with it
   void Release();
   void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false = broken
@@ -104,6 +106,7 @@ class c_GM_PL_script_list {
   u32 created = 0;  // players that scripts have made; SendTimeTick counts those of its tick
 
  private:
+  void End(c_GM_PL_script* script);
   void LookForNewcomers();
 
   std::vector<std::string> newcomers;  // places in the scene that the loaded game didn't know

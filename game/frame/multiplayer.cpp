@@ -1,6 +1,5 @@
 // The game manager's multiplayer half: one map after the other on a server, and what a client hears of it.
 #include <algorithm>
-#include <iterator>
 #include <utility>
 
 #include "engine/console/console.h"
@@ -45,6 +44,7 @@
 #include "game/players/classes.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
+#include "game/script/functions/making.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 
@@ -122,6 +122,8 @@ void ReleaseForRestart() {
 
 // Builds what the level needs to begin again.
 void BuildAfterRestart() {
+  GM_level.ForgetEndedScripts();
+  SC_EndLoopsOfEndedScripts();
   SCR_BeginLevel();
   GM_items.RemoveTemporary();
   GAM_OBJSCR_BindScene(false);
@@ -371,16 +373,13 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   GM_hud.LevelReset();
   server->Send(server->Others(), SRV_RESTART_PRE);
   ReleaseForRestart();
-  std::vector<c_GNT_player*> former;  // those that the scene makes anew from here on
-  std::ranges::copy_if(GNT_players->players, std::back_inserter(former), &c_GNT_player::comes_again);
+  GM_PL_scripts.Restart();
+  server->RemovePeopleOfEndedScripts();
   BuildAfterRestart();
   server->CancelPressFire();
   GNT_main.client->local.SetPressFire(0);
   server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round)});
   GM_MP_main.SendSynchs();
-  GM_PL_scripts.Restart();
-  GM_level.ForgetStaleDangers();
-  for (c_GNT_player* const each : former) GNT_main.client->RemovePlayer(each, false);
   server->AskForRespawns();
   new_round_wanted = false;  // a wish made meanwhile would come true in every frame
   if (!round) GNT_main.StartStatsGame();

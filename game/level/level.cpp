@@ -19,6 +19,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/ai/level_ai.h"
+#include "game/ai/level_services.h"
 #include "game/characters/anim/cutscene.h"
 #include "game/characters/anim/manm.h"
 #include "game/characters/first_person_hands.h"
@@ -272,6 +273,15 @@ void c_GM_Level::Forget(const s_NOD* nod) {
     if (peril.nod == nod) peril.nod = nullptr;
   if (destructibles) destructibles->Forget(nod);
   if (pane_tree) pane_tree->Forget(nod);
+}
+
+void c_GM_Level::ForgetEndedScripts() {
+  std::erase_if(active_objects, [](const s_GM_ActiveObject& object) { return object.maker.HasEnded(); });
+  for (const s_GM_AiSide& side : sides)
+    for (const auto& group : side.groups) group->ForgetEndedScripts();
+  c_GM_AiBlockers::ForgetEndedScripts();
+  c_GM_LoudShots::ForgetEndedScripts();
+  GM_player_detectors.ForgetEndedScripts();
 }
 
 // ---- sides ----

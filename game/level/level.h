@@ -9,6 +9,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/script/script.h"
 #include "game/core/script/globals.h"
 
 class c_GAM_DSTR_Manager;
@@ -59,6 +60,7 @@ struct s_GM_ActiveObject {
   float range = 0;  // metres
   u32 text = 0;     // number of the use prompt, when the object's script gives none
   float size = 0;   // largest extent of its physics box
+  s_SCR_Maker maker{};
 };
 
 struct s_GM_AnmEntry {
@@ -85,6 +87,7 @@ class c_GM_Level {
   void Save(const s_SAV_Writer& out);  // save block 2
   void Load(const s_SAV_Reader& in);
   void Forget(const s_NOD*);                          // the node goes
+  void ForgetEndedScripts();                          // what they have told of: they do it again in each round
   void SnapshotGlobals();                             // the scripts' variables as the level finds them
   void SaveGlobalsSnapshot(const s_SAV_Writer& out);  // save block 31
   void LoadGlobalsSnapshot(const s_SAV_Reader& in);
@@ -100,7 +103,6 @@ class c_GM_Level {
   bool AIGroup_RemovePlayer(c_GNT_player*);
   bool AIGroup_CanStartMove(c_GM_player*);
   bool AIGroup_AssignFakeDangers(c_GM_player*, const c_Vector3& point);
-  void ForgetStaleDangers();  // of scripts that are gone: a server's next round tells of them once more
 
   // ---- switches for the player ----
   const s_SC_PC_Control* GetPcControl() const;                            // what holds now: a film leaves him nothing

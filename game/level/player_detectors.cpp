@@ -40,6 +40,9 @@ void c_GM_PlayerDetectors::Remove(u32 id) {
 }
 
 void c_GM_PlayerDetectors::ReleaseAll() { detectors = {}; }
+void c_GM_PlayerDetectors::ForgetEndedScripts() {
+  std::erase_if(detectors, [](const s_Detector& detector) { return detector.maker.HasEnded(); });
+}
 
 void c_GM_PlayerDetectors::Tick(float dt) {
   if (detectors.empty()) return;

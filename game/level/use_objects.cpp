@@ -19,7 +19,7 @@ u32 c_GM_Level::CreateActiveObject(s_NOD* nod, float range, u32 text) {
     GAM_SCR_TellFull("usable objects", MOST);
     return 0;
   }
-  s_GM_ActiveObject object{nod, range, text, 0};
+  s_GM_ActiveObject object{nod, range, text, 0, {}};
   if (nod->phs && nod->phs->design) {
     c_Vector3 size;
     COM_Tesmor_GetBboxSize(nod->phs->design, &size);

@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "engine/script/script.h"
 #include "game/players/player_info.h"
 #include "game/players/score.h"
 
@@ -63,7 +64,7 @@ class c_GNT_player {
   u32 ping = 0;  // milliseconds
   u32 respawn_group = 0, wanted_respawn_group = 0;
   u32 script_props[2] = {};  // kept for scripts, without a meaning to the game
-  bool comes_again = false;  // the script that has made him does it in each round
+  s_SCR_Maker maker;
 
   std::unique_ptr<s_GNT_LocalStatusSender> sender;  // only in multiplayer and in play, like the next
   std::unique_ptr<s_GNT_RemoteState> remote;

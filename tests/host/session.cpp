@@ -382,6 +382,7 @@ TEST(Options, WrongOnesSayWhatIsRight) {
   EXPECT_EQ(options.port, 5000u);
   EXPECT_EQ(options.password, "a:b");
   EXPECT_EQ(options.rate, 25);
+  EXPECT_TRUE(ReadOptions({"--join=127.0.0.1:5000:секрет1"}, &options, &error)) << "a server's file may have it so";
 }
 
 }  // namespace

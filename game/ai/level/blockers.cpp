@@ -2,6 +2,7 @@
 #include <memory>
 
 #include "engine/files/block_fields.h"
+#include "engine/script/script.h"
 #include "game/ai/level_services.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/core/script/failures.h"
@@ -10,6 +11,7 @@ namespace {
 struct s_GM_AiBlocker {
   u32 id = 0;
   s_GM_AiObstaclePoly obstacle;
+  s_SCR_Maker maker{};
 };
 struct s_ClosedGround {
   u32 next_id = 1;
@@ -46,6 +48,9 @@ bool c_GM_AiBlockers::Remove(u32 id) {
 }
 
 void c_GM_AiBlockers::ReleaseAll() { ground.blockers.clear(); }
+void c_GM_AiBlockers::ForgetEndedScripts() {
+  std::erase_if(ground.blockers, [](const auto& blocker) { return blocker->maker.HasEnded(); });
+}
 
 void c_GM_AiBlockers::Save(const s_SAV_Writer& out) { Layout(out); }
 

@@ -6,6 +6,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/script/script.h"
 #include "game/ai/area.h"
 
 class c_GM_player;
@@ -14,11 +15,11 @@ struct s_NOD;
 
 struct s_GM_AiPeril {  // a place that a group keeps out of
   u32 id = 0;
-  u32 script = 0;                  // that has told of it
   std::optional<c_Vector3> point;  // dangerous wherever it sees, within the radius
   float radius2 = 0;
   std::optional<s_GM_area> area;
   float time = 0;  // seconds left; 0 and less: for good
+  s_SCR_Maker maker{};
 
   bool TouchesSphere(const s_sphere& sphere) const { return area && area->IntersectsSphere(sphere); }
   // Whether it would threaten the character at `pos` in that stance, or at the corner when one is given.
@@ -29,7 +30,6 @@ enum e_GM_AiFakeDangerState : u32 { FAKE_DANGER_PENDING = 0, FAKE_DANGER_CHECKIN
 
 struct s_GM_AiFakeDanger {  // a place that a group checks before it moves on
   u32 id = 0;
-  u32 script = 0;       // that has told of it
   u32 deactivated = 0;  // at the last assignment a member was in `deactivation`
   u32 reserved = 0;
   std::string name;
@@ -38,6 +38,7 @@ struct s_GM_AiFakeDanger {  // a place that a group checks before it moves on
   u32 state = FAKE_DANGER_PENDING;
   c_Vector3 pos;  // of its icon
   s_GM_area activation, deactivation;
+  s_SCR_Maker maker{};
 
   void Init(s_NOD* nod, float check_time, u32 new_id);
   bool IsChecking() const { return state == FAKE_DANGER_CHECKING; }

@@ -6,7 +6,6 @@
 #include "engine/physics/geometry.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
-#include "engine/script/script.h"
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
@@ -69,7 +68,6 @@ static void MakeAllForget(const s_GM_AiFakeDanger* gone) {
 
 u32 c_GM_AiGroup::FakeDanger_Add(s_NOD* nod, float check_time) {
   fake_dangers.emplace_back(std::make_unique<s_GM_AiFakeDanger>())->Init(nod, check_time, ++fake_danger_id);
-  fake_dangers.back()->script = SCR_Current();
   return fake_danger_id;
 }
 

@@ -1,4 +1,5 @@
 // Areas in which the level script listens for shots.
+#include "engine/script/script.h"
 #include "game/ai/level/mind_fields.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
@@ -11,6 +12,7 @@ struct s_GM_LoudShot {
   u32 value = 0;
   u32 flags = 0;
   u32 serial = 0;  // values need not be unique
+  s_SCR_Maker maker{};
 };
 GM_OfLevel<std::vector<s_GM_LoudShot>, GM_SavedIn<SAV_LOUD_SHOTS>> records;
 u32 last_serial = 0;  // only told apart, never counted
@@ -37,6 +39,9 @@ bool c_GM_LoudShots::Remove(u32 value) {
 }
 
 void c_GM_LoudShots::ReleaseAll() { records.clear(); }
+void c_GM_LoudShots::ForgetEndedScripts() {
+  std::erase_if(records, [](const s_GM_LoudShot& record) { return record.maker.HasEnded(); });
+}
 
 // The script may add and remove records whenever it is told: each is looked up anew.
 void c_GM_LoudShots::OnShot(const c_Vector3& at, c_GM_player* shooter, u32 kind) {

@@ -3,7 +3,6 @@
 
 #include "base/numbers.h"
 #include "engine/physics/bodies.h"
-#include "engine/script/script.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/ai/navigation/way_queries.h"
@@ -21,7 +20,6 @@ bool s_GM_AiPeril::Threatens(c_GM_player* character, const c_Vector3& pos, u32 s
 u32 c_GM_AiGroup::Peril_Add(const s_SC_AI_Peril* record) {
   s_GM_AiPeril& peril = perils.emplace_back();
   peril.id = ++peril_id;
-  peril.script = SCR_Current();
   if (record->point && IsFinite(*record->point)) {
     peril.point = *record->point;
     peril.radius2 = record->radius * record->radius;
@@ -71,14 +69,11 @@ bool c_GM_AiGroup::IsWayInPeril(const c_Vector3& from, const c_Vector3& to, c_GM
   return false;
 }
 
-void c_GM_Level::ForgetStaleDangers() {
-  for (const s_GM_AiSide& side : sides)
-    for (const auto& group : side.groups) {
-      for (size_t i = group->perils.size(); i--;)
-        if (!SCR_IsLoaded(group->perils[i].script)) group->Peril_Remove(group->perils[i].id);
-      for (size_t i = group->fake_dangers.size(); i--;)
-        if (!SCR_IsLoaded(group->fake_dangers[i]->script)) group->FakeDanger_Remove(group->fake_dangers[i]->id);
-    }
+void c_GM_AiGroup::ForgetEndedScripts() {
+  for (size_t i = perils.size(); i--;)
+    if (perils[i].maker.HasEnded()) Peril_Remove(perils[i].id);
+  for (size_t i = fake_dangers.size(); i--;)
+    if (fake_dangers[i]->maker.HasEnded()) FakeDanger_Remove(fake_dangers[i]->id);
 }
 
 // ---- moving perils ----

@@ -19,6 +19,7 @@
 class c_GM_MP_ServerSettings;
 class c_GNET_replay;
 class c_GNT_main;
+struct s_GM_MP_Class;
 struct s_GM_explosion;
 struct s_GM_shot;
 struct s_MSG_Announced;
@@ -231,11 +232,13 @@ class c_GNT_clnmain : public c_GNT_Players {
   void OnCharacterMade(c_GNT_player* player);
   void SendCurCamera(float dt);
   void AddWeaponChoices(s_GNT_PlayerInfo* info);
+  void TellOfLackingWeapons(const s_GM_MP_Class& c, u32 equipment, u32 wished);
 
   std::vector<c_GNT_player*> ticked;
   u32 pending_join = 0;
   u32 next_local_id = 1;
   u32 unique_id = 1;
+  bool knows_of_lack = false;  // weapons that only the server's game has
   struct {
     u32 sent = 1, confirmed = 1;
   } net_test;

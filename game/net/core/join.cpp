@@ -90,8 +90,8 @@ bool c_GNT_srvmain::HasItsShare(u32 party) {
   return of_party >= std::max(OPT_GetInt("srv.maxclns") / 2, 2);
 }
 
-// An administrator who plays may have set it: on its way it has lost its accents. A letter that the game lacks is a "?"
-// in files and on command lines, and left out where somebody types it into a menu.
+// What of it counts, however it was written: on its way from an administrator it loses its accents. A letter that the
+// game lacks is a "?" in files and on command lines, and menus take none.
 static std::string OfPassword(const std::string& text) {
   std::string letters = TXT_Plain(text);
   std::erase(letters, '?');

@@ -122,6 +122,7 @@ class c_GNT_srvmain {
   bool FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* player);  // false: none that he may take
   float GetNearestPlayerDistance(const c_Vector3& point, u32 except = 0);             // to one who lives there
   void RenameRespawnGroup(u32 from, u32 to);
+  void RemovePeopleOfEndedScripts();
   void AskForRespawns();  // after a restart: the mode's script brings everybody in again
 
   // ---- joining ----

@@ -34,7 +34,6 @@ struct s_GNT_SrvClient {
   std::string name;
   bool may_rename = false;              // with his first player on this map
   bool knows_map = false;               // the running one's state is on its way to him, or there
-  bool lacks_weapons = false;           // and has been told so
   std::optional<s_MSG_NewPlayer> wish;  // for a player, until it is clear whether a former connection is still his
   std::string mark;                     // " (12)" behind the name, when somebody was already there who has the same
   s_GNT_PlayerHash identity;

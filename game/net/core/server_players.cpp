@@ -227,6 +227,18 @@ void c_GNT_srvmain::RenameRespawnGroup(u32 from, u32 to) {
   });
 }
 
+// At once, or the mode would be asked to bring them in again.
+void c_GNT_srvmain::RemovePeopleOfEndedScripts() {
+  const std::vector<c_GNT_player*> present = owner->client->players;  // the mode hears of each, and may remove others
+  for (c_GNT_player* const each : present) {
+    if (!each->maker.HasEnded()) continue;
+    s_GNT_SrvClient* client = nullptr;
+    s_GNT_SrvPlayer* const record = FindSrvPlayer(each->id, &client);
+    owner->client->RemovePlayer(each, true);
+    if (record) RemoveSrvPlayer(client, record, true);
+  }
+}
+
 void c_GNT_srvmain::AskForRespawns() {
   for (s_GNT_Deeds& person : deeds) person.has_died = false;
   ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {

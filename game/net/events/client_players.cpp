@@ -1,5 +1,6 @@
 // What the server tells about players and maps.
 #include <algorithm>
+#include <utility>
 
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
@@ -27,6 +28,7 @@
 #include "game/players/classes.h"
 #include "game/players/messages.h"
 #include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon_system.h"
 
 // ---- players come and go ----
 
@@ -163,6 +165,16 @@ static void AnnounceSide(const c_GNT_player& player, u32 side) {
   GM_hud.AddMessage(HUD_LIST_MESSAGES, text, 5, GM_MP_classes.GetSideColour(side) - 0x01000000);
 }
 
+// One's own game may know neither the server's weapons nor which ones its classes offer.
+void c_GNT_clnmain::TellOfLackingWeapons(const s_GM_MP_Class& c, u32 equipment, u32 wished) {
+  constexpr u32 WITHOUT_WEAPONS = 3254;
+  bool lacks = !GNT_CheckEquipment(equipment) ||
+               std::ranges::count(c.weapons, nullptr, [](u32 weapon) { return GM_weapons.GetTweap(weapon); });
+  for (u32 slot = 0xFF; slot; slot <<= 8) lacks |= wished & slot && !(equipment & slot);
+  if (!lacks || owner->server || std::exchange(knows_of_lack, true)) return;
+  GM_hud.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(WITHOUT_WEAPONS), 10, 0xFFFFFFFF);
+}
+
 void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 equipment, bool ready) {
   c_GNT_player* const player = FindPlayer(id);
   if (!player) return;
@@ -172,6 +184,8 @@ void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 e
   if (new_side) AnnounceSide(*player, side);
   if (player == local_player) {
     if (new_side) GM_hud.ReleasePlayerListPanel();
+    const bool is_his_wish = side == local.side && class_index == local.class_index;
+    if (side != GNT_SIDE_NONE) TellOfLackingWeapons(*c, equipment, is_his_wish ? local.equipment : 0);
     local.side = side;
     local.class_index = class_index;
     local.equipment = equipment;

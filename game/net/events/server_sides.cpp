@@ -1,6 +1,5 @@
 // Sides, classes and respawn groups that players ask for, and teams that the server keeps even.
 #include <algorithm>
-#include <utility>
 
 #include "engine/console/console.h"
 #include "game/characters/player.h"
@@ -9,7 +8,6 @@
 #include "game/core/settings/known_settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/server_log.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
@@ -31,17 +29,6 @@ static u32 KeepOffered(u32 equipment, u32 class_index) {
     if (GNT_CheckWeapon(weapon) && std::ranges::count(c->weapons, weapon)) good |= weapon << shift;
   }
   return good;
-}
-
-// Menus fill each slot for which a class has weapons, unless the player's game knows none of them.
-static void TellOfLackingWeapons(s_GNT_SrvClient* client, u32 equipment, u32 class_index) {
-  const u32 offered = GetSlotWeapons(class_index);
-  u32 lacking = 0;
-  for (u32 slot = 0xFF; slot; slot <<= 8) lacking |= equipment & slot ? 0 : offered & slot;
-  if (!lacking || std::exchange(client->lacks_weapons, true)) return;
-  GNT_LogEvent("lacks weapons of this server: %s", GNT_LogName(*client));
-  GNT_main.server->Send(s_GNT_To::Client(client->id), SRV_CHAT,
-                        s_MSG_Chat{.text = "Your game lacks weapons of this server: you go without them."});
 }
 
 static bool MayTake(const s_GNT_SrvPlayer& player, u32 side, u32 class_index) {
@@ -101,7 +88,6 @@ void c_GNT_srvmain::Msg_SideClassChange(u32 sender, const s_MSG_SideClassRequest
   if (!MayTake(*player, m.side, m.class_index) || (m.side != GNT_SIDE_NONE && HasAnotherOnASide(*client, *player)))
     return RefuseSide(client, *player);
   const u32 equipment = KeepOffered(m.equipment, m.class_index);
-  if (m.side != GNT_SIDE_NONE) TellOfLackingWeapons(client, equipment, m.class_index);
   if (m.side != player->info.side)
     ChangeSide(client, player, m, equipment, sender);
   else

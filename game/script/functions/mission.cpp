@@ -21,6 +21,7 @@
 #include "game/level/object_scripts.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/script_helpers.h"
+#include "game/net/rules/rules.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
@@ -79,7 +80,8 @@ int SC_Scene_InsertBES(s_NOD* parent, const char* file, int no_entity, const cha
   const std::string path = SC_Path(file);
   if (!parent || !SC_MayMake("inserted models", GAM_inserted_objects.All().size(), 2000, SC_HEAVY)) return 0;
   if (!FS_FileExists(path.c_str())) GAM_SCR_TellLost("model", path.c_str());
-  const bool lasts = SCR_Current() == GM_level_script.script;  // it goes on, and would not insert it once more
+  // Those two go on when a server begins anew, and would not insert it once more.
+  const bool lasts = SCR_Current() == GM_level_script.script || SCR_Current() == GM_MP_main.mode_script.script;
   return GAM_inserted_objects.Insert(parent, path.c_str(), no_entity, name, 0, lasts) != nullptr;
 }
 

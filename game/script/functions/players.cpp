@@ -21,9 +21,7 @@
 #include "game/core/script/failures.h"
 #include "game/core/view_modes.h"
 #include "game/level/level.h"
-#include "game/level/level_script.h"
 #include "game/net/core/network_game.h"
-#include "game/net/rules/rules.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/script/functions/making.h"
@@ -140,12 +138,6 @@ static bool MayRemove(const c_GNT_player& player) {
   return MayMake(player.GetControl()) && (player.local_id || !GNT_game.IsMultiplayer());
 }
 
-// The scene's scripts begin anew with each round and make their people once more. The level's and the mode's go on.
-static bool ComesAgain(const c_GM_PL_script* script) {
-  if (script) return script->nod != nullptr;
-  return SCR_Current() != GM_level_script.script && SCR_Current() != GM_MP_main.mode_script.script;
-}
-
 int SC_P_Create(const s_SC_P_Create* info) {
   if (!info || !GNT_game.IsRunning() || info->side > GNT_SIDE_NONE || info->group > 15) return 0;
   if (!MayMake(static_cast<e_GM_pl_control>(info->kind))) return 0;
@@ -171,9 +163,7 @@ int SC_P_Create(const s_SC_P_Create* info) {
     GAM_SCR_TellLost("head", out.head.c_str());
   CopyWeapons(*info, &out);
   GM_PL_scripts.created++;
-  c_GNT_player* const made = GNT_main.client->CreatePlayer(&out, 0);
-  if (made) made->comes_again = ComesAgain(info->script);
-  return made != nullptr;
+  return GNT_main.client->CreatePlayer(&out, 0) != nullptr;
 }
 
 void SC_P_Release(c_GNT_player* player) {

@@ -1,7 +1,7 @@
 #include "game/script/functions/sounds.h"
 
 #include <cstring>
-#include <vector>
+#include <list>
 
 #include "engine/core/messages.h"
 #include "engine/scene/node.h"
@@ -15,6 +15,7 @@
 #include "game/characters/player.h"
 #include "game/core/spans.h"
 #include "game/players/objects.h"
+#include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 
@@ -40,15 +41,16 @@ struct s_Played {
   float volume = 1;
   u32 bound = 0;      // a script's number of the node or the player
   u32 also_dead = 0;  // who carries it
+  s_SCR_Maker maker{};
 };
-struct s_Loops {  // no script begins them again after a load
-  std::vector<s_Played> sounds;
+struct s_Loops {               // no script begins them again after a load
+  std::list<s_Played> sounds;  // each the owner of its sound
 };
 static GM_OfLevel<s_Loops, GM_Saved<"looped sounds of scripts">> loops;
 
 static void PlayPlaced(const s_Played& p, u32 kind, s_SndCtrl* control, u32 flags, c_SNDEXT_SectorPtr* sector) {
-  SNDS_PlaySound(COM_SndExt_GetPlayer(p.player), p.sound, control, kind, nullptr, SNDS_PLACED | flags | p.priority,
-                 sector, 0);
+  SNDS_PlaySound(COM_SndExt_GetPlayer(p.player), p.sound, control, kind, &p, SNDS_PLACED | flags | p.priority, sector,
+                 0);
 }
 
 static void PlayAtPlace(const s_Played& p) {
@@ -63,7 +65,7 @@ static void PlayAtPlace(const s_Played& p) {
 static void Start(const s_Played& p) {
   if (p.at == EVERYWHERE) {
     SNDS_PlaySound(COM_SndExt_GetPlayer(p.player), p.sound, nullptr, SND_CTRL_GLOBAL,
-                   p.priority == AMBIENT ? &AMBIENT : nullptr, p.priority, nullptr, 0);
+                   p.priority == AMBIENT ? static_cast<const void*>(&AMBIENT) : &p, p.priority, nullptr, 0);
   } else if (p.at == AT_CAMERA) {
     PlayPlaced(p, SND_CTRL_CAMERA, nullptr, SNDS_AT_LISTENER, nullptr);
   } else if (p.at == AT_NODE) {
@@ -83,8 +85,16 @@ static void Start(const s_Played& p) {
 static void Play(const s_Played& p) {
   constexpr size_t MOST = 1024;  // as one player of sounds can have
   s_SNDS_SoundInfo info{};
-  if (loops.sounds.size() < MOST && SNDS_GetSoundInfo(p.sound, &info) && info.loop) loops.sounds.push_back(p);
-  Start(p);
+  const bool loops_on = loops.sounds.size() < MOST && SNDS_GetSoundInfo(p.sound, &info) && info.loop;
+  Start(loops_on ? loops.sounds.emplace_back(p) : p);
+}
+
+void SC_EndLoopsOfEndedScripts() {
+  std::erase_if(loops.sounds, [](const s_Played& p) {
+    const bool ends = p.maker.HasEnded() && p.priority != AMBIENT;  // those a script can stop
+    if (ends) COM_SndExt_EndOwner(&p);
+    return ends;
+  });
 }
 
 template <class IO>

@@ -264,7 +264,7 @@ TEST_F(NetworkGame, AServerGoesPastModesWithoutAScriptAndEndsWhenNoMapIsLeft) {
 }
 
 TEST_F(NetworkGame, RefusalsNameTheirReason) {
-  Serve("dm", "srv.password = secret\nsrv.maxclns = 1");
+  Serve("dm", "srv.password = мойsecret\nsrv.maxclns = 1");
   Start(ben);
   const auto refusal = [&](const char* password, u32 version) {
     ben.Do([=, ip = address] {
@@ -279,8 +279,8 @@ TEST_F(NetworkGame, RefusalsNameTheirReason) {
   };
   EXPECT_EQ(refusal("secret", GNT_GAME_VERSION - 1), GNT_REFUSED_VERSION);
   EXPECT_EQ(refusal("Secret", GNT_GAME_VERSION), GNT_REFUSED_PASSWORD);
-  Join(ann, "secret");
-  EXPECT_EQ(refusal("secret", GNT_GAME_VERSION), GNT_REFUSED_FULL) << "the server's own client takes no place";
+  Join(ann, "secret");  // menus take no other letters
+  EXPECT_EQ(refusal("???secret", GNT_GAME_VERSION), GNT_REFUSED_FULL) << "the server's own client takes no place";
 
   // The game makes its error of the answer.
   Connect(ben, "secret");

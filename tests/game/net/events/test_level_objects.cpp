@@ -2,9 +2,11 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/ai/groups.h"
 #include "game/core/movie.h"
 #include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/inserted_objects.h"
 #include "game/level/level.h"
 #include "game/level/physics/glass.h"
 #include "game/net/rules/rules.h"
@@ -360,4 +362,67 @@ TEST_F(NetworkGame, AFilmStopsNobodyElse) {
   EXPECT_FALSE(ann.Do([] { return GM_movie.IsPlaying() || GM_menus.IsLimboOpen(); }));
   ann.Do([] { Walk(1); });
   for (s_Player* machine : {&server, &ann, &ben}) Await(*machine, "Ann walking", has_gone(ann.id), 100);
+}
+
+// Who makes them ends with the round, but for the mode's script: it goes on with what it has made.
+TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
+  const auto put = [] {
+    program.Put("ini/mp/maps/range.ini",
+                "[MpMap]\nsco = levels\\range\\range.sco\nname = range\n[hunt]\nscript = ini\\mp\\modes\\hunt\n"
+                "limitpl = 8, 0\n");
+    program.Put("ini/mp/modes/hunt.c", R"(
+      #include "events.h"
+      int OnEvent(s_GM_MP_ModeEvent *e) {
+        if (e->code == MODE_INIT) {
+          SC_PlScr_Add("scripts\\visitor");
+          SC_Scene_InsertBES(SC_NOD_GetNoMessage_Entity("ground"), "g\\items\\mgun.bes", 0, "gift");
+          SC_MP_ActivateScenePlayersScripts();
+        }
+        e->w1 = 1;
+        return 1;
+      })");
+    const std::string make = R"(
+      #include "soldiers.h"
+      void Make(unsigned long script) {
+        s_SC_P_RespawnPos place;
+        s_SC_P_Create who;
+        c_Vector3 danger;
+        s_SC_AI_Peril peril;
+        place.pos.x = frnd(9);
+        who.script = script;
+        who.kind = 2;
+        who.side = 1;
+        who.member = 256;
+        who.definition = "arv";
+        who.start = &place;
+        SC_P_Create(&who);
+        danger.x = 99;
+        peril.point = &danger;
+        peril.radius = 1;
+        SC_AI_Peril_Add(1, 0, &peril);
+      })";
+    const std::string person = "int OnEvent(s_GAM_PlScriptEvent *e) { if (e->code == 1) Make(e->script); return 1; }";
+    program.Put("levels/range/data/range/scripts/trainee.c", make + person);
+    program.Put("scripts/visitor.c", make + person);
+    program.Put("g/objects/crate.c",
+                make + "int OnEvent(s_GAM_ObjScriptEvent *e) { if (e->code == 1) Make(0); return 1; }");
+  };
+  constexpr auto look = [] {
+    const auto soldiers = std::ranges::count(GNT_players->players, false, &c_GNT_player::IsHuman);
+    return FMT_Text("%d soldiers, %d things", soldiers, GAM_inserted_objects.All().size());
+  };
+  for (s_Player* machine : {&server, &ann, &ben}) machine->Do(put);
+  Serve("hunt", "", "range");
+  Join(ann);
+  for (const char* const restart : {"", "mrot.restartround", "mrot.restartmap", "mrot.restartround"}) {
+    Type(server, restart);
+    if (restart == std::string("mrot.restartmap")) Connect(ben);  // and loads meanwhile
+    Play(RATE);
+    EXPECT_EQ(server.Do(look), "4 soldiers, 1 things") << restart;
+    EXPECT_EQ(ann.Do(look), "4 soldiers, 1 things") << restart;
+    EXPECT_EQ(server.Do([] { return GM_level.GetAIGroup(1, 0)->perils.size(); }), 4u) << restart;
+  }
+  AwaitOwnPlayer(ben);
+  Play(RATE);
+  EXPECT_EQ(ben.Do(look), "4 soldiers, 1 things");
 }
