@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 
 #include "engine/core/messages.h"
 #include "engine/scene/waypoints.h"
@@ -221,10 +222,9 @@ void ED_Paste() {
     ED_selection.DeselectAll();
     for (const u32 index : made) ED_selection.Select({index, nullptr});
     foot = Foot();
-    for (const u32 index : made) {  // a dummy stands for what hangs on it
-      const s_NOD* const above = ED_ent_list.GetNod(index)->parent;
-      if (above->kind == NK_DUMMY && std::ranges::count(made, above->entity)) ED_selection.Deselect({index, nullptr});
-    }
+    const std::set<u32> all(made.begin(), made.end());
+    for (const u32 index : made)  // a parent stands for what hangs on it
+      if (all.contains(ED_MEMORY_GetHolder(ED_ent_list.GetNod(index)).entity)) ED_selection.Deselect({index, nullptr});
   }
   const s_ED_View view = ED_GetView();
   const float x = view.width / 2 + view.cursor.x, y = view.height / 2 - view.cursor.y;

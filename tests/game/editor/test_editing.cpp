@@ -36,6 +36,9 @@ TEST_F(Editing, ClicksAndRectanglesSelect) {
   Frames(1);
   Click(crate);
   EXPECT_EQ(Selected(), t_Names{"crate"}) << "on the map";
+  ED_ENT_Create(ENT_DUMMY);
+  EXPECT_NEAR(Place("Dummy").z, 0, 2) << "on the ground that the map shows";
+  ED_selection.DeleteSelected();
   GAM_SwitchToLevelBitmap(false);
   Frames(1);
 
@@ -335,6 +338,13 @@ TEST_F(Editing, CopiesOfSeveralThingsBelongTogether) {
   ED_selection.DuplicateSelected(1, {});
   EXPECT_EQ(Selected(), t_Names{"post#2"});
   EXPECT_EQ(Root("guard#3 way")->parent, Root("post#2"));
+
+  s_NOD* const part = Root("crate")->children.at(0);
+  Entity("lamp").Command(EC_SET_PARENT, nullptr, part);
+  Select({"lamp", "crate"});
+  ED_selection.DuplicateSelected(1, {});
+  EXPECT_EQ(Root("lamp#1")->parent, Root("crate#1")->children.at(0));
+  EXPECT_TRUE(IsNear(Place("lamp#1"), Place("lamp")));
 }
 
 TEST_F(Editing, EveryChangeCountsAsUnsavedAndSavingKeepsIt) {
