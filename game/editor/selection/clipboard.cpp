@@ -46,14 +46,17 @@ u32 Renumbered(const t_Numbers& numbers, u32 number) {
 
 // ---- copying ----
 
-// The middle of the selection at the height where it touches the ground.
+// The middle of the selection at the height where its models and people touch the ground.
 c_Vector3 Foot() {
   c_Vector3 foot = ED_SEL_GetPivot();
   for (const s_ED_SelItem& entry : ED_selection.entries) {
     const c_ED_entity& entity = *ED_ent_list.Get(entry.entity);
-    if (entity.nod->kind != NK_MODEL || !entity.bounds || entity.bounds->min_x > entity.bounds->max_x) continue;
+    const u32 kind = entity.nod->kind;
+    const bool has_shape = kind == NK_MODEL && entity.bounds && entity.bounds->min_x <= entity.bounds->max_x;
+    s_bound box;
+    if (!(has_shape || kind == UDK_PLAYER || kind == UDK_RESPAWN_POINT) || !ED_SEL_GetBox(entry, &box)) continue;
     c_Vector3 corners[8];
-    ED_ENT_GetBoxCorners(entity.bounds.get(), entity.nod, corners);
+    ED_ENT_GetBoxCorners(&box, entity.nod, corners);
     for (const c_Vector3& corner : corners) foot.z = std::min(foot.z, corner.z);
   }
   return foot;

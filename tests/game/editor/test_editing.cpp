@@ -347,6 +347,19 @@ TEST_F(Editing, CopiesOfSeveralThingsBelongTogether) {
   EXPECT_TRUE(IsNear(Place("lamp#1"), Place("lamp")));
 }
 
+TEST_F(Editing, PeopleArePastedOntoTheGroundTogetherWithWhatIsHigher) {
+  const u32 person = ED_CreateEntity(ENT_PLAYER, 0, 0);
+  ED_CreateEntity(ENT_DUMMY, 0, 0);
+  ED_selection.Select({person, nullptr});
+  ED_Copy();
+  POINT cursor = Pixel({-2, -2, 0});
+  ClientToScreen(ED_MainWindow(), &cursor);
+  desk::Mouse(cursor.x, cursor.y, 0);
+  ED_Paste();
+  EXPECT_GT(Place("Player#2").Dist(Place("Player#1")), 1);
+  EXPECT_NEAR(Place("Player#2").z, Place("Player#1").z, 0.01);
+}
+
 TEST_F(Editing, EveryChangeCountsAsUnsavedAndSavingKeepsIt) {
   EXPECT_FALSE(ED_SCN_ChangedFromSave());
   const float fog = std::exchange(ED_scene_light.fog.end, NAN);
