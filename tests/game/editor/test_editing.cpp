@@ -265,6 +265,11 @@ TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
   }
   const s_NOD* water = ED_ent_list.GetNod(ED_OBJ_Insert("g\\objects\\water.bes", 0, 1));
   EXPECT_NEAR(ED_NOD_WorldPos(water).z, 0.06, 0.02) << "flat things would flicker in the ground, or in the bed on it";
+  const auto place_dummy = [] { return ED_NOD_WorldPos(ED_ent_list.GetNod(ED_CreateEntity(ENT_DUMMY, 0, 0))); };
+  const c_Vector3 ahead = place_dummy();
+  ED_ent_list.Get(ED_OBJ_Insert("dev\\editor\\sndsector.bes", 0, 1))
+      ->Command(EC_SET_POS, nullptr, ahead - c_Vector3(0, 0, 0.5f));
+  EXPECT_TRUE(IsNear(place_dummy(), ahead)) << "nothing stands on a marker";
   EXPECT_EQ(ED_CreateEntity(ENT_NORTHSTAR, 0, 0), 0u);
   EXPECT_EQ(ED_OBJ_Insert("none.bes", 0, 1), 0u);
   EXPECT_TRUE(WasTold("ED_OBJ_Insert: none.bes not found"));
