@@ -80,7 +80,9 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
 TEST_F(DataBuilder, TellsOfNumbersThatNameNothing) {
   Write("levels/hill/crate.bes", "bes 1\nnode object crate\n  box 1 1 1\nend\n");
   Write("snd2/core.txt", "; shots\n4001 -\n");
-  Write("ini/txt/texts.txt", "; weapons\n12001 Sling\n12002@1,0,0 Throw it\n");
+  Write("ini/txt/texts.txt",
+        "\xEF\xBB\xBF"
+        "12001 Sling\n12002@1,0,0 Throw it\n");
   const std::string weapons =
       "// `w_b_shot 0 9 0 was tried\n`a_ammotype 2 0 10 1 1\n`m_new 04\n`w_new 3\n 12001 0 `w_model sling\n";
   const std::string mode = "`w_magazine 0 2 8 1 `w_b_new 0 12002 `w_b_shot 0\n4 0 `w_b_shot_snd 4001 0 0\n";

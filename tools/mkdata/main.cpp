@@ -123,7 +123,7 @@ class c_Builder {
     if (good_ || only_scenes_fail_)  // nothing is named that a scene makes
       for (const std::string& lost : FindLostNames(sources_.string(), found_, kept_)) Tell(lost);
     for (const std::string& lost : FindLostNumbers(sources_.string(), found_))
-      fprintf(stderr, "mkdata: %s\n", lost.c_str());
+      fprintf(stderr, "mkdata: %s\n", TXT_AsUtf8(lost).c_str());
     if (good_) RemoveStrangers();
     if (level_changed_) RemoveCaches();
     if ((changed_ || removed_) && !WriteRecords(list, records_)) TellUnwritten(list);

@@ -9,6 +9,7 @@
 
 #include "base/format.h"
 #include "engine/core/text_table.h"
+#include "engine/core/utf8.h"
 #include "engine/files/ini.h"
 #include "engine/scene/model_text.h"
 #include "tools/mkdata/weapons.h"
@@ -105,9 +106,9 @@ void ReadItems(const std::string& source, const std::string& text, c_Numbers* nu
   }
 }
 
-void ReadFirstWords(const std::string& text, const char* kind, c_Numbers* numbers) {
-  for (size_t at = 0; at < text.size(); at = std::min(text.find('\n', at), text.size() - 1) + 1)
-    numbers->Give(kind, std::string_view(text).substr(at, text.find_first_of(" \t@\r\n", at) - at));
+void ReadFirstWords(std::string_view text, const char* kind, c_Numbers* numbers) {
+  for (text = TXT_SkipMark(text); !text.empty(); text.remove_prefix(std::min(text.find('\n'), text.size() - 1) + 1))
+    numbers->Give(kind, text.substr(0, text.find_first_of(" \t@\r\n")));
 }
 
 void ReadScene(const std::string& source, const std::string& text, c_Numbers* numbers) {
