@@ -41,6 +41,7 @@
 #include "game/editor_tools/mp_helpers.h"
 #include "game/editor_tools/tool_windows.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/scene_watcher.h"
@@ -75,6 +76,7 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_ForgetHolder(0);
   }
   void OnOpened() override {
+    if (GAM_level_bitmap.shown) GAM_SwitchToLevelBitmap(false);  // it lies above the scene before
     ED_MENUENTRY_Read();
     ED_scene.ClearUiChanged();
     ED_scene.MarkSaved();

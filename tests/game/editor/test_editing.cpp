@@ -9,6 +9,7 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/exports.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
@@ -297,12 +298,13 @@ TEST_F(Editing, WhatHangsOnAnotherSelectedThingMovesOnce) {
 }
 
 TEST_F(Editing, ANewSceneBeginsEmptyAndOneThatIsCalledOffChangesNothing) {
+  GAM_SwitchToLevelBitmap(false);
   ED_respawn_groups.Add("west", 0, 9);
   desk::OnDialog("#215", [](s_WND* dlg) { desk::Click(dlg, IDCANCEL); });
   ED_SCN_New(1);
-  EXPECT_TRUE(Root("crate") && !ED_respawn_groups.empty());
+  EXPECT_TRUE(Root("crate") && !ED_respawn_groups.empty() && GAM_level_bitmap.shown);
   ED_SCN_New(0);
-  EXPECT_TRUE(!Root("crate") && ED_respawn_groups.empty());
+  EXPECT_TRUE(!Root("crate") && ED_respawn_groups.empty() && !GAM_level_bitmap.shown);
 }
 
 TEST_F(Editing, NamesTakeTheFirstFreeNumber) {
