@@ -83,6 +83,7 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     if (!ED_scene_state.copy.empty()) ED_scene.MarkChanged();
     ED_scene.ForgetSettings();
     ED_selection.entries.clear();
+    ED_selection.SelectionChanged();  // rain and sounds show how far they reach only while they are selected
     CAM_ShowLines();
     ED_WIN_RefreshPage();
   }

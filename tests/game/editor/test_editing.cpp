@@ -32,16 +32,6 @@ TEST_F(Editing, ClicksAndRectanglesSelect) {
   EXPECT_EQ(Selected(), t_Names{"lamp"});
   Drag(Pixel({3.5f, 5, -1}), Pixel({0.8f, 5, 2}));
   EXPECT_EQ(Selected(), t_Names{"crate"});
-  Select({});
-  GAM_SwitchToLevelBitmap(false);
-  Frames(1);
-  Click(crate);
-  EXPECT_EQ(Selected(), t_Names{"crate"}) << "on the map";
-  ED_ENT_Create(ENT_DUMMY);
-  EXPECT_NEAR(Place("Dummy").z, 0, 2) << "on the ground that the map shows";
-  ED_selection.DeleteSelected();
-  GAM_SwitchToLevelBitmap(false);
-  Frames(1);
 
   Sel_mode(1);
   Click(crate);
@@ -62,6 +52,21 @@ TEST_F(Editing, ClicksAndRectanglesSelect) {
   DragIn(MODE_MOVE, 50, 0);
   EXPECT_EQ(Selected(), t_Names{"crate"});
   EXPECT_TRUE(IsNear(Place("crate"), CRATE));
+}
+
+TEST_F(Editing, TheMapIsWorkedOnAsAnyView) {
+  const c_Vector3 eye = GAM_free_camera.position;
+  GAM_SwitchToLevelBitmap(false);
+  Frames(1);
+  Click(CRATE + c_Vector3{0, 0, 0.2f});
+  EXPECT_EQ(Selected(), t_Names{"crate"});
+  ED_ENT_Create(ENT_DUMMY);
+  EXPECT_NEAR(Place("Dummy").z, 0, 2) << "on the ground";
+  TST_Press(KEY_UP, 10);
+  EXPECT_GT(GAM_level_bitmap.pan.y, 1);
+  GAM_SwitchToLevelBitmap(false);
+  Frames(1);
+  EXPECT_EQ(GAM_free_camera.position, eye);
 }
 
 TEST_F(Editing, AClickOnTheSameSpotTakesWhatLiesBehind) {
