@@ -58,7 +58,7 @@ build_preset() {
 
 # The project as it was fetched, or else its latest commit.
 fetched_commit() {
-  git rev-parse -q --verify origin/HEAD || git rev-parse -q --verify HEAD
+  git merge-base HEAD origin/HEAD 2> /dev/null || git rev-parse -q --verify HEAD
 }
 
 window=(/usr/include/SDL2/SDL.h=libsdl2-dev /usr/include/imgui/imgui.h=libimgui-dev

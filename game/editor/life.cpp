@@ -41,6 +41,7 @@
 #include "game/editor_tools/mp_helpers.h"
 #include "game/editor_tools/tool_windows.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/scene_watcher.h"
@@ -75,12 +76,14 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_ForgetHolder(0);
   }
   void OnOpened() override {
+    if (GAM_level_bitmap.shown) GAM_SwitchToLevelBitmap(false);  // it lies above the scene before
     ED_MENUENTRY_Read();
     ED_scene.ClearUiChanged();
     ED_scene.MarkSaved();
     if (!ED_scene_state.copy.empty()) ED_scene.MarkChanged();
     ED_scene.ForgetSettings();
     ED_selection.entries.clear();
+    ED_selection.SelectionChanged();  // rain and sounds show how far they reach only while they are selected
     CAM_ShowLines();
     ED_WIN_RefreshPage();
   }

@@ -1,10 +1,10 @@
 // What the builder of the game's data tells those who make levels.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <map>
 
 #include "tests/temporary_game.h"
 
@@ -27,7 +27,6 @@ class DataBuilder : public c_TemporaryGame {
 
 TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
   const std::string scene = "levels/hill/hill.scene", model = "levels/hill/crate.bes";
-  const std::string weapons = "ini/weapons.txt", items = "ini/items.txt";
   const std::string right_scene =
       "scene hill\nmodel a levels\\hill\\crate script guard\nplayer b script guard\narea c 1 1 1 script "
       "guard\n";
@@ -38,10 +37,7 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
   Write("levels/hill/data/hill/scripts/guard.scr", "compiled by hand, long ago");
   Write(scene, right_scene);
   Write(model, right_model);
-  const std::string right_weapons = "`m_new 4\n`w_new 3 0 0 `w_b_shot 0 4 0\n", right_items = "[1]\nweap = 3\n";
-  Write(weapons, right_weapons);
-  Write(items, right_items);
-  EXPECT_EQ(Make(), "game data: 7 of 7 files made\n");
+  EXPECT_EQ(Make(), "game data: 5 of 5 files made\n");
   EXPECT_FALSE(failed);
   Write("scripts/sentry.c", "int OnEvent(s_GAM_PlScriptEvent *e) { return 1; }\n");
   Write(scene, "scene hill\nmodel a levels\\hill\\crate script sentry\narea c 1 1 1 script sentry\n");
@@ -68,15 +64,9 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
       {model, "node object", "node objekt", "(3): there is no kind of node \"objekt\"; did you mean 'object'?"},
       {model, "node object crate", "node object crate rto 0 0 9",
        "(3): \"rto\" has no place here; did you mean 'rot'?"},
-      {scene, "hill\\crate", "hill\\crate item 2", "(2): there is no item 2"},
-      {weapons, "0 4 0", "0 5 0", "(2): there is no missile 5"},
-      {items, "= 3", "= 4", "(2): there is no weapon 4"},
-      {weapons, "3 0 0", "3 1 0", "(2): there is no text 1"},
   };
-  const std::map<std::string, std::string> rights{
-      {scene, right_scene}, {model, right_model}, {weapons, right_weapons}, {items, right_items}};
   for (const auto& c : cases) {
-    const std::string& right = rights.at(c.file);
+    const std::string right = c.file == scene ? right_scene : right_model;
     std::string text = right;
     Write(c.file, text.replace(text.find(c.right), c.right.size(), c.wrong));
     const std::string said = Make();
@@ -84,6 +74,39 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
     EXPECT_NE(said.find(c.file + c.told), std::string::npos) << said;
     Write(c.file, right);
   }
+}
+
+// The game gets along without: a project that was built yesterday is built today.
+TEST_F(DataBuilder, TellsOfNumbersThatNameNothing) {
+  Write("levels/hill/crate.bes", "bes 1\nnode object crate\n  box 1 1 1\nend\n");
+  Write("snd2/core.txt", "; shots\n4001 -\n");
+  Write("ini/txt/texts.txt",
+        "\xEF\xBB\xBF"
+        "12001 Sling\n12002@1,0,0 Throw it\n");
+  const std::string weapons =
+      "// `w_b_shot 0 9 0 was tried\n`a_ammotype 2 0 10 1 1\n`m_new 04\n`w_new 3\n 12001 0 `w_model sling\n";
+  const std::string mode = "`w_magazine 0 2 8 1 `w_b_new 0 12002 `w_b_shot 0\n4 0 `w_b_shot_snd 4001 0 0\n";
+  const std::string items = "[1]\nweap = 3 ; the sling\nname = Sling of old\n[2]\nammo = 2, 5, 3\nname = 12001\n";
+  const std::string scene = "scene hill\nmodel a levels\\hill\\crate item 2\n";
+  const auto make = [&](const std::string& more_weapons, const std::string& more_items, const std::string& more_scene) {
+    Write("ini/weapons.txt", weapons + mode + more_weapons);
+    Write("ini/items.txt", items + more_items);
+    Write("levels/hill/hill.scene", scene + more_scene);
+    const std::string said = Make();
+    EXPECT_FALSE(failed) << said;
+    return said;
+  };
+  EXPECT_EQ(make("", "", ""), "game data: 6 of 6 files made\n");
+  Write("ini/txt/texts.txt", "12001 Sling\n12002 Swing it\n");
+  EXPECT_NE(Get(root + "/made/ini/txt/texts.txt").find("Swing"), std::string::npos) << "F8 takes it without a build";
+  const std::string said = make("`w_b_shot 0 9 0\n`w_new 4 12003 0 `w_magazine 0 7 8 1 `w_b_snd 0 0 4002\n",
+                                "[3]\nweap = 5\nammo = 6, 1, 8\n", "model b levels\\hill\\crate item 4\n");
+  for (const char* told : {"ini/weapons.txt(8): there is no missile 9", "ini/weapons.txt(9): there is no text 12003",
+                           "ini/weapons.txt(9): there is no ammunition 7", "ini/weapons.txt(9): there is no sound 4002",
+                           "ini/items.txt(8): there is no weapon 5", "ini/items.txt(9): there is no ammunition 6",
+                           "ini/items.txt(9): there is no weapon 8", "levels/hill/hill.scene(3): there is no item 4"})
+    EXPECT_NE(said.find(told), said.npos) << told << " in\n" << said;
+  EXPECT_EQ(std::ranges::count(said, '\n'), 9) << said;
 }
 
 TEST_F(DataBuilder, NamesInOnesOwnLettersLeadToTheirFiles) {

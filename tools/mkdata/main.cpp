@@ -14,6 +14,7 @@
 #include "engine/files/folder_cache.h"
 #include "engine/files/user_folder.h"
 #include "tools/mkdata/make.h"
+#include "tools/mkdata/numbers.h"
 #include "tools/mkdata/references.h"
 
 namespace fs = std::filesystem;
@@ -40,6 +41,7 @@ constexpr s_Rule RULES[] = {
     {".inc", nullptr},
     {".scr", nullptr},  // compiled by hand, beside its source
     {".h", MAKE_Link},
+    {"ini/txt/texts.txt", MAKE_Link},
     {".c", MAKE_Script, ".h"},
     {"ini/weapons.txt", MAKE_Weapons},
     {"ini/mp/vip.txt", MAKE_WindowsText},
@@ -120,6 +122,8 @@ class c_Builder {
     for (const std::string& source : found_) Make(source, before);
     if (good_ || only_scenes_fail_)  // nothing is named that a scene makes
       for (const std::string& lost : FindLostNames(sources_.string(), found_, kept_)) Tell(lost);
+    for (const std::string& lost : FindLostNumbers(sources_.string(), found_))
+      fprintf(stderr, "mkdata: %s\n", TXT_AsUtf8(lost).c_str());
     if (good_) RemoveStrangers();
     if (level_changed_) RemoveCaches();
     if ((changed_ || removed_) && !WriteRecords(list, records_)) TellUnwritten(list);

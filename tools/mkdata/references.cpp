@@ -1,15 +1,9 @@
 #include "tools/mkdata/references.h"
 
-#include <algorithm>
-#include <cstdlib>
-#include <cstring>
 #include <fstream>
 #include <iterator>
-#include <map>
-#include <sstream>
 
 #include "base/nearest.h"
-#include "engine/core/text_table.h"
 #include "engine/files/folder_cache.h"
 #include "engine/scene/model_text.h"
 
@@ -26,36 +20,6 @@ std::string WithoutEnding(const std::string& path) {
   return dot == path.npos || path.find_first_of("/\\", dot) != path.npos ? path : path.substr(0, dot);
 }
 
-constexpr char WEAPONS[] = "ini/weapons.txt", ITEMS[] = "ini/items.txt", TEXTS[] = "ini/txt/texts.txt";
-
-// A word of the definitions with a number that another one has to begin.
-struct s_NumberUse {
-  const char *file, *word;
-  size_t place;  // of the number behind the word
-  const char *kind, *giver;
-};
-constexpr s_NumberUse NUMBER_USES[] = {
-    {WEAPONS, "`w_b_shot", 2, "missile", "`m_new"},  {WEAPONS, "`w_magazine", 2, "ammunition", "`a_ammotype"},
-    {ITEMS, "ammo", 1, "ammunition", "`a_ammotype"}, {ITEMS, "ammo", 3, "weapon", "`w_new"},
-    {ITEMS, "weap", 1, "weapon", "`w_new"},          {WEAPONS, "`w_new", 2, "text", TEXTS},
-    {WEAPONS, "`w_new", 3, "text", TEXTS},           {WEAPONS, "`w_b_new", 2, "text", TEXTS},
-    {WEAPONS, "`a_ammotype", 2, "text", TEXTS},      {ITEMS, "name", 1, "text", TEXTS},
-};
-
-// The definitions' lines as words, without what is only for readers.
-using t_Lines = std::vector<std::vector<std::string>>;
-t_Lines SplitDefinitions(const std::string& text) {
-  t_Lines lines;
-  std::istringstream in(text);
-  for (std::string line; std::getline(in, line);) {
-    for (char& c : line)
-      if (strchr("=,[]", c)) c = ' ';
-    std::istringstream words(line.substr(0, std::min(line.find("//"), line.find(';'))));
-    lines.emplace_back(std::istream_iterator<std::string>(words), std::istream_iterator<std::string>());
-  }
-  return lines;
-}
-
 class c_Search {
  public:
   explicit c_Search(const std::set<std::string>& made) {
@@ -68,29 +32,6 @@ class c_Search {
   }
 
   std::vector<std::string> lost;
-
-  void LookAtDefinitions(const std::string& weapons, const std::string& items, const std::string& texts) {
-    const std::map<std::string, t_Lines> files{{WEAPONS, SplitDefinitions(weapons)}, {ITEMS, SplitDefinitions(items)}};
-    std::set<std::string> given{"`w_new 0", TEXTS + std::string(" 0")};  // none
-    for (const s_TXT_Row& row : TXT_BuiltIn()) given.insert(TEXTS + (" " + std::to_string(row.number)));
-    for (const auto& words : SplitDefinitions(texts))
-      if (!words.empty()) given.insert(TEXTS + (" " + std::to_string(atoi(words[0].c_str()))));
-    for (const auto& words : files.at(WEAPONS))
-      for (size_t i = 0; i + 1 < words.size(); i++) given.insert(words[i] + " " + words[i + 1]);
-    for (const auto& words : files.at(ITEMS))
-      if (words.size() == 1) items_.insert(atoi(words[0].c_str()));
-    for (const s_NumberUse& use : NUMBER_USES) {
-      source_ = use.file;
-      line_ = 0;
-      for (const auto& words : files.at(use.file)) {
-        line_++;
-        for (size_t i = 0; i + use.place < words.size(); i++)
-          if (const std::string& number = words[i + use.place];
-              words[i] == use.word && !given.contains(use.giver + (" " + number)))
-            Lose(std::string("there is no ") + use.kind + " " + number);
-      }
-    }
-  }
 
   void Look(const std::string& source, const std::string& text) {
     source_ = source;
@@ -130,8 +71,6 @@ class c_Search {
       const std::string& script = words[i + 1];
       const bool is_name = words[i] == "script" && script.find('\\') == script.npos;
       if (is_name && !files_.contains(Plain("scripts/" + script + ".scr"))) Need("script", scripts + script, ".scr");
-      if (model && words[i] == "item" && !items_.contains(atoi(script.c_str())))
-        Lose("there is no item " + script + " in " + ITEMS);
     }
   }
 
@@ -155,7 +94,6 @@ class c_Search {
   void Lose(const std::string& why) { lost.push_back(source_ + "(" + std::to_string(line_) + "): " + why); }
 
   std::set<std::string> files_;
-  std::set<int> items_;
   std::string source_, level_;
   unsigned line_ = 0;
 };
@@ -170,14 +108,10 @@ std::string ComposeAccents(const std::string& path) {
 std::vector<std::string> FindLostNames(const std::string& sources, const std::vector<std::string>& found,
                                        const std::set<std::string>& made) {
   c_Search search(made);
-  const auto read = [&](const std::string& source) {
-    std::ifstream in(sources + "/" + source, std::ios::binary);
-    return std::string(std::istreambuf_iterator<char>(in), {});
-  };
-  search.LookAtDefinitions(read(WEAPONS), read(ITEMS), read(TEXTS));
   for (const std::string& source : found) {
     if (!source.ends_with(".scene") && !source.ends_with(".bes")) continue;
-    search.Look(source, read(source));
+    std::ifstream in(sources + "/" + source, std::ios::binary);
+    search.Look(source, {std::istreambuf_iterator<char>(in), {}});
   }
   return std::move(search.lost);
 }

@@ -180,7 +180,7 @@ bool SetViewOfMode(I3D_CameraProp* camera, float dt) {
   c_GM_player* character = GNT_players->local_character;
   switch (GAM_options.GetViewMode()) {
     case GAM_VIEW_FREE:
-      FlyFreeCamera();
+      if (!GAM_level_bitmap.shown) FlyFreeCamera();
       [[fallthrough]];
     case GAM_VIEW_FIXED:
       if (GAM_level_bitmap.shown) {

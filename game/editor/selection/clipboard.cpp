@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 
 #include "engine/core/messages.h"
 #include "engine/scene/waypoints.h"
@@ -45,14 +46,17 @@ u32 Renumbered(const t_Numbers& numbers, u32 number) {
 
 // ---- copying ----
 
-// The middle of the selection at the height where it touches the ground.
+// The middle of the selection at the height where its models and people touch the ground.
 c_Vector3 Foot() {
   c_Vector3 foot = ED_SEL_GetPivot();
   for (const s_ED_SelItem& entry : ED_selection.entries) {
     const c_ED_entity& entity = *ED_ent_list.Get(entry.entity);
-    if (entity.nod->kind != NK_MODEL || !entity.bounds || entity.bounds->min_x > entity.bounds->max_x) continue;
+    const u32 kind = entity.nod->kind;
+    const bool has_shape = kind == NK_MODEL && entity.bounds && entity.bounds->min_x <= entity.bounds->max_x;
+    s_bound box;
+    if (!(has_shape || kind == UDK_PLAYER || kind == UDK_RESPAWN_POINT) || !ED_SEL_GetBox(entry, &box)) continue;
     c_Vector3 corners[8];
-    ED_ENT_GetBoxCorners(entity.bounds.get(), entity.nod, corners);
+    ED_ENT_GetBoxCorners(&box, entity.nod, corners);
     for (const c_Vector3& corner : corners) foot.z = std::min(foot.z, corner.z);
   }
   return foot;
@@ -221,10 +225,9 @@ void ED_Paste() {
     ED_selection.DeselectAll();
     for (const u32 index : made) ED_selection.Select({index, nullptr});
     foot = Foot();
-    for (const u32 index : made) {  // a dummy stands for what hangs on it
-      const s_NOD* const above = ED_ent_list.GetNod(index)->parent;
-      if (above->kind == NK_DUMMY && std::ranges::count(made, above->entity)) ED_selection.Deselect({index, nullptr});
-    }
+    const std::set<u32> all(made.begin(), made.end());
+    for (const u32 index : made)  // a parent stands for what hangs on it
+      if (all.contains(ED_MEMORY_GetHolder(ED_ent_list.GetNod(index)).entity)) ED_selection.Deselect({index, nullptr});
   }
   const s_ED_View view = ED_GetView();
   const float x = view.width / 2 + view.cursor.x, y = view.height / 2 - view.cursor.y;

@@ -13,6 +13,7 @@
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/picking.h"
+#include "game/editor/selection/scene_memory.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
@@ -269,9 +270,9 @@ std::vector<u32> c_ED_Selection::CopySelectedEntities() {
   ED_SEL_DropUnplaceable();
   if (std::erase_if(entries, [](const s_ED_SelItem& e) { return !e.nod && e.Root()->kind == UDK_AIA_VERTEX; }))
     SelectionChanged();
-  const std::vector<u32> whole = ED_SEL_GetWhole();
   std::map<u32, u32> by_original;
   t_ED_Copies copies;
+  const std::vector<u32> whole = ED_SEL_GetWhole();
   for (const u32 number : whole) {
     const s_NOD* const root = ED_ent_list.GetNod(number);
     const u32 copy = ED_NOD_MayEdit(root) ? ED_ent_list.Get(number)->Duplicate(0) : 0;
@@ -282,19 +283,19 @@ std::vector<u32> c_ED_Selection::CopySelectedEntities() {
   }
   ED_ENT_NameTogether(copies);
 
-  // What hangs on something that is copied as well hangs on the copy of that.
-  std::vector<u32> free;
+  std::vector<u32> free, hung;
   for (const u32 number : whole) {
     const auto copy = by_original.find(number);
     if (copy == by_original.end()) continue;
-    const s_NOD* const holder = ED_ent_list.GetNod(number)->parent;
-    const auto above = by_original.find(static_cast<u32>(ED_GetEntityIndexOfNod(holder)));
-    if (above == by_original.end())
-      free.push_back(copy->second);
-    else
-      ED_ent_list.Get(copy->second)->Command(EC_SET_PARENT, nullptr, ED_ent_list.GetNod(above->second));
+    s_NOD* const root = ED_ent_list.GetNod(number);
+    s_NodRef holder = ED_MEMORY_GetHolder(root);
+    const auto above = by_original.find(holder.entity);
+    (above == by_original.end() ? free : hung).push_back(copy->second);
+    if (above == by_original.end()) continue;
+    holder.entity = above->second;
+    ED_MEMORY_Hang(copy->second, holder, ED_NOD_GetStand(root));
   }
-  for (const u32 copy : free) ED_ent_list.Get(copy)->UpdateBounds();
+  for (const u32 copy : hung) ED_ent_list.Get(copy)->UpdateBounds();
   return free;
 }
 

@@ -20,6 +20,7 @@
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
 #include "game/scene/scene_queries.h"
+#include "game/scene/special_objects.h"
 
 namespace {
 
@@ -178,7 +179,8 @@ static c_Vector3 Eye() {
 
 static bool MayHold(s_NOD* root, e_ED_Sought sought, c_Vector3 eye) {
   if (sought == e_ED_Sought::choice) return ED_NOD_MayChoose(root) && !IsAround(root, eye);
-  return sought != e_ED_Sought::ground || !(IsMark(root) || root->kind == UDK_AIA_POLY);
+  return sought != e_ED_Sought::ground ||
+         !(IsMark(root) || root->kind == UDK_AIA_POLY || ED_NOD_HasSpecialData(root));  // nobody stands on a sound
 }
 
 template <class Visit>

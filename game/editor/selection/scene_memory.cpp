@@ -86,12 +86,6 @@ void ReadScene(const std::vector<u8>& bytes) {
 
 // ---- entities ----
 
-s_NodRef HolderOf(const s_NOD* root) {
-  const i32 holder = ED_GetEntityIndexOfNod(root->parent);
-  return holder > 0 ? s_NodRef{static_cast<u32>(holder), root->parent->flags & NF_ENTITY ? 0 : root->parent->id}
-                    : s_NodRef();
-}
-
 // Returns the part that held it. If that is gone, it hangs on the whole model; if that is gone too, on the scene.
 s_NOD* FindHolder(const s_NodRef& ref) {
   s_NOD* const part = ref.id ? ED_ent_list.GetSubEntity(ref.entity, ref.id) : nullptr;
@@ -187,7 +181,7 @@ class c_Restoring {
     CollectBelow(root, &below);
     for (const u32 index : below)
       if (const s_NOD* other = ED_ent_list.GetNod(index); !changed.contains(index))
-        places[index] = {HolderOf(other), ED_NOD_GetStand(other)};
+        places[index] = {ED_MEMORY_GetHolder(other), ED_NOD_GetStand(other)};
   }
 
   // Areas of the AI's ground and their corners would take each other along.
@@ -263,8 +257,14 @@ bool IsSame(const s_ED_State& a, const s_ED_State& b) {
 
 }  // namespace
 
+s_NodRef ED_MEMORY_GetHolder(const s_NOD* root) {
+  const i32 holder = ED_GetEntityIndexOfNod(root->parent);
+  return holder > 0 ? s_NodRef{static_cast<u32>(holder), root->parent->flags & NF_ENTITY ? 0 : root->parent->id}
+                    : s_NodRef();
+}
+
 s_ED_State ED_MEMORY_OfEntity(s_NOD* root) {
-  s_ED_State state{root->kind, HolderOf(root), ED_NOD_GetStand(root)};
+  s_ED_State state{root->kind, ED_MEMORY_GetHolder(root), ED_NOD_GetStand(root)};
   CollectBelow(root, &state.below);
   state.model = ED_ent_list.Get(root->entity)->bes;
   state.nodes = Written([root](FILE* file) { ED_SCN2_Save_Entity(root, false, file); });

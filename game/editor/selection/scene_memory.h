@@ -26,6 +26,7 @@ struct s_ED_StateChange {
   s_ED_State before, after;
 };
 
+s_NodRef ED_MEMORY_GetHolder(const s_NOD* root);
 s_ED_State ED_MEMORY_OfEntity(s_NOD* root);
 t_ED_SceneMemory ED_MEMORY_Take();
 std::vector<s_ED_StateChange> ED_MEMORY_Compare(const t_ED_SceneMemory& before, const t_ED_SceneMemory& after);

@@ -52,8 +52,9 @@ void SelectOnce(u32 index) {
   if (ED_ent_list.GetNod(index) && !ED_selection.IsSelected({index, nullptr})) ED_selection.Select({index, nullptr});
 }
 
-// Polygons of the AI's ground travel whole.
+// Parents travel with what hangs on them, polygons of the AI's ground whole.
 void ED_SCE_PrepareSelection() {
+  for (const u32 number : ED_SEL_GetWhole()) SelectOnce(number);
   for (const s_ED_SelItem& entry : std::vector(ED_selection.entries))
     if (entry.Root()->kind == UDK_AIA_VERTEX && ED_AIARRAY_GetPoly(entry.Root()->parent))
       SelectOnce(entry.Root()->parent->entity);

@@ -8,6 +8,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/core/module.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/scene/level_bitmap.h"
 
 c_Vector3 ED_TurnedAbout(c_Vector3 axis, float angle, c_Vector3 v) {
   const float c = std::cos(angle), s = std::sin(angle);
@@ -18,7 +19,7 @@ bool ED_OrbitView(I3D_CameraProp* out) {
   constexpr float TURN = 0.01f;  // radians for a pixel
   static c_Vector3 centre;
   const s_INP_MouseState* mouse = INP_GetMouseState();
-  if (!mouse->hold2 || !INP_GetKey(KEY_LALT)) {
+  if (!mouse->hold2 || !INP_GetKey(KEY_LALT) || GAM_level_bitmap.shown) {
     if (!mouse->hold) GAM_CUR_Release();
     return false;
   }

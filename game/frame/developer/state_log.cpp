@@ -5,6 +5,7 @@
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
+#include "game/characters/player_script.h"
 #include "game/core/frame_time.h"
 #include "game/core/system/time.h"
 #include "game/frame/developer/report.h"
@@ -94,15 +95,21 @@ void PutSimulatedObjects(c_GAM_Report* log) {
   log->Put("Total: %d\nSingle: %d\nHinge groups: %d\n\n%s", total, singles, count - singles, lines);
 }
 
+const char* NameOfMode(u32 mode) {
+  constexpr const char* NAMES[] = {"in peace", "watches a place", "alert", "in a fight"};  // e_GM_pl_ai_mode
+  return mode < std::size(NAMES) ? NAMES[mode] : "led by a script";
+}
+
 // Why does he stand there?
 void PutSoldiers(c_GAM_Report* log) {
-  log->Put("============== Soldiers ==============\n");
-  log->Put("Mode 0: in peace, 1: watches a place, 2: alert, 3: fights, 100: a script leads him\n\n");
+  log->Put("============== Soldiers ==============\n\n");
   GNT_players->ForEachGMPlayer([log](const c_GM_player* character) {
     if (!character->ai || !GM_CharacterInPlay(character->gnt_player)) return;
     const c_GM_pl_ai& ai = *character->ai;
-    log->Put("%s at [%2.2f %2.2f %2.2f], mode %d, %s, move %s\n", character->GetName(), character->pos.x,
-             character->pos.y, character->pos.z, ai.mode, ai.main_task.id ? "has an order" : "no order",
+    const c_GM_PL_script* const script = character->gnt_player->info.script;
+    log->Put("%s [%s] at [%2.2f %2.2f %2.2f], %s, %s, move %s\n", character->GetName(),
+             script && script->nod ? script->nod->dev_name : "", character->pos.x, character->pos.y, character->pos.z,
+             NameOfMode(ai.mode), ai.main_task.id ? "has an order" : "no order",
              ai.move.IsIdle() ? "none" : ai.move.name);
     for (u32 i = 0; i < s_GM_pl_ai_log::LINES; i++) {
       const u32 line = (ai.debug_log.next + i) % s_GM_pl_ai_log::LINES;

@@ -9,6 +9,7 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/exports.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
@@ -31,13 +32,6 @@ TEST_F(Editing, ClicksAndRectanglesSelect) {
   EXPECT_EQ(Selected(), t_Names{"lamp"});
   Drag(Pixel({3.5f, 5, -1}), Pixel({0.8f, 5, 2}));
   EXPECT_EQ(Selected(), t_Names{"crate"});
-  Select({});
-  GAM_SwitchToLevelBitmap(false);
-  Frames(1);
-  Click(crate);
-  EXPECT_EQ(Selected(), t_Names{"crate"}) << "on the map";
-  GAM_SwitchToLevelBitmap(false);
-  Frames(1);
 
   Sel_mode(1);
   Click(crate);
@@ -58,6 +52,21 @@ TEST_F(Editing, ClicksAndRectanglesSelect) {
   DragIn(MODE_MOVE, 50, 0);
   EXPECT_EQ(Selected(), t_Names{"crate"});
   EXPECT_TRUE(IsNear(Place("crate"), CRATE));
+}
+
+TEST_F(Editing, TheMapIsWorkedOnAsAnyView) {
+  const c_Vector3 eye = GAM_free_camera.position;
+  GAM_SwitchToLevelBitmap(false);
+  Frames(1);
+  Click(CRATE + c_Vector3{0, 0, 0.2f});
+  EXPECT_EQ(Selected(), t_Names{"crate"});
+  ED_ENT_Create(ENT_DUMMY);
+  EXPECT_NEAR(Place("Dummy").z, 0, 2) << "on the ground";
+  TST_Press(KEY_UP, 10);
+  EXPECT_GT(GAM_level_bitmap.pan.y, 1);
+  GAM_SwitchToLevelBitmap(false);
+  Frames(1);
+  EXPECT_EQ(GAM_free_camera.position, eye);
 }
 
 TEST_F(Editing, AClickOnTheSameSpotTakesWhatLiesBehind) {
@@ -262,6 +271,11 @@ TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
   }
   const s_NOD* water = ED_ent_list.GetNod(ED_OBJ_Insert("g\\objects\\water.bes", 0, 1));
   EXPECT_NEAR(ED_NOD_WorldPos(water).z, 0.06, 0.02) << "flat things would flicker in the ground, or in the bed on it";
+  const auto place_dummy = [] { return ED_NOD_WorldPos(ED_ent_list.GetNod(ED_CreateEntity(ENT_DUMMY, 0, 0))); };
+  const c_Vector3 ahead = place_dummy();
+  ED_ent_list.Get(ED_OBJ_Insert("dev\\editor\\sndsector.bes", 0, 1))
+      ->Command(EC_SET_POS, nullptr, ahead - c_Vector3(0, 0, 0.5f));
+  EXPECT_TRUE(IsNear(place_dummy(), ahead)) << "nothing stands on a marker";
   EXPECT_EQ(ED_CreateEntity(ENT_NORTHSTAR, 0, 0), 0u);
   EXPECT_EQ(ED_OBJ_Insert("none.bes", 0, 1), 0u);
   EXPECT_TRUE(WasTold("ED_OBJ_Insert: none.bes not found"));
@@ -289,12 +303,13 @@ TEST_F(Editing, WhatHangsOnAnotherSelectedThingMovesOnce) {
 }
 
 TEST_F(Editing, ANewSceneBeginsEmptyAndOneThatIsCalledOffChangesNothing) {
+  GAM_SwitchToLevelBitmap(false);
   ED_respawn_groups.Add("west", 0, 9);
   desk::OnDialog("#215", [](s_WND* dlg) { desk::Click(dlg, IDCANCEL); });
   ED_SCN_New(1);
-  EXPECT_TRUE(Root("crate") && !ED_respawn_groups.empty());
+  EXPECT_TRUE(Root("crate") && !ED_respawn_groups.empty() && GAM_level_bitmap.shown);
   ED_SCN_New(0);
-  EXPECT_TRUE(!Root("crate") && ED_respawn_groups.empty());
+  EXPECT_TRUE(!Root("crate") && ED_respawn_groups.empty() && !GAM_level_bitmap.shown);
 }
 
 TEST_F(Editing, NamesTakeTheFirstFreeNumber) {
@@ -335,6 +350,26 @@ TEST_F(Editing, CopiesOfSeveralThingsBelongTogether) {
   ED_selection.DuplicateSelected(1, {});
   EXPECT_EQ(Selected(), t_Names{"post#2"});
   EXPECT_EQ(Root("guard#3 way")->parent, Root("post#2"));
+
+  s_NOD* const part = Root("crate")->children.at(0);
+  Entity("lamp").Command(EC_SET_PARENT, nullptr, part);
+  Select({"lamp", "crate"});
+  ED_selection.DuplicateSelected(1, {});
+  EXPECT_EQ(Root("lamp#1")->parent, Root("crate#1")->children.at(0));
+  EXPECT_TRUE(IsNear(Place("lamp#1"), Place("lamp")));
+}
+
+TEST_F(Editing, PeopleArePastedOntoTheGroundTogetherWithWhatIsHigher) {
+  const u32 person = ED_CreateEntity(ENT_PLAYER, 0, 0);
+  ED_CreateEntity(ENT_DUMMY, 0, 0);
+  ED_selection.Select({person, nullptr});
+  ED_Copy();
+  POINT cursor = Pixel({-2, -2, 0});
+  ClientToScreen(ED_MainWindow(), &cursor);
+  desk::Mouse(cursor.x, cursor.y, 0);
+  ED_Paste();
+  EXPECT_GT(Place("Player#2").Dist(Place("Player#1")), 1);
+  EXPECT_NEAR(Place("Player#2").z, Place("Player#1").z, 0.01);
 }
 
 TEST_F(Editing, EveryChangeCountsAsUnsavedAndSavingKeepsIt) {

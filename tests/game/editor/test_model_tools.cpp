@@ -308,6 +308,21 @@ TEST_F(ModelTools, SelectionFilesOfOlderFormsAreRead) {
   EXPECT_EQ(static_cast<s_BES_Event*>(Root("bird")->data)->sound, 42);
 }
 
+TEST_F(ModelTools, AParentTravelsWithItsThingsAndTheyBelongTogether) {
+  s_NOD* const post = Create(ENT_DUMMY);
+  strcpy(post->dev_name, "post");
+  for (const char* name : {"guard", "guard way"}) {
+    s_NOD* const thing = Create(ENT_DUMMY);
+    strcpy(thing->dev_name, name);
+    Link(thing, post);
+  }
+  SelectOnly({post});
+  ASSERT_EQ(Export(), 0);
+  ASSERT_EQ(Import(), 0);
+  ASSERT_TRUE(Root("guard#1 way"));
+  EXPECT_EQ(Root("guard#1 way")->parent, Root("post#1"));
+}
+
 TEST_F(ModelTools, WhatStandsForAMissingModelIsCopiedWithItsPartsAndExported) {
   ED_SCN_Save("levels\\test\\copy.sco", 0);
   std::string scene = ReadFile("levels\\test\\copy.sco");

@@ -5,6 +5,7 @@
 #include <csignal>
 
 #include "engine/core/messages.h"
+#include "engine/core/texts.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/loop.h"
 #include "engine/script/script.h"
@@ -386,14 +387,17 @@ TEST_F(Sessions, ASceneIsSavedAsAnotherLevelWithAllThatBelongsToItOrNotAtAll) {
   EXPECT_NE(Said("call GAM_RecompileAllScripts").find("level.c(1,"), std::string::npos);
 }
 
-TEST_F(Sessions, ATestGameHasWeaponsAsTheirScriptsAreNow) {
+TEST_F(Sessions, ATestGameHasWeaponsAndTextsAsTheyAreNow) {
   constexpr u32 RIFLE = 22;
   const char* const source = "g\\weapons\\rifle\\rifle_script_3pv.c";
   c_tweap* const rifle = GM_weapons.GetTweap(RIFLE);
   rifle->Preload(false, false);
   WriteFile(source, ReadFile(source) + "int g_more;\n");
   EXPECT_TRUE(rifle->HasChangedScript());
+  EXPECT_EQ(WTXT_Get(19999), std::u16string());
+  WriteFile(TXT_FILE, "19999 Halt!\n");
   Press("F8");
+  EXPECT_EQ(WTXT_Get(19999), std::u16string(u"Halt!"));
   EXPECT_FALSE(rifle->HasChangedScript());
   EXPECT_NE(rifle->script_3pv, 0u);
   Press("F8");

@@ -48,6 +48,7 @@ TEST_F(Slips, AreToldWithFileAndLine) {
       {"ini/colmat.ini", "[BD]", "[GR]", "ini\\colmat.ini, line %d: [GR] stands in line"},
       {"ini/sectorsound.ini", "ID = 2", "ID = 1", "ini\\sectorsound.ini, line %d: another group has the number 1"},
       {"ini/txt/texts.txt", "12001 ", "12000 ", "texts.txt, line %d: text 12000 stands in line"},
+      {"ini/txt/texts.txt", "12002 ", "21002 ", "texts.txt, line %d: texts have the numbers 1 to 19999"},
       {"snd2/core.txt", "473 ", "472 ", "snd2\\core.txt, line %d: sound 472 stands in line"},
       {"ini/players/default_pc.ini", "= cup_sol01", "= cup_sol1",
        "default_PC.ini, line %d: wants g\\characters\\cup_sol1\\"},
