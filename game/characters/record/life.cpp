@@ -133,7 +133,7 @@ bool c_GM_player::Init(const s_GM_pl_init* record) {
 
   worn.WearEquipment(true);
   inventory.PreloadWeapons();
-  model.shadow = new s_GM_pl_shadows;
+  model.shadow = std::make_unique<s_GM_pl_shadows>();
   model.shadow->Init(this);
   return true;
 }
@@ -397,8 +397,7 @@ void c_GM_player::Release() {
   // The last reference stays until the end: what goes away below may still take and give back one.
   if (I3D_driver && model.icon) I3D_driver->ReleaseTexture(model.icon);
   if (model.shadow) model.shadow->Release();
-  delete model.shadow;
-  model.shadow = nullptr;
+  model.shadow.reset();
   ReleaseAlive(false, false);
   if (ai) ai->move.Release();
   ai.reset();
