@@ -3,6 +3,8 @@
 
 #include "engine/physics/shapes.h"
 
+constexpr float COL_BODY_RADIUS = 0.33f;  // of a person: at his feet while he stands, all along while he lies
+
 struct s_COL_obj {
   u32 count = 0;
   s_sphere* sph = nullptr;  // relative to pos

@@ -9,14 +9,14 @@
 #include "engine/physics/sliding.h"
 
 namespace {
-constexpr float RADIUS = 0.33f, APART = 0.66f, GRAVITY = 9.81f;
+constexpr float APART = 0.66f, GRAVITY = 9.81f;
 constexpr float STEEPEST = 0.9f;       // z of the look vector: a body never stands up
 constexpr float LONGEST_STEP = 0.05f;  // a long frame is cut, so that the spheres keep their line
 constexpr float SHORTEST_FRAME = 0.001f;
 constexpr int MOST_STEPS = 8, STRAIGHTEN = 4;
 constexpr u32 MASK = COL_MASK_STATIC | COL_MASK_BODIES | COL_MASK_CHARACTERS;
 constexpr u32 DATA_VERSION = 2;
-constexpr s_sphere BALL{{}, RADIUS};
+constexpr s_sphere BALL{{}, COL_BODY_RADIUS};
 }  // namespace
 
 struct c_SNEAK2 {
@@ -116,7 +116,7 @@ void Follow(c_SNEAK2& b, const s_COM_COL_sphdo* self) {
       at = SlideSpheres(&BALL, 1, at, way, 1, COL_MASK_STATIC, self, nullptr, b.carrier.body).pos;
   b.carrier = {};
   for (int i = 0; i < 3 && !b.carrier.body; i++) {
-    const s_sphere below{b.at[i] - c_Vector3(0, 0, 0.05f), RADIUS - 0.02f};
+    const s_sphere below{b.at[i] - c_Vector3(0, 0, 0.05f), COL_BODY_RADIUS - 0.02f};
     COL_FindCarrier(&below, &b.carrier);
   }
 }
@@ -199,7 +199,7 @@ u32 COM_SNEAK2_GetData(const c_SNEAK2* b, void* buf, u32 cap) {
 
 bool COM_SNEAK2_GetSphere(const c_SNEAK2* b, u32 i, s_sphere* out) {
   if (!b || i > 2) return false;
-  *out = {b->at[i], RADIUS};
+  *out = {b->at[i], COL_BODY_RADIUS};
   return true;
 }
 

@@ -97,7 +97,6 @@ enum e_GM_pl_state : u32 {  // c_GM_player::state_flags
 enum e_GM_pl_standflag : u32 {  // c_GM_player::CanStandAt
   PL_STAND_CHARACTERS = 1,      // they count as well
   PL_STAND_BODIES = 2,
-  PL_STAND_ANY_GROUP = 4,
 };
 
 // All that lasts only as long as a character goes on foot, lies, swims, climbs, serves a gun or sits: it is made anew

@@ -10,6 +10,7 @@ bool GAM_IsLevelLoading();  // nothing is drawn yet, or a saved game settles
 void GAM_RegisterProfilerTree();
 void GAM_LoadAhead();  // pictures, for what the next frames draw
 
+void GAM_DebugKeys();  // those that count anywhere: menus, console, profiler
 void GAM_FrameTime_Update();
 void GAM_FrameTime_FpsMeter();
 void GAM_Simulation_DoTick();

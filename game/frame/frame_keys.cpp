@@ -15,7 +15,6 @@
 #include "game/editor/frame_calls.h"
 #include "game/frame/frame.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/quick_save.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/chat_line.h"

@@ -63,7 +63,9 @@ struct s_GM_ChosenCampaign {
 
 struct s_GM_ManagedGame : s_GM_Mission, s_GM_ChosenCampaign {
   e_GM_ManagerMode mode = GM_MODE_IDLE;
-  u32 state = 0;              // meaning by mode
+  u32 state = GM_SP_START;  // of a single player's game
+  u32 client_state = GM_CLN_START;
+  bool server_runs = false;
   bool new_game = false;      // the campaign's first level has not started yet, another game may still run
   i32 quick_saves_left = -1;  // -1 any number
 

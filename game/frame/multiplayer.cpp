@@ -50,7 +50,6 @@
 
 namespace {
 
-enum : u32 { MPSRV_START = 0, MPSRV_RUNS = 1 };
 constexpr u32 SCORES = 3;  // both groups
 
 // All settings of the server come from its definition file; the values follow.
@@ -140,14 +139,14 @@ void BuildAfterRestart() {
 
 void c_GM_Manager::StartMpServer(s_GM_ServerStart* start) {
   mode = GM_MODE_SERVER;
-  state = MPSRV_START;
+  server_runs = false;
   dedicated = start->dedicated;
   rotation = start->rotation;
   server_settings = std::move(start->settings);
 }
 
 void c_GM_Manager::MpSrv_Tick() {
-  if (state == MPSRV_START)
+  if (!server_runs)
     StartServer();
   else if (map_request.wanted)
     ChangeMap();
@@ -165,7 +164,7 @@ void c_GM_Manager::StartServer() {
     mode = GM_MODE_IDLE;
     return;
   }
-  state = MPSRV_RUNS;
+  server_runs = true;
   if (!StartMapOfRotation()) return;
   GNT_main.PreloadClasses();
   if (!dedicated) GNT_main.client->CreateLocalPlayer();
@@ -393,7 +392,6 @@ void c_GM_Manager::StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* 
   EndGame();  // also an earlier join
   GAM_state = GAM_STATE_GAME;
   mode = GM_MODE_CLIENT;
-  state = GM_CLN_START;
   join = std::make_unique<s_GNT_JoinRecord>(wanted);
   GNT_ScrambleText(wanted.password, join->password);
   if (progress) join_progress = {progress, [](c_GM_JoinProgress* shown) { shown->Release(); }};
@@ -409,11 +407,11 @@ void GAM_CmdLineJoin(u32 ip, u32 port, const char* password) {
 
 void c_GM_Manager::MpCln_Tick() {
   constexpr u32 TEXT_FAILED = 3230;
-  if (state == GM_CLN_CONNECTING && GNT_game.client_id) state = GM_CLN_JOINED;
-  if (state != GM_CLN_START) return;
+  if (client_state == GM_CLN_CONNECTING && GNT_game.client_id) client_state = GM_CLN_JOINED;
+  if (client_state != GM_CLN_START) return;
   LoadServerDefinitions();
   if (GNT_main.StartClient(join.get())) {
-    state = GM_CLN_CONNECTING;
+    client_state = GM_CLN_CONNECTING;
     return;
   }
   COM_message("Cln join failed");
@@ -436,7 +434,7 @@ bool c_GM_Manager::PlayReplay(s_GNET_Film film) {
     return false;
   }
   mode = GM_MODE_CLIENT;
-  state = GM_CLN_PLAYING;
+  client_state = GM_CLN_PLAYING;
   GAM_state = GAM_STATE_GAME;
   GNT_main.client->replay->Play(std::move(film));
   return true;
@@ -482,7 +480,8 @@ void c_GM_Manager::OnRestart(bool round) {
 }
 
 bool c_GM_Manager::OnLoadMap() {
-  if (state != GM_CLN_PLAYING) GM_menus.CloseMain();  // later maps leave him his options, as they do whoever hosts
+  if (client_state != GM_CLN_PLAYING)
+    GM_menus.CloseMain();  // later maps leave him his options, as they do whoever hosts
   if (!StartLevelOfMap()) return false;
   GM_hud.ReleasePlayerListPanel();
   return true;
@@ -493,7 +492,7 @@ void c_GM_Manager::OnLoadFinished() {
   GM_level.SyncSoundPortals(ED_ent_list.root_nod);
   GM_MP_ReadHasRanks();
   GNT_main.PreloadClasses();  // else the first of each class would hold up the game
-  state = GM_CLN_PLAYING;
+  client_state = GM_CLN_PLAYING;
   GNT_main.client->CreateLocalPlayer();
   for (c_GNT_Door& door : GNT_doors.doors) door.wake_countdown = DOOR_DELAY;
 }

@@ -9,7 +9,6 @@
 #include "game/ai/area.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/players/player.h"
 
@@ -199,6 +198,6 @@ bool c_GNT_Players::GetBestScore(u32* player, i32* score) {
 }
 
 e_GNT_Mates c_GNT_Players::CheckTeammates(const c_GM_player* a, const c_GM_player* b, bool excused) {
-  if (!a || !b || a == b || !GNT_game.mp_props.team_game || a->GetSide() != b->GetSide()) return e_GNT_Mates::no;
+  if (!a || !b || a == b || a->IsEnemy(b)) return e_GNT_Mates::no;
   return excused ? e_GNT_Mates::excused : e_GNT_Mates::yes;
 }

@@ -7,8 +7,13 @@ int PlayerPresses(s_SC_Weapscr_info *e) {
   return e->code == WEAPON_TICK && e->input[TRIGGER_PRESSED] && e->player == SC_PC_Get();
 }
 
+unsigned long FindComrade(s_SC_Weapscr_info *e, float metres) {
+  unsigned long who = SC_P_GetLookingAt(e->player, metres);
+  return who && SC_P_IsAlly(e->player, who) ? who : 0;
+}
+
 // Three metres are far enough for one who lies on the ground.
-unsigned long InFront(s_SC_Weapscr_info *e) { return SC_P_GetLookingAt(e->player, 3); }
+unsigned long InFront(s_SC_Weapscr_info *e) { return FindComrade(e, 3); }
 
 // The other machines hear of it as WEAPON_CHANGED.
 void Spend(s_SC_Weapscr_info *e, unsigned long ammo) {

@@ -8,6 +8,7 @@
 #include "engine/desktop/system.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
+#include "engine/physics/character_move.h"
 #include "engine/physics/level_faces.h"
 #include "game/ai/hideout.h"
 #include "game/ai/navigation/array.h"
@@ -15,20 +16,18 @@
 
 namespace {
 
-constexpr float BODY_RADIUS = 0.33f;
-
 // Answers where a body's lowest sphere comes down from half a metre above the point.
 std::optional<c_Vector3> ProbeGround(const c_Vector3& point) {
-  const s_sphere probe{point + c_Vector3(0, 0, 0.5f), BODY_RADIUS};
+  const s_sphere probe{point + c_Vector3(0, 0, 0.5f), COL_BODY_RADIUS};
   const c_Vector3 down(0.0001f, 0, -1);
   float share = 0;
   if (!COL_MoveSphere(&probe, &down, &share, nullptr) || share <= 0) return std::nullopt;
-  return probe.center + down * share - c_Vector3(0, 0, BODY_RADIUS);
+  return probe.center + down * share - c_Vector3(0, 0, COL_BODY_RADIUS);
 }
 
 e_GM_HideSample TestStanding(const c_Vector3& ground, bool on_array) {
   constexpr float CLEARANCE = 0.001f;
-  const s_sphere body{ground + c_Vector3(0, 0, BODY_RADIUS), BODY_RADIUS - CLEARANCE};
+  const s_sphere body{ground + c_Vector3(0, 0, COL_BODY_RADIUS), COL_BODY_RADIUS - CLEARANCE};
   if (COM_COL_SphereCollide(&body)) return HIDE_SAMPLE_NO_ROOM;
   if (!on_array) return HIDE_SAMPLE_FREE;
   const bool is_on = AIGA_DynamicArray && AIGA_DynamicArray->SetStart(ground + c_Vector3(0, 0, CLEARANCE));

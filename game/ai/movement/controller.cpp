@@ -144,13 +144,16 @@ void c_GM_pl_ai_move::DoTick(float dt) {
 
 void c_GM_pl_ai_move::DoTick_PosBlend(float dt) {
   constexpr float PUSHED_AWAY = 0.8f;
+  c_GM_player& player = Player();
   if (blend_left <= 0) return;
-  if (!Player().IsFreeToMove()) return CancelPosBlend();
-  blend_left -= dt;
-  if (Player().pos.DistXY(blend_target) > PUSHED_AWAY) return CancelPosBlend();
-  const float left = blend_left > 0 ? Ratio(blend_left, blend_time, 0) : 0;
+  if (!player.IsFreeToMove()) return CancelPosBlend();
+  const float rest = blend_left -= dt;
+  if (player.pos.DistXY(blend_target) > PUSHED_AWAY) return CancelPosBlend();
+  const float left = rest > 0 ? Ratio(rest, blend_time, 0) : 0;
   const c_Vector3 at = blend_target - (blend_target - blend_start) * left;
-  Player().SetPos_FromScript(&at, nullptr, nullptr, true);
+  if (player.stance.now != PL_PRONE) return player.SetPos_FromScript(&at, nullptr, nullptr, true);
+  player.SetPosKeepBody(at, true);  // he stays down
+  blend_left = rest;                // and goes on
 }
 
 // ---- planning ----
@@ -254,8 +257,7 @@ void c_GM_pl_ai_move::OnPointReached() {
   if (++way_index < way_points.size()) return;
   OccHO_MoveFinished();
   c_GM_player& player = Player();
-  if (way_flags & AI_MOVE_EXACT &&
-      player.CanStandAt(way_target, player.view.yaw, player.stance.now, PL_STAND_BODIES | PL_STAND_ANY_GROUP)) {
+  if (way_flags & AI_MOVE_EXACT && player.CanStandAt(way_target, player.view.yaw, player.stance.now, PL_STAND_BODIES)) {
     blend_left = blend_time = BLEND_TIME;
     blend_target = way_target;
     blend_start = player.pos;

@@ -121,11 +121,11 @@ class c_StandSearch {
   }
 
   bool IsClearOfDoor(const c_Vector3& place) const {
-    constexpr float BODY_RADIUS = 0.33f, FROM_HINGE = 0.34f;
+    constexpr float FROM_HINGE = 0.34f;
     const auto side = [&](const c_Vector3& point) {
       return outline::Turn(joint.hinge, joint.hinge + joint.leaf, point);
     };
-    if (opening.Dot(handle - place) <= 0 && door->IsNearSphere({place, BODY_RADIUS})) return false;
+    if (opening.Dot(handle - place) <= 0 && door->IsNearSphere({place, COL_BODY_RADIUS})) return false;
     return place.DistXY(joint.hinge) > FROM_HINGE && side(place) * side(approach) >= 0;
   }
 

@@ -23,16 +23,15 @@ float GetHealthShare(const c_GM_player& character) {
   return Ratio(character.health.Now(), character.health.Healable(), 1);
 }
 
-constexpr s_Supply HEALING{
-    [](const c_GM_player& by) { return GetHealthShare(by) < 0.99f && by.GetPhase() != e_GM_pl_phase::dead; },
-    60,
-    2.5f,
-    AI_SAY_MEDIC_COMING,
-    AI_SAY_HEALED,
-    "GotoHeal",
-    "heal near",
-    "SpecTask_GotoHeal A",
-    "SpecTask_GotoHeal B"};
+constexpr s_Supply HEALING{[](const c_GM_player& by) { return by.CanBeHealed(); },
+                           60,
+                           2.5f,
+                           AI_SAY_MEDIC_COMING,
+                           AI_SAY_HEALED,
+                           "GotoHeal",
+                           "heal near",
+                           "SpecTask_GotoHeal A",
+                           "SpecTask_GotoHeal B"};
 constexpr s_Supply AMMUNITION{
     [](const c_GM_player& by) { return by.inventory.CouldAmmoBeRefilled() && by.GetPhase() == e_GM_pl_phase::alive; },
     61,

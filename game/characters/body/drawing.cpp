@@ -83,7 +83,7 @@ bool SelectFarModel(const c_GM_player& p, s_NOD** out) {
 }  // namespace
 
 void c_GM_player::Render(bool always, bool buffered) {
-  if (!model.body || !model.skel || !link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS) return;
+  if (!model.body || !model.skel || IsHitTestOff()) return;
   if (!always && !SeesHimself(*this)) return;
   s_REN_Hands hands;
   for (u32 i = 0; i < std::size(model.hand_item); i++)

@@ -1,6 +1,8 @@
 // What is drawn of a character. All of it is owned but the weapon.
 #pragma once
 
+#include <memory>
+
 #include "base/types.h"
 
 struct c_ISKE;
@@ -19,7 +21,7 @@ struct s_GM_pl_model {
   i32 hands = 0;  // number of the first-person hands
   u32 icon = 0;
   bool icon_asked = false;  // the icon was looked for already
-  s_GM_pl_shadows* shadow = nullptr;
+  std::unique_ptr<s_GM_pl_shadows> shadow;
   s_NOD* weapon = nullptr;  // carried by the skeleton, belongs to its weapon
 
   // Lip movements: of a text, of a file, none.

@@ -125,7 +125,7 @@ void s_GM_pl_lying::UnpackProneNormals(const c_Vector3& at, const s_GNT_PlayerSn
     COM_NormalChar3tocVec3(reinterpret_cast<const i8*>(&b.crawl.direction[i * 3]), &to);
     blended[i] = from * weight_a + to * weight_b;
   }
-  const c_Vector3 middle = at + c_Vector3{0, 0, PL_LYING_RADIUS};
+  const c_Vector3 middle = at + c_Vector3{0, 0, COL_BODY_RADIUS};
   remote_pos[0] = middle;
   remote_pos[1] = middle + blended[0];
   remote_pos[2] = middle + blended[1];

@@ -23,7 +23,7 @@ bool SetLyingBody(const c_GM_player& p, c_ISKE* skel) {
     if (body)
       COM_SNEAK2_GetSphere(body, ORDER[i], &skel->body[i]);
     else
-      skel->body[i] = {p.lying.remote_pos[i], PL_LYING_RADIUS};
+      skel->body[i] = {p.lying.remote_pos[i], COL_BODY_RADIUS};
     skel->body[i].center.z += p.fallen.above;
   }
   skel->ground = !p.lying.body && p.fallen.body ? p.fallen.normal : p.lying.normal;
@@ -110,7 +110,7 @@ void AttachWeaponModel(c_GM_player* p, bool none) {
 }  // namespace
 
 void c_GM_player::UpdateSkeleton() {
-  if (!model.skel || !link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS) return;
+  if (!model.skel || IsHitTestOff()) return;
   worn.UpdateBeltModels();
   AttachWeaponModel(this, HideWeaponModel(*this));
   if (c_weap* const weapon = GetCurWeapon()) weapon->flash.Show(c_GM_WeapFlash::THIRD_PERSON);

@@ -65,10 +65,6 @@ bool Offer(s_GM_pl_prompt* prompt, u32 type, uptr object, std::u16string text, i
   return true;
 }
 
-bool IsFriend(const c_GM_player& p, const c_GM_player& other) {
-  return GNT_game.IsMultiplayer() ? p.GetSide() == other.GetSide() : !p.IsEnemy(&other);
-}
-
 bool CanBeAsked(const c_GM_player& other, u32 request) {
   s_SC_PC_CmdMenu requests;
   GM_level.GetCommandMenu(&requests);
@@ -79,7 +75,7 @@ bool OfferHelp(c_GM_player* p, const c_GM_player& other, u32* icon, s_GM_pl_prom
   c_Vector3 mine, his;
   p->GetBodyPos(&mine);
   other.GetBodyPos(&his);
-  if (!p->IsFreeToMove() || other.GetPhase() != e_GM_pl_phase::alive || !IsFriend(*p, other) ||
+  if (!p->IsFreeToMove() || other.GetPhase() != e_GM_pl_phase::alive || p->IsEnemy(&other) ||
       mine.Dist2(his) >= HELP_DISTANCE2)
     return false;
   if (CanBeAsked(other, MEDICAL_REQUEST) && other.HasMedicSupplies(true) && p->CanBeHealed()) {

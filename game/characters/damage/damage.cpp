@@ -318,9 +318,7 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
     u32 bone, part;
   } POINTS[] = {{SKE_PELVIS, PL_PART_BODY}, {SKE_HEAD_NUB, PL_PART_HEAD}, {SKE_L_HAND, PL_PART_ARM},
                 {SKE_R_HAND, PL_PART_ARM2}, {SKE_L_FOOT, PL_PART_LEG},    {SKE_R_FOOT, PL_PART_LEG2}};
-  if (!(explosion->radius > 0) || !link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS || !model.skel ||
-      !model.skel->col)
-    return;
+  if (!(explosion->radius > 0) || IsHitTestOff() || !model.skel || !model.skel->col) return;
   const bool excused = explosion->flags & EXPL_MARKED;
   const s_Struck being_struck(this);
   const c_GM_pl_life life(this);

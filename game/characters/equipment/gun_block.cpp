@@ -4,7 +4,6 @@
 #include "engine/physics/level_faces.h"
 #include "engine/skeleton/hit_volumes.h"
 #include "game/characters/player.h"
-#include "game/core/running_game.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 
@@ -15,10 +14,9 @@ constexpr float HOLD = 0.45f;  // a comrade has to be gone for that long
 
 bool IsComradeInLine(c_GM_player* p, const c_Vector3& eye, const c_Vector3& way) {
   c_GM_player* near[8];
-  const u32 filter = GNT_F_IN_PLAY | GNT_F_NOT_ENEMIES | GNT_FilterSide(p->GetSide());
-  const u32 count = GNT_players->GetPlayersNearLine(near, std::size(near), filter, &eye, &way, 1.8f * 1.8f);
+  const u32 count = GNT_players->GetPlayersNearLine(near, std::size(near), GNT_F_IN_PLAY, &eye, &way, 1.8f * 1.8f);
   return std::any_of(near, near + count, [&](c_GM_player* other) {
-    if (other == p || other->pos.Dist2(p->pos) > 1.5f * 1.5f) return false;
+    if (other == p || p->IsEnemy(other) || other->pos.Dist2(p->pos) > 1.5f * 1.5f) return false;
     s_ISKE_LineQuery query;
     query.start = &eye;
     query.seg = &way;
@@ -37,8 +35,7 @@ void c_GM_pl_gunblock::Test(c_GM_player* p, const c_weap& weapon) {
   if (p->stance.now != PL_PRONE && p->aim.posture == 0) eye.z -= 0.2f;
   const c_Vector3 way = dir * weapon.type->obstacle;
   blocked = COL_GetLineCollisionForMissile(&eye, &way);
-  const bool has_comrades = !GNT_game.IsMultiplayer() || GNT_game.mp_props.team_game;
-  if (!blocked && has_comrades && IsComradeInLine(p, eye, way)) {
+  if (!blocked && IsComradeInLine(p, eye, way)) {
     blocked = true;
     hold = HOLD;
   }

@@ -5,7 +5,6 @@
 #include "engine/core/utf8.h"
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
-#include "game/core/running_game.h"
 #include "game/core/settings/known_settings.h"
 #include "game/players/classes.h"
 #include "game/players/player.h"
@@ -50,7 +49,7 @@ s_Report Describe(const c_GM_player& victim, u32 killer_id, bool no_teamkill, bo
     return r;
   }
   if (IsAi(*killer)) *score = 0;
-  if (GNT_game.mp_props.team_game && killer->GetSide() == victim.GetSide() && !no_teamkill) {
+  if (!killer->IsEnemy(&victim) && !no_teamkill) {
     r.colour = RED;
     WTXT_Format(r.text, std::size(r.text), TEXT_TEAMKILL, killer->GetNameW(), wide);
     r.console = FMT_Text("%s teamkilled %s", TXT_ToUtf8(killer->GetNameW()), name);

@@ -31,7 +31,7 @@ void s_GM_pl_collision::CreateColData() {
     c_GM_pl_moveprops::GetColSphs(in_stance, standard);
     Calculate_BSphere_spheres(standard, std::size(standard), &shape->stance[in_stance]);
   }
-  shape->stance[PL_PRONE] = {{0, 0, PL_LYING_RADIUS}, 1.0f};
+  shape->stance[PL_PRONE] = {{0, 0, COL_BODY_RADIUS}, 1.0f};
   UpdateColObject();
   COM_COL_SphDO_Add(shape);
 }
@@ -65,7 +65,7 @@ void s_GM_pl_collision::UpdateColObject() {
     if (owner->lying.body)
       COM_SNEAK2_GetSphere(owner->lying.body, SLOT_TO_PART[slot], &spheres[slot]);
     else
-      spheres[slot] = {owner->lying.remote_pos[slot], PL_LYING_RADIUS};
+      spheres[slot] = {owner->lying.remote_pos[slot], COL_BODY_RADIUS};
   }
   shape->bound = {spheres[0].center, shape->stance[PL_PRONE].radius};
 }
@@ -89,7 +89,7 @@ bool s_GM_pl_collision::GetBodySphere(u32 index, s_sphere* out) const {
   if (index >= std::size(spheres)) return false;
   if (owner->lying.body) return COM_SNEAK2_GetSphere(owner->lying.body, index, out);
   if (owner->lying.remote) {
-    *out = {owner->lying.remote_pos[index], PL_LYING_RADIUS};
+    *out = {owner->lying.remote_pos[index], COL_BODY_RADIUS};
     return true;
   }
   if (!shape) return false;

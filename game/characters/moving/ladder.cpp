@@ -13,9 +13,6 @@ namespace {
 constexpr float LADDER_PITCH_LIMIT = 1.4f, LADDER_HEADING_LIMIT = 2.5f;
 constexpr float LOOKS_DOWN = 0.5f;  // only such a look makes the forward key lead down
 
-// At its ends he climbs off also where others stand.
-constexpr u32 BESIDE_LADDER = PL_STAND_ANY_GROUP | PL_STAND_BODIES;
-
 void StartPhase(c_GM_player* player, u32 phase) {
   player->ladder.phase = phase;
   player->ladder.time = 0;
@@ -44,13 +41,14 @@ int GetClimbDirection(const c_GM_player& player, const s_GM_pl_input& input) {
 void Climb(c_GM_player* player, int direction) {
   const s_GM_pl_ladder& climb = player->ladder;
   const c_BES_Ladder& ladder = *climb.ladder;
+  // He gets off also where others stand.
+  const auto has_room = [&](const c_Vector3& at) { return player->CanStandAt(at, 0, PL_STAND, PL_STAND_BODIES); };
   if (direction > 0) {
     if (climb.rung < ladder.top_rung) return StartPhase(player, PL_LADDER_UP);
-    if (player->CanStandAt(ladder.top, 0, PL_STAND, BESIDE_LADDER))
-      StartPhase(player, ladder.top_exit ? PL_LADDER_OFF_EXIT : PL_LADDER_OFF_TOP);
+    if (has_room(ladder.top)) StartPhase(player, ladder.top_exit ? PL_LADDER_OFF_EXIT : PL_LADDER_OFF_TOP);
   } else {
     if (climb.rung > 0) return StartPhase(player, PL_LADDER_DOWN);
-    if (player->CanStandAt(ladder.bottom, 0, PL_STAND, BESIDE_LADDER)) StartPhase(player, PL_LADDER_OFF_BOTTOM);
+    if (has_room(ladder.bottom)) StartPhase(player, PL_LADDER_OFF_BOTTOM);
   }
 }
 
@@ -147,7 +145,7 @@ bool c_GM_player::TryLadderExit() {
   const c_Vector3 climber = from.bottom + from.step * rung;
   for (float out = 0.45f; out < 1.3f; out += 0.25f) {
     const c_Vector3 at = climber + from.normal * out;
-    if (!CanStandAt(at, 0, PL_STAND, BESIDE_LADDER | PL_STAND_CHARACTERS)) continue;
+    if (!CanStandAt(at, 0, PL_STAND, PL_STAND_CHARACTERS | PL_STAND_BODIES)) continue;
     c_Vector3 eye, angles, view;
     GetWorldViewPos(&eye, &angles);
     GetDirFromAngles(angles, &view);

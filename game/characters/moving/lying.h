@@ -9,8 +9,6 @@ struct s_COM_COL_sphdo;
 struct s_GNT_CrawlState;
 struct s_GNT_PlayerSnapshot;
 
-constexpr float PL_LYING_RADIUS = 0.33f;  // of each of its three balls
-
 // Level where there is room for it, else along the ground; null: neither. `own`: it doesn't meet that. `up`: from the
 // ground that it is laid on.
 c_SNEAK2* GM_PL_CreateLyingBody(const c_Vector3& at, float heading, s_COM_COL_sphdo* own, c_Vector3* up);

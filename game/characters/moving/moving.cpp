@@ -298,7 +298,7 @@ c_SNEAK2* GM_PL_CreateLyingBody(const c_Vector3& at, float heading, s_COM_COL_sp
   // Its head and its feet come down onto what is below them: a slope, stairs, the foot of a hill.
   const c_Vector3 feet_to_head = turned.Row(1) * LENGTH;
   const auto get_rise = [&](float along) {
-    const s_sphere end{middle + feet_to_head * along + c_Vector3(0, 0, MOST_RISE), PL_LYING_RADIUS};
+    const s_sphere end{middle + feet_to_head * along + c_Vector3(0, 0, MOST_RISE), COL_BODY_RADIUS};
     const c_Vector3 down(0, 0, -2 * MOST_RISE);
     float way;
     COL_MoveSphere(&end, &down, &way, nullptr);

@@ -43,8 +43,7 @@ bool c_GM_player::CanStandAt(const c_Vector3& at, float heading, u32 in_stance, 
   if (flags & PL_STAND_BODIES) mask |= COL_MASK_BODIES;
   collision.LoadColSpheres(in_stance);
   COL_OBJ_SetPos(&collision.mover, &at);
-  const bool fits =
-      COL_OBJ_NoCollideStatic(&collision.mover, flags & PL_STAND_ANY_GROUP ? 0 : in_stance + 1, mask, collision.shape);
+  const bool fits = COL_OBJ_NoCollideStatic(&collision.mover, in_stance + 1, mask, collision.shape);
   collision.LoadColSpheres(stance.now);
   return fits;
 }

@@ -3,6 +3,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/physics/character_move.h"
 #include "game/characters/player_kinds.h"
 
 class c_GNT_player;
@@ -23,7 +24,7 @@ struct s_GM_pl_place {
 };
 
 // Returns the ground below a body that wide; the place itself when there is none, or when it touches something already.
-c_Vector3 GM_PL_FindGround(const c_Vector3& at, float radius = 0.33f);
+c_Vector3 GM_PL_FindGround(const c_Vector3& at, float radius = COL_BODY_RADIUS);
 c_Vector3 GM_PL_FindGroundToLieOn(const c_Vector3& at);  // also on a vehicle or a crate
 
 struct s_GM_pl_spawn {

@@ -133,7 +133,7 @@ bool c_GM_player::Init(const s_GM_pl_init* record) {
 
   worn.WearEquipment(true);
   inventory.PreloadWeapons();
-  model.shadow = new s_GM_pl_shadows;
+  model.shadow = std::make_unique<s_GM_pl_shadows>();
   model.shadow->Init(this);
   return true;
 }
@@ -161,8 +161,8 @@ namespace {
 void RiseAboveObjects(c_GM_player* p) {
   constexpr float STEP = 0.1f, HIGHEST = 4;
   for (c_Vector3 at = p->pos; at.z < p->pos.z + HIGHEST; at.z += STEP) {
-    if (!p->CanStandAt(at, 0, p->stance.now, PL_STAND_ANY_GROUP)) return;
-    if (!p->CanStandAt(at, 0, p->stance.now, PL_STAND_ANY_GROUP | PL_STAND_BODIES)) continue;
+    if (!p->CanStandAt(at, 0, p->stance.now, 0)) return;
+    if (!p->CanStandAt(at, 0, p->stance.now, PL_STAND_BODIES)) continue;
     p->pos = at;
     return;
   }
@@ -175,7 +175,7 @@ void StepOutOfWalls(c_GM_player* p) {
   COL_OBJ_SetDir(&p->collision.mover, &nowhere);
   COL_OBJ_DoTick(&p->collision.mover, 1, nullptr, nullptr, true);
   const c_Vector3 beside = p->collision.mover.pos;
-  if (p->CanStandAt(beside, 0, p->stance.now, PL_STAND_ANY_GROUP)) p->pos = beside;
+  if (p->CanStandAt(beside, 0, p->stance.now, 0)) p->pos = beside;
 }
 
 void ReleaseFallingBody(c_GM_player* p) {
@@ -247,9 +247,7 @@ c_Vector3 c_GM_player::FindPlaceBeside(const c_Vector3& place, u32 in_stance) {
   constexpr float STEP = 0.8f, MOST_CLIMB = 1;
   constexpr u32 RINGS = 3, DIRECTIONS = 8;
   constexpr c_Vector3 OFF_GROUND{0, 0, 0.02f}, WAIST{0, 0, 0.9f};
-  const auto is_free = [&](const c_Vector3& at, u32 of) {
-    return CanStandAt(at + OFF_GROUND, 0, in_stance, PL_STAND_ANY_GROUP | of);
-  };
+  const auto is_free = [&](const c_Vector3& at, u32 of) { return CanStandAt(at + OFF_GROUND, 0, in_stance, of); };
   const c_Vector3 ground = GM_PL_FindGround(place);
   if (is_free(ground, PL_STAND_CHARACTERS) || !is_free(ground, 0)) return place;
   for (u32 i = 0; i < RINGS * DIRECTIONS; i++) {
@@ -399,8 +397,7 @@ void c_GM_player::Release() {
   // The last reference stays until the end: what goes away below may still take and give back one.
   if (I3D_driver && model.icon) I3D_driver->ReleaseTexture(model.icon);
   if (model.shadow) model.shadow->Release();
-  delete model.shadow;
-  model.shadow = nullptr;
+  model.shadow.reset();
   ReleaseAlive(false, false);
   if (ai) ai->move.Release();
   ai.reset();

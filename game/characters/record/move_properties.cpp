@@ -40,7 +40,8 @@ void c_GM_pl_moveprops::Read(const s_MSG_StartStatus& m) {
 void c_GM_pl_moveprops::GetColSphs(u32 stance, s_sphere out[3]) {
   static constexpr struct {
     float z, radius;
-  } SPHERES[2][3] = {{{0.33f, 0.33f}, {0.93f, 0.32f}, {1.5f, 0.3f}}, {{0.33f, 0.33f}, {0.33f, 0.01f}, {0.64f, 0.325f}}};
+  } SPHERES[2][3] = {{{COL_BODY_RADIUS, COL_BODY_RADIUS}, {0.93f, 0.32f}, {1.5f, 0.3f}},
+                     {{COL_BODY_RADIUS, COL_BODY_RADIUS}, {0.33f, 0.01f}, {0.64f, 0.325f}}};
   if (stance > PL_CROUCH) return COM_message("c_GM_pl_moveprops::GetColSphs() err");
   for (u32 i = 0; i < 3; i++) out[i] = {{0, 0, SPHERES[stance][i].z}, SPHERES[stance][i].radius};
 }

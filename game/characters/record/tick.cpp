@@ -149,7 +149,7 @@ struct c_GM_player::s_Tick {
     p->stance.now = PL_CROUCH;
     p->stance.change = 0;
     for (const c_Vector3& offset : OFFSETS) {
-      if (!p->CanStandAt(p->pos + offset, 0, PL_CROUCH, PL_STAND_ANY_GROUP)) continue;
+      if (!p->CanStandAt(p->pos + offset, 0, PL_CROUCH, 0)) continue;
       p->pos += offset;
       return;
     }

@@ -24,7 +24,6 @@
 namespace {
 
 enum : int { TEXT_STATUS = 1181, TEXT_COUNTS = 1182, TEXT_HINT = 1183 };
-constexpr float FOOT_RADIUS = 0.33f;
 constexpr u32 BLUE = 0x0000FF, RED = 0xFF0000, PURPLE = 0xFF00FF;
 
 struct s_PointMark {
@@ -55,11 +54,11 @@ enum class e_Landing { on_ground, no_ground, inside };
 
 // Lets the sphere of the feet fall from `height` above the point, which then is where they stand.
 e_Landing Drop(c_Vector3* point, float height, const c_Vector3& fall) {
-  const s_sphere feet = {*point + c_Vector3{0, 0, height}, FOOT_RADIUS};
+  const s_sphere feet = {*point + c_Vector3{0, 0, height}, COL_BODY_RADIUS};
   float part = 0;
   if (!COL_MoveSphere(&feet, &fall, &part, nullptr)) return e_Landing::no_ground;
   if (part < 0) return e_Landing::inside;
-  *point = feet.center + fall * part - c_Vector3{0, 0, FOOT_RADIUS};
+  *point = feet.center + fall * part - c_Vector3{0, 0, COL_BODY_RADIUS};
   return e_Landing::on_ground;
 }
 
@@ -191,7 +190,7 @@ void TestEdges(s_WND* dialog, const char* log_file) {
 bool TestRespawn(const s_NOD* point, c_GAM_Report* log) {
   c_Vector3 at;
   point->pos->GetWorldPos(&at);
-  const e_Landing landing = Drop(&at, FOOT_RADIUS, {0.0001f, 0.0001f, -2});
+  const e_Landing landing = Drop(&at, COL_BODY_RADIUS, {0.0001f, 0.0001f, -2});
   if (landing == e_Landing::no_ground) {
     log->Put("%s - unable to place on ground\n", point->dev_name);
     return false;

@@ -253,7 +253,7 @@ bool c_GNT_Door::IsNearSphere(const s_sphere& reached) const {
 
 void c_GNT_Door::AddAIObstacle() {
   c_Vector3 floor[4];
-  if (obstacle || !COM_Tesmor_GetDoorsFloorProjection(nod, floor, std::size(floor), 0.33f)) return;
+  if (obstacle || !COM_Tesmor_GetDoorsFloorProjection(nod, floor, std::size(floor), COL_BODY_RADIUS)) return;
   obstacle = std::make_unique<s_GM_AiObstaclePoly>(floor);
   obstacle->AddToBoth();
 }

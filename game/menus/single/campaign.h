@@ -59,12 +59,13 @@ class c_GM_Campaign {
   void Release();
 
   u32 ReadProgress(e_GM_Progress which, u32* difficulty = nullptr) const;  // 0 without a file
+  // Leaves them alone when it keeps none for that level.
+  void ReadVariables(u32 number, t_SC_Globals* variables) const;
   // These six answer false when the file can't be written. The first never lowers what is stored.
   bool WriteProgress(u32 number, u32 difficulty, const t_SC_Globals* variables = nullptr) const;
   bool ReturnTo(u32 number, u32 difficulty) const;  // an earlier mission is played on, and that is where one continues
   // What scripts take along into the level that the present progress names. It knows that level also by its file.
   bool WriteVariables(u32 number, const t_SC_Globals& variables) const;
-  void ReadVariables(u32 number, t_SC_Globals* variables) const;  // leaves them alone when it keeps none for that level
   bool WriteRun(const s_GM_CampaignRun& run) const;
   bool BeginRun(u32 difficulty, const s_W_Time& begun) const;  // its missions that were played alone stay left
   bool LeaveMission(const std::string& level, const s_W_Time& time) const;  // played alone: see s_GM_CampaignRun::left

@@ -215,9 +215,9 @@ bool c_GNT_srvmain::AreNear(u32 a, u32 b) {
 }
 
 // Who is treated can't walk meanwhile: nobody does it to his enemies.
-static bool NeedsHelp(const c_GM_player& character, const s_GNT_SrvPlayer& patient, const s_GNT_SrvPlayer& healer) {
-  const bool hurt = character.GetPhase() != e_GM_pl_phase::alive || character.health.Now() < character.health.Full();
-  return hurt && (!GNT_game.mp_props.team_game || patient.info.side == healer.info.side);
+static bool MayTreat(const c_GM_player* healer, const c_GM_player& patient) {
+  const bool is_hurt = patient.GetPhase() != e_GM_pl_phase::dead && patient.health.Now() < patient.health.Full();
+  return is_hurt && healer && (healer == &patient || !healer->IsEnemy(&patient));
 }
 
 void c_GNT_srvmain::Msg_Heal(u32 client, const s_MSG_Heal& m) {
@@ -226,7 +226,7 @@ void c_GNT_srvmain::Msg_Heal(u32 client, const s_MSG_Heal& m) {
   const c_GM_player* const character = GNT_Named(FindCharacter(m.patient));
   if (!patient || !character || !AreNear(m.healer, m.patient)) return;
   s_GNT_SrvPlayer* const healer = FindSrvPlayer(m.healer);
-  if (GNT_game.IsMultiplayer() && !NeedsHelp(*character, *patient, *healer)) return;
+  if (GNT_game.IsMultiplayer() && !MayTreat(FindCharacter(m.healer), *character)) return;
   if (!IsLocalClient(client) &&
       !(healer->witness.CanHeal() && Spend(healer, FindCharacter(m.healer), MEDKIT, DRESSING)))
     return GNT_DropMessage();

@@ -119,7 +119,7 @@ bool c_GM_vehicle::FindExitPos(c_GM_player* character, u32 own, c_Vector3* out, 
     const float heading = GM_PartHeading(seat.exit);
     const c_Vector3 way = at + WAIST - probe.center;
     float share = 0;
-    if (!character->CanStandAt(at, heading, PL_STAND, PL_STAND_CHARACTERS | PL_STAND_BODIES | PL_STAND_ANY_GROUP) ||
+    if (!character->CanStandAt(at, heading, PL_STAND, PL_STAND_CHARACTERS | PL_STAND_BODIES) ||
         COL_MoveSphere(&probe, &way, &share, root))
       return false;
     *out = at;

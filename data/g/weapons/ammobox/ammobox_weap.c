@@ -1,4 +1,4 @@
-// The trigger fills up the ammunition of the one in front, or repairs the vehicle there.
+// The trigger fills up the ammunition of the comrade in front, or repairs the vehicle there.
 #include "supplies.h"
 
 enum { SUPPLIES = 23 };

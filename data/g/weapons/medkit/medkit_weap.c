@@ -1,4 +1,4 @@
-// The trigger treats the one in front, else the one who holds the kit. The use key wakes a
+// The trigger treats the comrade in front, else the one who holds the kit. The use key wakes a
 // comrade from coma, and hands a dressing to others.
 #include "supplies.h"
 
@@ -49,7 +49,7 @@ void Tick(s_SC_Weapscr_info *e) {
     Treat(e, who);
     return;
   }
-  who = SC_P_GetLookingAt(e->player, IN_SIGHT);
+  who = FindComrade(e, IN_SIGHT);
   if (who && who != InFront(e) && IsHurt(who)) SC_HUD_AddStateText(SC_Wtxt(TEXT_TOO_FAR), 2, 3, 0xFFFFFF, 0);
 }
 

@@ -117,6 +117,25 @@ TEST_F(Outpost, CallerHearsWhyAMoveEnded) {
   EXPECT_EQ(Outcome(), "failed 1");
 }
 
+TEST_F(Outpost, WhoCrawlsToAnExactPlaceStaysDown) {
+  constexpr s_GM_pl_ai_moveparams CRAWLS{.stance = PL_PRONE};
+  constexpr struct {
+    c_Vector3 from, to;
+    bool has_room;
+  } cases[] = {{{-8, -14, 0}, {-6, -14, 0}, true}, {{0, -9, 0}, {0, -7.35f, 0}, false}};  // right before the hut
+  c_GM_player* const soldier = Soldier({-8, -14, 0});
+  soldier->ai->script_mode_props.stance = PL_PRONE;
+  for (const auto& c : cases) {
+    soldier->SetPos_FromScript(&c.from, nullptr, nullptr, false);
+    soldier->ai->MoveTo("crawl", c.to, {.flags = AI_MOVE_EXACT, .params = &CRAWLS, .callback = Listen});
+    ASSERT_EQ(Outcome(), "arrived");
+    bool rises = false;
+    Until([&] { return rises |= soldier->stance.now != PL_PRONE; }, 1);
+    EXPECT_FALSE(rises) << c.to.y;
+    EXPECT_EQ(soldier->pos.DistXY(c.to) < 0.02f, c.has_room) << soldier->pos.x << " " << soldier->pos.y;
+  }
+}
+
 TEST_F(Outpost, GivesUpAtAWallThatTheGroundDoesNotKnow) {
   Send(Soldier({-14, 17.3f, 0}), {-14, 14, 0});
   EXPECT_EQ(Outcome(), "failed 4");

@@ -195,6 +195,13 @@ void HurtBen() {
   hit.damage = 30;
   Character(ben_id)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
 }
+void HurtAnnBesideBen(float damage) {  // and he has bandages
+  s_GM_pl_hit hit;
+  hit.damage = damage;
+  Victim().ApplyDamage(&hit, PL_DAMAGE_FORCED);
+  Record(ben_id).Respawn({ANN + c_Vector3(2, 0, 0)}, GNT_main.server->FindClientOfPlayer(ben_id));
+  Character(ben_id)->inventory.AddWeapon(MEDKIT);
+}
 void PutInComa() {
   s_GM_pl_hit hit;
   hit.damage = 110;
@@ -350,28 +357,32 @@ const s_Attack attacks[] = {
      [] {
        for (u32 i = 0; i < 200; i++) Say(CLN_HEAL, s_MSG_Heal{ben_id, ann_id, 0});
      },
-     [] { return Record(ben_id).score.score > 1; }, 1, 3,
-     [] {
-       s_GM_pl_hit hit;
-       hit.damage = 30;
-       Victim().ApplyDamage(&hit, PL_DAMAGE_FORCED);
-       Record(ben_id).Respawn({ANN + c_Vector3(2, 0, 0)}, GNT_main.server->FindClientOfPlayer(ben_id));
-       Character(ben_id)->inventory.AddWeapon(MEDKIT);
-     },
-     true},
+     [] { return Record(ben_id).score.score > 1; }, 1, 3, [] { HurtAnnBesideBen(30); }, true},
     {"an enemy can't run while he is bandaged",
      [] {
        Say(CLN_HEAL, s_MSG_Heal{ben_id, ann_id, 0});
      },
      [] { return CountSent(SRV_CTRLDISABLE) > sent_before; }, 1, 3,
      [] {
-       s_GM_pl_hit hit;
-       hit.damage = 30;
-       Victim().ApplyDamage(&hit, PL_DAMAGE_FORCED);
-       Record(ben_id).Respawn({ANN + c_Vector3(2, 0, 0)}, GNT_main.server->FindClientOfPlayer(ben_id));
-       Character(ben_id)->inventory.AddWeapon(MEDKIT);
+       HurtAnnBesideBen(30);
        sent_before = CountSent(SRV_CTRLDISABLE);
      }},
+    {"an opponent neither, where everybody is alone",
+     [] {
+       Say(CLN_HEAL, s_MSG_Heal{ben_id, ann_id, 0});
+     },
+     [] { return CountSent(SRV_CTRLDISABLE) > sent_before; }, 1, 3,
+     [] {
+       GNT_game.mp_props.team_game = false;
+       HurtAnnBesideBen(30);
+       sent_before = CountSent(SRV_CTRLDISABLE);
+     },
+     true},
+    {"points for bandages on the dead",
+     [] {
+       Say(CLN_HEAL, s_MSG_Heal{ben_id, ann_id, 0});
+     },
+     [] { return Record(ben_id).score.score > 0; }, 1, 3, [] { HurtAnnBesideBen(300); }, true},
     {"a cure without a medkit",
      [] {
        Say(CLN_HEAL, s_MSG_Heal{ben_id, ben_id, 0});
@@ -689,6 +700,7 @@ const s_Attack attacks[] = {
 class Attacks : public NetworkGame {
  protected:
   void Meet(bool friends) {
+    server.Do([] { GNT_game.mp_props.team_game = true; });
     if (!ann.id) {
       Join(ann);
       Enter(ann, 0);
