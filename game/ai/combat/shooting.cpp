@@ -4,7 +4,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
-#include "game/ai/navigation/way_queries.h"
+#include "game/ai/navigation/way_ends.h"
 #include "game/characters/player.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"

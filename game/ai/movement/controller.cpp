@@ -12,6 +12,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/outline.h"
+#include "game/ai/navigation/way_ends.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
@@ -160,10 +161,9 @@ void c_GM_pl_ai_move::DoTick_PosBlend(float dt) {
 
 // Answers why there is no way, or 0.
 u32 c_GM_pl_ai_move::SearchOn(c_GM_AiArray* array, float bound) {
-  if (!array || !GM_AIGA_PlaceStart(array, Player().pos)) return AI_MOVE_NO_START;
+  if (!GM_AIGA_PlaceStart(array, Player().pos)) return AI_MOVE_NO_START;
   if (!GM_AIGA_PlaceEnd(array, &way_target)) return AI_MOVE_NO_END;
-  array->FindWay(bound);
-  if (!array->GetWayCount()) return AI_MOVE_NO_WAY;
+  if (!GM_AIGA_FindWay(array, Player().pos, bound)) return AI_MOVE_NO_WAY;
   TakeWay(*array);
   return 0;
 }
@@ -199,21 +199,20 @@ void c_GM_pl_ai_move::SearchWay() {
   Fail(failure);
 }
 
+// It leads first to the place onto which its start was moved.
 void c_GM_pl_ai_move::TakeWay(const c_GM_AiArray& array) {
   constexpr float APART2 = 0.04f;
-  // Who has fallen off a bridge first goes to where he gets out.
-  const auto is_elsewhere = [&](const c_Vector3& start) {
-    return start.DistXY(Player().pos) > 1 && std::fabs(start.z - Player().pos.z) > 1;
-  };
+  c_Vector3 before = Player().pos;
   way_points.clear();
   for (u32 section = 0; section < array.GetWayCount(); section++) {
     s_GM_AiArrayPoly* const polygon = array.GetWayPolygon(section);
     const u32 count = array.GetWayPointCount(section);
-    for (u32 i = section == 0 && is_elsewhere(array.GetWayPoint(0, 0)) ? 0 : 1; i < count; i++) {
+    for (u32 i = section ? 1 : 0; i < count; i++) {
       const c_Vector3& point = array.GetWayPoint(section, i);
       const bool is_last = section + 1 == array.GetWayCount() && i + 1 == count;
-      if (is_last || way_points.empty() || point.Dist2(way_points.back().pos) >= APART2)
-        way_points.push_back({polygon, polygon->change_count, point});
+      if (!is_last && point.Dist2(before) < APART2) continue;
+      way_points.push_back({polygon, polygon->change_count, point});
+      before = point;
     }
   }
   way_state = AI_WAY_FOLLOW;

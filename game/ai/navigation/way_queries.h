@@ -1,11 +1,10 @@
 // Is there a way, how long is it, where does it go: asked of the dynamic array first, then of the static one.
-// Ends that lie off the ground are moved onto it. The body of `mover` (may be null) is not in its own way.
+// Ends that lie off the ground are moved onto it (way_ends.h). The body of `mover` (may be null) is not in its own way.
 #pragma once
 
 #include "base/math.h"
 #include "base/types.h"
 
-class c_GM_AiArray;
 class c_GM_player;
 
 // True when there is a way no longer than the limit; `length` may be null.
@@ -13,11 +12,6 @@ bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limi
                           bool allow_static);
 // The last place on the straight line to the spot to which there is a way. The spot may lie in a river, or up a bank.
 bool GM_AIGA_FindNearestReachable(const c_Vector3& from, const c_Vector3& spot, c_GM_player* mover, c_Vector3* out);
-// The walkable place nearest to the ground below somebody on a vehicle, which cuts its own place out.
-bool GM_AIGA_FindPlaceBeside(const c_Vector3& above, c_Vector3* out);
-// An end that lies off the ground moves onto it, when that is near and nothing stands between.
-bool GM_AIGA_PlaceStart(c_GM_AiArray* array, const c_Vector3& point);
-bool GM_AIGA_PlaceEnd(c_GM_AiArray* array, c_Vector3* point);
 // A way longer than the capacity is cut off. A limit up to 1 means: as far as makes sense.
 bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,
                            c_GM_player* mover, bool allow_static, float limit);

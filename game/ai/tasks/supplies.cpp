@@ -4,6 +4,7 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
 #include "game/ai/navigation/array.h"
+#include "game/ai/navigation/way_ends.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"

@@ -2,6 +2,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/ai/navigation/array.h"
+#include "game/ai/navigation/way_ends.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
@@ -64,12 +65,9 @@ bool c_GM_pl_ai_teamcmd::LeadsAway() const {
 
 // No soldier swims: on a lake he would sink, and no way begins down there.
 static bool CanWalkFrom(const s_GM_veh_seat& seat) {
-  constexpr float REACH = 5;  // as far as a way finds its beginning
-  c_Vector3 door, land;
+  c_Vector3 door;
   seat.GetExitNodePos(&door);
-  const c_Vector3 ground = GM_PL_FindGround(door, 0.1f);
-  return AIGA_StaticArray && AIGA_StaticArray->GetNearestPoint(ground, nullptr, &land) &&
-         AI_Raised(land, 0.6f).Dist(ground) < REACH;
+  return GM_AIGA_PlaceStart(AIGA_StaticArray, GM_PL_FindGround(door, 0.1f));
 }
 
 // An order that he was given in there: he gets out for it as soon as the vehicle stands.

@@ -1,4 +1,7 @@
 // The guard whom designers put into their first level: data/levels/meadow/meadow.scene has two of them.
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
+#include "game/scene/entity_list.h"
 #include "tests/game/ai/mind/field.h"
 
 class Guard : public c_Field {
@@ -44,4 +47,20 @@ TEST_F(Guard, LooksForWhomHeHasLostWhereHeSawHimLast) {
   for (const c_GM_player* guard : guards)
     EXPECT_TRUE(Until([&] { return guard->pos.Dist(seen) < 4; }, 60))
         << "he was at " << guard->pos.x << ' ' << guard->pos.y;
+}
+
+TEST_F(Guard, LeavesOutPlacesOfHisRoundThatAreMissingOrOutOfReach) {
+  Put({-85, -85, 0});
+  s_NOD *const first = BES_GetNodEntity(ED_ent_list.root_nod, "guard way"), *const second = BES_GetNodEntity(
+                                                                                ED_ent_list.root_nod, "guard way#1");
+  const auto comes_to = [&](s_NOD* way, const c_Vector3& place) {
+    way->pos->SetPos(place.x, place.y, place.z);
+    return Until([&] { return guards[0]->pos.Dist(place) < 2; }, 40);
+  };
+  second->pos->SetPos(30, 40, 50);
+  EXPECT_TRUE(comes_to(first, {40, 35, 0}));
+  EXPECT_TRUE(comes_to(first, {40, 45, 0})) << "he can't get to the second";
+  NOD_SetName(first, "gone");
+  EXPECT_TRUE(comes_to(second, {30, 35, 0}));
+  EXPECT_TRUE(comes_to(second, {30, 45, 0}));
 }

@@ -1,7 +1,10 @@
 #include "engine/files/block_fields.h"
+#include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/ai/navigation/level_arrays.h"
 #include "game/frame/save_and_load.h"
 #include "game/net/core/network_game.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/ai.h"
 #include "game/weapons/mounted_weapon.h"
@@ -100,6 +103,21 @@ TEST_F(Field, HealsAComradeAndTakesItsWeaponAgain) {
   EXPECT_TRUE(Until([&] { return patient->health.Now() > patient->health.Full() / 2; }, 30));
   EXPECT_EQ(medic->inventory.GetAmmo(22), kits - 1);
   EXPECT_TRUE(Until([&] { return !medic->ai->errand.task && medic->GetCurWeapon() == rifle; }));
+}
+
+TEST_F(Field, HealsWhoLiesBesideTheGroundFromItsEdge) {
+  constexpr float EDGE = 12;
+  const s_NOD* const ground = BES_GetNodEntity(ED_ent_list.root_nod, "ground");
+  for (const u32 vertex : static_cast<const s_AIA_PolyData*>(ground->data)->vertices) {
+    c_POS& pos = *ED_ent_list.GetNod(vertex)->pos;
+    pos.SetPos(std::min(pos.transform->position.x, EDGE), pos.transform->position.y, 0);
+  }
+  ASSERT_TRUE(GM_AIGA_Init());
+  c_GM_player *const medic = Soldier(RED, {5, -8, 0}, EAST), *const patient = Dummy(RED, {EDGE + 3, -8, 0});
+  patient->health.Set(patient->health.Full() / 4);
+  medic->ai->errand.SpecTask_GotoHeal(patient);
+  EXPECT_TRUE(Until([&] { return !medic->ai->errand.task; }, 20));
+  EXPECT_GT(patient->health.Now(), patient->health.Full() / 2);
 }
 
 TEST_F(Field, BringsAmmunition) {

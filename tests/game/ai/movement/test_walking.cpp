@@ -1,10 +1,12 @@
 // Soldiers find and walk their ways in a running level.
+#include "engine/core/log.h"
 #include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/level_arrays.h"
+#include "game/core/run.h"
 #include "game/level/physics/doors.h"
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
@@ -136,9 +138,40 @@ TEST_F(Outpost, WhoCrawlsToAnExactPlaceStaysDown) {
   }
 }
 
+static s_AIA_PolyData& Area(const char* name) {
+  return *static_cast<s_AIA_PolyData*>(BES_GetNodEntity(ED_ent_list.root_nod, name)->data);
+}
+
+static void SetHeight(const char* area, float height) {
+  for (const u32 vertex : Area(area).vertices) {
+    c_POS& pos = *ED_ent_list.GetNod(vertex)->pos;
+    pos.SetPos(pos.transform->position.x, pos.transform->position.y, height);
+  }
+  ASSERT_TRUE(GM_AIGA_Init());
+}
+
 TEST_F(Outpost, GivesUpAtAWallThatTheGroundDoesNotKnow) {
-  Send(Soldier({-14, 17.3f, 0}), {-14, 14, 0});
+  c_GM_player* const soldier = Soldier({-14, 17.3f, 0});
+  const c_Vector3 behind_it{-14, 14, 0};
+  GM_run.kind = GM_RUN_TEST;
+  Send(soldier, behind_it);
   EXPECT_EQ(Outcome(), "failed 4");
+  EXPECT_TRUE(strstr(LOG_F_GetLogText(0), "can't get on: the walkable area needs a hole")) << "his designer wonders";
+
+  SetHeight("island", 1.8f);
+  Send(soldier, behind_it);
+  EXPECT_EQ(Outcome(1, 0.5f), "failed 3") << "in a trench he doesn't even try";
+}
+
+TEST_F(Outpost, WhoIsOnATowerWithoutGroundOfItsOwnStaysThereAndNobodyGetsUp) {
+  Area("platform").vertices[0] = 999999;
+  ASSERT_TRUE(GM_AIGA_Init());
+  constexpr c_Vector3 BELOW_IT{12, 3, 0};
+  c_GM_player *const up = Soldier(ON_THE_TOWER), *const below = Soldier(BELOW_IT);
+  Send(up, BELOW_IT);
+  EXPECT_EQ(Outcome(), "failed 1");
+  Send(below, ON_THE_TOWER);
+  EXPECT_EQ(Outcome(), "failed 2");
 }
 
 TEST_F(Outpost, GivesUpWhenThereIsNoPlaceToPushTheDoorFrom) {
@@ -315,6 +348,14 @@ class House : public Outpost {
   }
 };
 
+TEST_F(House, WhoIsPutOnStairsOrBesideAWallHasRoomToDuck) {
+  for (const c_Vector3& place : {c_Vector3{3.6f, 5.4f, 1}, {8.8f, 2, 0}, {0.2f, 2, 3}, {4, -0.4f, 0}}) {
+    c_GM_player* const soldier = Soldier(place);
+    EXPECT_TRUE(soldier->CanStandAt(soldier->pos, 0, PL_CROUCH, PL_STAND_CHARACTERS)) << place.x;
+    EXPECT_LT(soldier->pos.Dist(place), 0.3f);
+  }
+}
+
 TEST_F(House, FourGoUpstairsAndDownAgain) {
   constexpr c_Vector3 BEFORE_IT[] = {{0, -2, 0}, {2, -2, 0}, {4, -2, 0}, {6, -2, 0}};
   constexpr c_Vector3 UPSTAIRS[] = {{1, 1, 3}, {3, 1, 3}, {5, 1, 3}, {7, 1, 3}};
@@ -359,14 +400,9 @@ TEST_F(Outpost, TheSquadFollowsFromTheFootOfTheTower) {
 }
 
 TEST_F(Outpost, OneFlatAreaLeadsOverADitchAndThroughAHill) {
-  const auto* const ground = static_cast<const s_AIA_PolyData*>(BES_GetNodEntity(ED_ent_list.root_nod, "ground")->data);
   c_GM_player* const soldier = Soldier({-8, -15, 0});
   for (const float off : {1.8f, -1.8f}) {
-    for (const u32 vertex : ground->vertices) {
-      c_POS& pos = *ED_ent_list.GetNod(vertex)->pos;
-      pos.SetPos(pos.transform->position.x, pos.transform->position.y, off);
-    }
-    ASSERT_TRUE(GM_AIGA_Init());
+    SetHeight("ground", off);
     const c_Vector3 there{8, -15, 0};
     Send(soldier, there);
     EXPECT_EQ(Outcome(), "arrived") << off;
