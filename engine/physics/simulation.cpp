@@ -40,7 +40,7 @@ struct s_Pair {
   u32 count = 0;
   bool fresh = true;  // not looked at yet in this round
   bool touched = false;
-  bool both_move = false;  // and did in the last step
+  bool both_move = false;  // neither sleeps or is fixed
   c_Vector3 pos_a, pos_b;  // poses for which the points were found
   s_Quat rot_a, rot_b;
   c_Vector3 impulse, place;  // sum over the round, on a
@@ -159,6 +159,14 @@ bool Moved(c_Vector3 from, c_Vector3 to, const s_Quat& before, const s_Quat& now
   return from.Dist2(to) > 1e-4f || Likeness(before, now) < 0.99999f;
 }
 
+// What is jammed between two sleepers presses against them harder and harder. Once they wake, that would hurl them
+// away.
+void ForgetPressure(s_Pair& p) {
+  const bool both_moved = std::exchange(p.both_move, p.a->Simulated() && p.b && p.b->Simulated());
+  if (both_moved || !p.both_move) return;
+  for (s_Point& q : p.point) q.impulse = q.drag[0] = q.drag[1] = 0;
+}
+
 s_NearFaces NearFaces(const TesmorBody& b) {
   const auto run = std::lower_bound(near_faces.begin(), near_faces.end(), b.serial,
                                     [](const s_NearFaces& n, u32 serial) { return n.serial < serial; });
@@ -229,16 +237,8 @@ void Tangents(c_Vector3 n, c_Vector3 out[2]) {
   out[1] = n.Cross(out[0]);
 }
 
-// A leaf between two sleepers presses against them harder and harder. Once one wakes, that would hurl him away.
-void ForgetPressure(s_Pair& p) {
-  const bool both_move = p.a->Simulated() && p.b && p.b->Simulated();
-  if (std::exchange(p.both_move, both_move) || !both_move) return;
-  for (s_Point& q : p.point) q.impulse = q.drag[0] = q.drag[1] = 0;
-}
-
 void AddRows(s_Pair& p) {
   TesmorBody &a = *p.a, *b = p.b;
-  ForgetPressure(p);
   const float friction = std::max(MaterialOf(a).friction, b ? MaterialOf(*b).friction : 0);
   for (u32 i = 0; i < p.count; i++) {
     s_Point& q = p.point[i];
@@ -614,6 +614,7 @@ void SimulateRound() {
   for (size_t i = 0; i < moving; i++) WakeJoined(*awake[i]);
   WakeStruck();
   SortByBody();
+  pairs.ForEach(ForgetPressure);
   for (int i = 0; i < STEPS; i++) Step();
   for (TesmorBody* b : awake) CatchBroken(*b);
   FindSleepers();

@@ -381,7 +381,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void TickWading(float dt);
   void TickBreath(float dt);
   void TickPushes(float dt);
-  void PushApart(const c_Vector3& from, const c_Vector3& dir);
+  void PushApart(const c_Vector3& from, const c_Vector3& dir, float dt);
   void ReceivePush(c_GM_player* pusher, const c_Vector3& point, const c_Vector3& push);
   void HandlePhysicsContacts(float dt, const s_COL_past_info& contacts);
   void UpdateLoad();

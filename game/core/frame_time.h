@@ -15,7 +15,6 @@ enum e_GAM_State : u32 {
 extern e_GAM_State GAM_state;
 
 // A new level runs unseen for a while: first the countdown, in which time stands still, then the frames after it.
-constexpr float GAM_STANDSTILL = 0.0001f;  // seconds of such a frame
 constexpr u32 GAM_START_COUNTDOWN = 10;
 constexpr u32 GAM_FRAME_SCENE_SHOWN = 46;
 constexpr u32 GAM_FRAME_SOUND_STARTS = 50;

@@ -88,15 +88,16 @@ void StartLevelSounds() {
 }
 
 void TickLevelStart() {
+  constexpr float STANDSTILL = 0.0001f;
   if (GAM_time.countdown) {
     if (!--GAM_time.countdown) GAM_time.frames_of_level = 0;
-    GAM_time.dt = GAM_time.scenery_dt = std::min(GAM_time.dt, GAM_STANDSTILL);
-    GAM_time.menu_dt = std::min(GAM_time.menu_dt, GAM_STANDSTILL);
+    GAM_time.dt = GAM_time.scenery_dt = std::min(GAM_time.dt, STANDSTILL);
+    GAM_time.menu_dt = std::min(GAM_time.menu_dt, STANDSTILL);
     return;
   }
   GAM_time.frames_of_level++;
   // A saved fight waits until its player sees it.
-  if (GAM_time.from_save && GAM_IsLevelLoading()) GAM_time.dt = std::min(GAM_time.dt, GAM_STANDSTILL);
+  if (GAM_time.from_save && GAM_IsLevelLoading()) GAM_time.dt = std::min(GAM_time.dt, STANDSTILL);
   if (GAM_time.frames_of_level == GAM_FRAME_SCENE_SHOWN) ShowLevel();
   if (GAM_time.frames_of_level == GAM_FRAME_SOUND_STARTS) StartLevelSounds();
 }

@@ -62,7 +62,8 @@ c_GM_player* c_GNT_Players::FindNearestPlayer(const c_Vector3& position, const c
   c_GM_player* nearest = nullptr;
   float best = INFINITY;
   for (const c_GNT_player* p : players) {
-    if (!p->character || p->character == excluded) continue;
+    if (!p->IsInPlay() || !p->character || p->character == excluded) continue;
+    if (p->character->GetPhase() != e_GM_pl_phase::alive) continue;
     const float d = p->character->GetPos().Dist2(position);
     if (d < best) {
       best = d;

@@ -149,14 +149,10 @@ class c_StandSearch {
 
 }  // namespace
 
-bool s_GM_pl_ai_door::DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data) {
-  constexpr float REACH = 1.9f;
+bool s_GM_pl_ai_door::DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   s_GM_pl_ai_door& door = ai->door;
-  if (!door.active || door.state != AI_DOOR_WALK || event == AI_MOVE_PARAMS) return true;
-  // A crowd may let him no closer.
-  const bool near_enough = event == AI_MOVE_FAILED && data.failure == AI_MOVE_GAVE_UP &&
-                           ai->player->pos.DistXY(door.door_rec->GetHandlePos()) < REACH;
-  door.state = event == AI_MOVE_FINISHED || near_enough ? AI_DOOR_ARRIVED : AI_DOOR_FIND_PLACE;
+  if (door.active && door.state == AI_DOOR_WALK && event != AI_MOVE_PARAMS)
+    door.state = event == AI_MOVE_FINISHED ? AI_DOOR_ARRIVED : AI_DOOR_FIND_PLACE;
   return true;
 }
 
@@ -217,11 +213,17 @@ static void Push(c_GM_pl_ai* ai, float dt) {
 }
 
 void s_GM_pl_ai_door::DoTick(c_GM_pl_ai* ai, float dt) {
-  constexpr float HAS_MOVED = 0.05f;
+  constexpr float HAS_MOVED = 0.05f, REACH = 1.9f;
   if (state != AI_DOOR_DONE && !door_rec->CanBeOpened()) return IgnoreDoor(ai);  // a script has done that meanwhile
   switch (state) {
     case AI_DOOR_FIND_PLACE:
       return WalkToDoor(ai);
+    case AI_DOOR_WALK:
+      // Others may stand in his place, and wait for him.
+      if (!ai->move.stuck_count || ai->player->pos.DistXY(door_rec->GetHandlePos()) > REACH) return;
+      ai->move.Halt();
+      state = AI_DOOR_ARRIVED;
+      return;
     case AI_DOOR_ARRIVED:
       if (std::fabs(door_rec->open - value) <= HAS_MOVED) return BeginPush(ai, FIRST_PUSH);
       state = AI_DOOR_FIND_PLACE;

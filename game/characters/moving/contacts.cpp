@@ -64,7 +64,9 @@ bool GM_PL_IsAtEdge(const c_Vector3& at, c_Vector3 side, float within) {
   return way >= 1;
 }
 
-void c_GM_player::PushApart(const c_Vector3& from, const c_Vector3& dir) {
+// In frames of next to no time, while a saved game waits for its picture, pushes would add up and hurl people away.
+void c_GM_player::PushApart(const c_Vector3& from, const c_Vector3& dir, float dt) {
+  constexpr float MOST_PUSHES = 60;  // a second
   c_GM_player* const other = GNT_players->FindNearestPlayer(from, this);
   const float length2 = dir.x * dir.x + dir.y * dir.y;
   if (!other || !(length2 > 0)) return;
@@ -73,7 +75,9 @@ void c_GM_player::PushApart(const c_Vector3& from, const c_Vector3& dir) {
   side.Normalize();
   const c_Vector3 nearest = from + dir * ((other->pos - from).Dot(dir) / dir.Length2());
   const float distance = nearest.Dist(other->pos);
-  if (distance < ROOM) other->ReceivePush(this, nearest, side * std::sqrt((ROOM - distance) * 1.25f));
+  if (distance >= ROOM) return;
+  const float strength = std::sqrt((ROOM - distance) * 1.25f) * std::min(MOST_PUSHES * dt, 1.0f);
+  other->ReceivePush(this, nearest, side * strength);
 }
 
 void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const c_Vector3& push) {
@@ -85,9 +89,9 @@ void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const
     contacts.push_pause = waited > 2 ? 0.01f : 0.4f;
     if (waited > 2) return;
   }
+  // The speed of one who leaps, rides or lies moves nobody: pushes would only add up in it.
   constexpr float A_STEP = 0.8f;
-  // While a move holds him, pushes would add up and hurl him away at its end.
-  if (IsFreeToMove() && !GM_PL_IsAtEdge(pos, push, A_STEP)) vel += push;
+  if (IsFreeToMove() && stance.now < PL_PRONE && !GM_PL_IsAtEdge(pos, push, A_STEP)) vel += push;
 }
 
 void s_GM_pl_hits::MergeHeavyPush(c_GM_player* responsible) {

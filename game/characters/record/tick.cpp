@@ -165,11 +165,10 @@ struct c_GM_player::s_Tick {
       p->main_task.DoTick_PcMainTask(dt);
     }
     if (p->blocker) p->blocker->DoTick(dt, p->vel.Length2() < 0.04f && (!p->ai || p->ai->move.IsIdle()));
-    // While a level waits to be shown, pushes would add up and hurl people away.
-    if (!(p->state_flags & PL_CONTACT) || dt <= GAM_STANDSTILL) return;
+    if (!(p->state_flags & PL_CONTACT)) return;
     c_Vector3 way{p->move_dir.x, p->move_dir.y, 0};
     way.Normalize();
-    p->PushApart(p->pos, way);
+    p->PushApart(p->pos, way, dt);
   }
 
   static bool TickFoot(c_GM_player* p, float dt, s_GM_pl_input* input) {
@@ -178,7 +177,6 @@ struct c_GM_player::s_Tick {
       p->collision.CacheBodySpheres();
       p->inventory.DoTick_WeaponKeys(dt, input);
       p->TickAimAndLean(dt, *input);
-      p->TickPushes(dt);
       TickSurroundings(p, dt);
       p->DoTick_StanceInput(dt, input);
     });
@@ -196,6 +194,7 @@ struct c_GM_player::s_Tick {
   }
 
   static bool TickMovement(c_GM_player* p, float dt, s_GM_pl_input* input) {
+    p->TickPushes(dt);  // also in a seat or on a ladder: none waits for him to get off
     if (p->DoTick_BarMove(dt, input) || p->DoTick_Ladder(dt, input) || p->DoTick_SpecialMove(dt)) return false;
     bool weapon_used = false;
     switch (p->link.type) {

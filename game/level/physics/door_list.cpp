@@ -95,16 +95,14 @@ void c_GNT_Door::FindReach() {
   }
 }
 
-// A way through a sliding door can cross it anywhere, not only between its origin and its handle.
-void c_GNT_Door::FindSlidingLine() {
+// On the ground, along the whole shut leaf: ways that cross it lead through the door.
+void c_GNT_Door::FindLine() {
   const s_Tesmor_door& setup = *nod->phs->door;
   c_Vector3 floor[4];
-  if (setup.kind != DOOR_SLIDING || !COM_Tesmor_GetDoorsFloorProjection(nod, floor, std::size(floor), 0)) return;
-  const u32 across = floor[0].Dist2(floor[1]) < floor[1].Dist2(floor[2]) ? 1 : 3;
-  const c_Vector3 to_shut = setup.axis * (-std::abs(setup.travel) * open);
-  line_start = OnGround((floor[0] + floor[across]) * 0.5f + to_shut);
-  line_end = OnGround((floor[2] + floor[4 - across]) * 0.5f + to_shut);
-  line_direction = line_end - line_start;
+  if (!COM_Tesmor_GetDoorsFloorProjection(nod, floor, std::size(floor), 0)) return;
+  line_direction = setup.leaf * std::max(floor[0].Dist(floor[1]), floor[1].Dist(floor[2]));
+  line_start = OnGround(setup.kind == DOOR_SLIDING ? setup.hinge - line_direction * 0.5f : setup.hinge);
+  line_end = line_start + line_direction;
 }
 
 void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, bool restoring) {
@@ -121,26 +119,15 @@ void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, bool restoring) {
   if (setup.portal) portal = COM_SPO_GetPortalForNOD(nod);
   if (handle && handle->pos && handle->pos->transform) handle_base = handle->pos->transform->rotation.y;
   FindReach();
-  line_start = OnGround(setup.hinge);
-  c_Vector3 floor[4];
-  if (handle)
-    line_end = OnGround(GetHandlePos());
-  else if (COM_Tesmor_GetDoorsFloorProjection(nod, floor, std::size(floor), 0))
-    line_end = OnGround(floor[0] + floor[2] - setup.hinge);
-  line_direction = line_end - line_start;
-  FindSlidingLine();
+  FindLine();
   UpdatePortal();
   UpdateSound();
   TellAI(*this);
 }
 
 void c_GNT_Door::OnPut() {
-  const s_Tesmor_door& setup = *nod->phs->door;
   FindReach();
-  line_start = OnGround(setup.hinge);
-  line_direction = setup.leaf * line_direction.Length();
-  line_end = line_start + line_direction;
-  FindSlidingLine();
+  FindLine();
   if (!obstacle) return;
   RemoveAIObstacle();
   AddAIObstacle();
@@ -177,6 +164,7 @@ void c_GNT_Door::Load(const s_SAV_Reader& in) {
   s_SAV_NodReader{in}.Nod(NAMED(portal));
   in(NAMED(portal_closed));
   if (!nod) return;
+  FindLine();  // earlier versions kept half of a sliding one
   TellAI(*this);
   if (latched) open = 0;  // earlier versions kept how far it had stood open when it was locked
   UpdatePortal();

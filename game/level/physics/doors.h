@@ -52,7 +52,7 @@ class c_GNT_Door {
   float handle_base = 0;  // its rotation about y when idle
   s_NOD* portal = nullptr;
   bool portal_closed = false;
-  c_Vector3 line_start, line_end, line_direction;  // hinge to handle, on the ground plane
+  c_Vector3 line_start, line_end, line_direction;  // along the shut leaf, on the ground plane
   float line_height = 0;
   u32 wake_countdown = 0;                         // updates until a still door is updated once more
   std::unique_ptr<s_GM_AiObstaclePoly> obstacle;  // while it is locked
@@ -62,7 +62,7 @@ class c_GNT_Door {
   bool moving_group = false;  // collides as a moving door
   s_sphere sphere;            // reach of the leaf
 
-  bool CanBeOpened() const { return state == DOOR_FREE || state == DOOR_NO_LATCH; }
+  bool CanBeOpened() const { return handle && (state == DOOR_FREE || state == DOOR_NO_LATCH); }
 
   // ---- set-up and state ----
   void Init(s_NOD*, u32 index, bool restoring);
@@ -97,7 +97,7 @@ class c_GNT_Door {
   void PressHandle();
   void Latch();
   void FindReach();
-  void FindSlidingLine();
+  void FindLine();
   friend class c_GNT_Doors;
 };
 

@@ -94,6 +94,30 @@ TEST_F(Doors, CrateBlocksALeaf) {
   EXPECT_LT(COM_Tesmor_GetDoorsOpenState(door), 0.8f);
 }
 
+TEST_F(Doors, LeafJammedBetweenTwoHurlsNobodyAway) {
+  constexpr float MAN = 80, WRECK = 1000, ANGLE = 0.6f, DEEP = 0.15f;
+  const c_Vector3 hinge{0, 5, 0.9f}, leaf{std::cos(ANGLE), std::sin(ANGLE), 0}, side{-leaf.y, leaf.x, 0};
+  for (const float mass : {MAN, WRECK})
+    for (const float along : {0.4f, 0.8f}) {
+      s_NOD* const door = Leaf(DOOR_HINGED);
+      const c_Vector3 at = hinge + leaf * along, apart = side * (0.325f - DEEP), half{0.3f, 0.3f, 0.9f};
+      s_NOD* const behind = Crate(at + apart, half, MAN, {0, 0, ANGLE});
+      s_NOD* const before = Crate(at - apart, half, mass, {0, 0, ANGLE});
+      for (s_NOD* const one : {behind, before}) {
+        Insert(one, TM_GRAVITY, 16);
+        COM_Tesmor_GoSleep(one);
+      }
+      COM_Tesmor_SetDoorsOpenState(door, ANGLE / (PI / 2));
+      for (int i = 0; i < 10; i++) COM_Tesmor_DoTick(TESMOR_ROUND);
+      for (int i = 0; i < 10; i++) {
+        Push(door, 15);
+        COM_Tesmor_DoTick(TESMOR_ROUND);
+        EXPECT_LT(State(behind).lin_vel.Length(), 3) << mass << " " << along;
+      }
+      for (s_NOD* const one : {door, behind, before}) COM_Tesmor_Del(one);
+    }
+}
+
 class Vehicles : public c_SmallWorld {
  public:
   s_NOD* truck = nullptr;

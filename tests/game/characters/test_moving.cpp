@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "engine/skeleton/bones.h"
+#include "game/characters/anim/animation_numbers.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
@@ -257,4 +258,30 @@ TEST_F(Moving, PushesAsideOnlyWhomHeMeets) {
   Hold("W", 2);
   EXPECT_GT(other->pos.x, 0.31f);  // friction takes most of a nudge
   EXPECT_GT(Me().pos.y, 10);
+}
+
+TEST_F(Moving, NobodyIsHurledAwayWhenTimeOrHeHimselfMovesOn) {
+  c_GM_player* const other = Add({0, 9.5f, 0});
+  ASSERT_TRUE(other);
+  Put({0.05f, 8, 0});
+  Do("key W 4");
+  ASSERT_TRUE(Until([] { return (Me().state_flags & PL_CONTACT) != 0; }));
+  for (int frame = 0; frame < 56; frame++) Me().DoTick(0.0001f, 0);  // a saved game waits for its picture
+  EXPECT_LT(other->vel.Length(), 2);
+  Seconds(4);
+
+  Put({0, 5, 0});
+  other->stance.wanted = PL_PRONE;
+  ASSERT_TRUE(Until([&] { return other->stance.now == PL_PRONE; }));
+  Put(other->pos - c_Vector3(0.1f, 1.2f, 0));
+  Do("key W 2");
+  EXPECT_FALSE(Until([&] { return other->vel.Length2() > 0; }, 2)) << "what he doesn't use adds up";
+
+  const c_Vector3 ahead{0, 12, 0};
+  Put({0, 8, 0});
+  Me().contacts.QueuePush({9, 0, 0});
+  ASSERT_TRUE(Me().StartSpecialMove(0, ANIM_DIVE, 0, ahead, PL_STAND, {}));
+  ASSERT_TRUE(Until([] { return !Me().spec_move.active; }));
+  Seconds(0.3f);
+  EXPECT_LT(Me().pos.DistXY(ahead), 0.1f);
 }

@@ -1,4 +1,6 @@
 // Soldiers find and walk their ways in a running level.
+#include <fstream>
+
 #include "engine/core/log.h"
 #include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
@@ -304,6 +306,37 @@ TEST_F(Hut, WhoWaitsStepsOutOfTheWayOfTheOneWhoOpensTheDoor) {
   Send(waits, {-20, -24.5f, 0});
   Send(opens, {-20, -25.5f, 0});
   EXPECT_EQ(Outcome(2), "arrived, arrived");
+}
+
+// The first hut's door slides instead.
+class SlideDoor : public Outpost {
+  void SetUp() override {
+    std::filesystem::create_directories(written + "/levels/camp");
+    std::ofstream(written + "/levels/camp/hut_door.bes") << R"(bes 1
+material 0 "g\textures\planks" WO
+node object "door"
+  use 0
+  box 0.05 1.3 2   0 0.65 1
+  phs mass 25 group 1 sync
+  shape box 0.05 1.3 2  0 0.65 1
+  door slide 0 1 0 1.25 friction 0.5
+  node dummy "?handle" at 0 0.65 1
+  end
+end
+)";
+    Outpost::SetUp();
+  }
+};
+
+TEST_F(SlideDoor, IsOpenedBySoldiersWhereverTheirWayCrossesIt) {
+  c_GM_player* const soldier = Soldier(BEFORE_THE_HUT);
+  ASSERT_EQ(Door().nod->phs->door->kind, DOOR_SLIDING);
+  Send(soldier, IN_THE_HUT);
+  EXPECT_EQ(Outcome(), "arrived");
+  const c_Vector3 far_end{-2.9f, -3.5f, 0}, out{-1, 0, 0};
+  Door().SetOpenState(0);
+  Seconds(0.1f);
+  EXPECT_EQ(GNT_doors.FindDoorOnSegment(far_end + out, far_end - out), &Door());
 }
 
 // The level's ground knows neither the fence nor the low roof.
