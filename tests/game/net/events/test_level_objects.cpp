@@ -2,6 +2,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "engine/sound/sounds.h"
 #include "game/ai/groups.h"
 #include "game/core/movie.h"
 #include "game/core/script/globals.h"
@@ -404,12 +405,14 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     const std::string person = "int OnEvent(s_GAM_PlScriptEvent *e) { if (e->code == 1) Make(e->script); return 1; }";
     program.Put("levels/range/data/range/scripts/trainee.c", make + person);
     program.Put("scripts/visitor.c", make + person);
-    program.Put("g/objects/crate.c",
-                make + "int OnEvent(s_GAM_ObjScriptEvent *e) { if (e->code == 1) Make(0); return 1; }");
+    program.Put(
+        "g/objects/crate.c",
+        make + "int OnEvent(s_GAM_ObjScriptEvent *e) { if (e->code == 1) Make(0), SC_SND_PlaySound2D(1); return 1; }");
   };
   constexpr auto look = [] {
     const auto soldiers = std::ranges::count(GNT_players->players, false, &c_GNT_player::IsHuman);
-    return FMT_Text("%d soldiers, %d things", soldiers, GAM_inserted_objects.All().size());
+    const auto loops = std::ranges::count(PLT_SND_Playing(), 1u, &s_PLT_Sound::sound);
+    return FMT_Text("%d soldiers, %d things, %d loops", soldiers, GAM_inserted_objects.All().size(), loops);
   };
   for (s_Player* machine : {&server, &ann, &ben}) machine->Do(put);
   Serve("hunt", "", "range");
@@ -418,11 +421,11 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     Type(server, restart);
     if (restart == std::string("mrot.restartmap")) Connect(ben);  // and loads meanwhile
     Play(RATE);
-    EXPECT_EQ(server.Do(look), "4 soldiers, 1 things") << restart;
-    EXPECT_EQ(ann.Do(look), "4 soldiers, 1 things") << restart;
+    EXPECT_EQ(server.Do(look), "4 soldiers, 1 things, 1 loops") << restart;
+    EXPECT_EQ(ann.Do(look), "4 soldiers, 1 things, 1 loops") << restart;
     EXPECT_EQ(server.Do([] { return GM_level.GetAIGroup(1, 0)->perils.size(); }), 4u) << restart;
   }
   AwaitOwnPlayer(ben);
   Play(RATE);
-  EXPECT_EQ(ben.Do(look), "4 soldiers, 1 things");
+  EXPECT_EQ(ben.Do(look), "4 soldiers, 1 things, 1 loops");
 }
