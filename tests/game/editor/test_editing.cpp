@@ -345,6 +345,10 @@ TEST_F(Editing, CopiesOfSeveralThingsBelongTogether) {
   ED_Copy();
   ED_Paste();
   EXPECT_EQ(Selected(), t_Names{"post#1"});
+  Frames(1);
+  ED_Undo();
+  EXPECT_FALSE(Root("post#1") || Root("guard#2 way#1"));
+  ED_Redo();
   EXPECT_EQ(Root("guard#2 way#1")->parent, Root("post#1"));
   Select({"post"});
   ED_selection.DuplicateSelected(1, {});
