@@ -31,7 +31,7 @@ static c_GM_player* PutMe(c_Game& game, c_Vector3 at, u32 stance = PL_STAND) {
 
 // ---- noticing ----
 
-// A soldier in peace looks north, and somebody stands or lies there.
+// A soldier looks north in peace, and somebody stands or lies there.
 static void Notice(u32 i) {
   static const struct {
     const char* what;
@@ -52,6 +52,7 @@ static void Notice(u32 i) {
     const float x = kind.x + 2.5f * float(turn);
     const c_GM_player* const me = PutMe(game, {x, -85 + kind.distance, 0}, kind.stance);
     const c_GM_player* const guard = Soldier(game, 1, {x + 1, -85, 0});
+    guard->ai->SetScriptMode(true);  // else he looks about, and away
     const bool sees = game.Until([&] { return Knows(guard, me); }, kind.seconds);
     Count(kind.what, sees != kind.is_right);
     SC_P_Release(guard->gnt_player);

@@ -183,6 +183,7 @@ inline int Measure(int count, char** words, const std::vector<s_MEASURE>& all) {
       }
       const rlimit seconds{300, 300};  // of its own processor time: others may keep the machine busy
       setrlimit(RLIMIT_CPU, &seconds);
+      alarm(3600);  // when it waits for something that never comes
       dup2(number.empty() ? open("/dev/null", O_WRONLY) : STDERR_FILENO, STDOUT_FILENO);
       one.play(i);
       _exit(0);
