@@ -153,8 +153,10 @@ void c_GM_pl_ai_move::DoTick_PosBlend(float dt) {
   const float left = rest > 0 ? Ratio(rest, blend_time, 0) : 0;
   const c_Vector3 at = blend_target - (blend_target - blend_start) * left;
   if (player.stance.now != PL_PRONE) return player.SetPos_FromScript(&at, nullptr, nullptr, true);
-  player.SetPosKeepBody(at, true);  // he stays down
-  blend_left = rest;                // and goes on
+  // He stays down, unless somebody lies there by now.
+  if (!player.CanStandAt(at, player.view.yaw, PL_PRONE, 0)) return CancelPosBlend();
+  player.SetPosKeepBody(at, true);
+  blend_left = rest;  // which was to end by that
 }
 
 // ---- planning ----
