@@ -49,19 +49,18 @@ bool Slow(c_Vector3* vel, float by) {
 class c_ComradesAside {
  public:
   c_ComradesAside(const c_GM_player& player, const s_sphere& around) {
-    c_GM_player* near[8];
-    const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
-    for (const c_GM_player* const other : std::span(near, count))
-      if (other != &player && other->collision.shape && !player.IsEnemy(other))
-        COM_COL_SphDO_Remove(shapes[shape_count++] = other->collision.shape);
+    const auto stays = [&](const c_GM_player* other) { return other == &player || player.IsEnemy(other); };
+    const u32 found = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
+    comrades = {near, std::remove_if(near, near + found, stays)};
+    for (const c_GM_player* const comrade : comrades) COM_COL_SphDO_Remove(comrade->collision.shape);
   }
   ~c_ComradesAside() {
-    for (s_COM_COL_sphdo* const shape : std::span(shapes, shape_count)) COM_COL_SphDO_Add(shape);
+    for (const c_GM_player* const comrade : comrades) COM_COL_SphDO_Add(comrade->collision.shape);
   }
 
  private:
-  s_COM_COL_sphdo* shapes[8];
-  u32 shape_count = 0;
+  c_GM_player* near[64];
+  std::span<c_GM_player*> comrades;
 };
 
 // Without rails: two who run into each other would slide off it.
