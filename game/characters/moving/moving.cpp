@@ -98,18 +98,18 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
 
   const bool ground_slows = !swimming && state_flags & PL_ON_GROUND && vel.z < 4;
   const c_Vector3 before = pos;
+  const bool gets_through = contacts.through_time > 0;
   s_COL_past_info met;
   COL_OBJ_SetPos(&collision.mover, &pos);
   if (vel.Length2() <= 1e-6f ||
       ((swimming || ground_slows) && !(state_flags & PL_MOVING) && !Slow(&vel, PL_FRICTION * dt))) {
     vel = {};
-    if (!COL_OBJ_IsStruck(&collision.mover)) {
+    if ((ai || !gets_through) && !COL_OBJ_IsStruck(&collision.mover)) {
       HandlePhysicsContacts(dt, {});
       return;
     }
   }
 
-  const bool gets_through = contacts.through_time > 0;
   const auto move = [&](bool through_comrades) {
     std::optional<c_ComradesAside> aside;
     if (through_comrades) aside.emplace(*this, s_sphere{pos, 2});
@@ -117,7 +117,7 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
     COL_OBJ_SetDir(&collision.mover, &vel);
     return COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, ai && gets_through);
   };
-  bool touched = move(!ai && gets_through);
+  bool touched = move(!ai && gets_through && state_flags & PL_MOVING);
   if (ai && met.touch_char && IsOnBridge(*this)) touched = move(true);
   HandlePhysicsContacts(dt, met);
   if (touched) *contact = 1;
