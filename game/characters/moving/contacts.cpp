@@ -164,7 +164,7 @@ void c_GM_pl_contacts::TickHeldUp(const c_GM_player& human, float dt, bool touch
     blocked_time = through_time = 0;
   } else if (!(human.state_flags & PL_MOVING)) {
     blocked_time = 0;
-    if (!touched) through_time = 0;  // who stops within a comrade has to part from him first
+    through_time = touched ? std::max(through_time - dt, 0.0f) : 0;  // in which he parts from whom he has stopped in
   } else if (touched && (blocked_time += dt) > PATIENCE) {
     through_time = 1;
   }
