@@ -159,15 +159,19 @@ void c_GM_pl_contacts::TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked) 
 // He gets through comrades who have stood in his way for a moment: on stairs or in a doorway they would shut him in.
 void c_GM_pl_contacts::TickHeldUp(const c_GM_player& human, float dt, bool touched) {
   constexpr float PATIENCE = 0.5f, NEAR = 1;
-  if (!touched && blocked_time == 0) return;
+  if (!touched && blocked_time == 0 && through_time == 0) return;
   c_GM_player* near[8];  // those who live
   const s_sphere around{human.pos, NEAR};
   const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
   const auto is_comrade = [&](const c_GM_player* other) { return other != &human && !human.IsEnemy(other); };
-  if (!(human.state_flags & PL_MOVING) || std::none_of(near, near + count, is_comrade))
+  if (std::none_of(near, near + count, is_comrade)) {
     blocked_time = through_time = 0;
-  else if (touched && (blocked_time += dt) > PATIENCE)
+  } else if (!(human.state_flags & PL_MOVING)) {
+    blocked_time = 0;
+    through_time = touched ? std::max(through_time - dt, 0.0f) : 0;  // in which he parts from whom he has stopped in
+  } else if (touched && (blocked_time += dt) > PATIENCE) {
     through_time = 1;
+  }
 }
 
 static void PushObject(s_NOD* nod, const c_Vector3& impact, const c_Vector3& at) {

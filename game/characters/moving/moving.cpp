@@ -49,19 +49,18 @@ bool Slow(c_Vector3* vel, float by) {
 class c_ComradesAside {
  public:
   c_ComradesAside(const c_GM_player& player, const s_sphere& around) {
-    c_GM_player* near[8];
-    const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
-    for (const c_GM_player* const other : std::span(near, count))
-      if (other != &player && other->collision.shape && !player.IsEnemy(other))
-        COM_COL_SphDO_Remove(shapes[shape_count++] = other->collision.shape);
+    const auto stays = [&](const c_GM_player* other) { return other == &player || player.IsEnemy(other); };
+    const u32 found = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
+    comrades = {near, std::remove_if(near, near + found, stays)};
+    for (const c_GM_player* const comrade : comrades) COM_COL_SphDO_Remove(comrade->collision.shape);
   }
   ~c_ComradesAside() {
-    for (s_COM_COL_sphdo* const shape : std::span(shapes, shape_count)) COM_COL_SphDO_Add(shape);
+    for (const c_GM_player* const comrade : comrades) COM_COL_SphDO_Add(comrade->collision.shape);
   }
 
  private:
-  s_COM_COL_sphdo* shapes[8];
-  u32 shape_count = 0;
+  c_GM_player* near[64];
+  std::span<c_GM_player*> comrades;
 };
 
 // Without rails: two who run into each other would slide off it.
@@ -99,18 +98,18 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
 
   const bool ground_slows = !swimming && state_flags & PL_ON_GROUND && vel.z < 4;
   const c_Vector3 before = pos;
+  const bool gets_through = contacts.through_time > 0;
   s_COL_past_info met;
   COL_OBJ_SetPos(&collision.mover, &pos);
   if (vel.Length2() <= 1e-6f ||
       ((swimming || ground_slows) && !(state_flags & PL_MOVING) && !Slow(&vel, PL_FRICTION * dt))) {
     vel = {};
-    if (!COL_OBJ_IsStruck(&collision.mover)) {
+    if ((ai || !gets_through) && !COL_OBJ_IsStruck(&collision.mover)) {
       HandlePhysicsContacts(dt, {});
       return;
     }
   }
 
-  const bool gets_through = contacts.through_time > 0;
   const auto move = [&](bool through_comrades) {
     std::optional<c_ComradesAside> aside;
     if (through_comrades) aside.emplace(*this, s_sphere{pos, 2});
@@ -118,7 +117,7 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
     COL_OBJ_SetDir(&collision.mover, &vel);
     return COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, ai && gets_through);
   };
-  bool touched = move(!ai && gets_through);
+  bool touched = move(!ai && gets_through && state_flags & PL_MOVING);
   if (ai && met.touch_char && IsOnBridge(*this)) touched = move(true);
   HandlePhysicsContacts(dt, met);
   if (touched) *contact = 1;
