@@ -208,6 +208,18 @@ TEST_F(Outpost, DoorThatAScriptLocksWhileItStandsOpenIsShutUntilItIsFree) {
   EXPECT_EQ(Outcome(), "arrived");
 }
 
+TEST_F(Outpost, DoorThatAScriptLocksBeforeHisNoseStaysShut) {
+  for (const u32 step : {AI_DOOR_WALK, AI_DOOR_PUSH}) {
+    c_GM_player* const soldier = Soldier(BEFORE_THE_HUT);
+    Send(soldier, IN_THE_HUT);
+    ASSERT_TRUE(Until([&] { return soldier->ai->door.active && soldier->ai->door.state == step; }));
+    Door().SetState(DOOR_LOCKED);
+    EXPECT_EQ(Outcome(), "failed 3") << step;
+    EXPECT_EQ(Door().open, 0) << step;
+    Door().SetState(DOOR_FREE);
+  }
+}
+
 TEST_F(Outpost, JammedDoorIsForcedInTheEnd) {
   c_GM_player* const soldier = Soldier({-5, -4, 0});
   const s_GM_pl_ai_door& task = soldier->ai->door;
