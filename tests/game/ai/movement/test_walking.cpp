@@ -166,8 +166,8 @@ TEST_F(Outpost, GivesUpAtAWallThatTheGroundDoesNotKnow) {
 }
 
 TEST_F(Outpost, WhoIsOnATowerWithoutGroundOfItsOwnStaysThereAndNobodyGetsUp) {
-  Area("platform").vertices[0] = 999999;
-  ASSERT_TRUE(GM_AIGA_Init());
+  Area("platform").vertices[0] = Area("ladder").vertices[0] = 999999;
+  SetHeight("ground", 0.2f);
   constexpr c_Vector3 BELOW_IT{12, 3, 0};
   c_GM_player *const up = Soldier(ON_THE_TOWER), *const below = Soldier(BELOW_IT);
   Send(up, BELOW_IT);
