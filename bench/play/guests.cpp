@@ -42,7 +42,7 @@ static void Vehicles(u32 seed) {
   const char* const name = NAMES[seed % 3];
   s_Party party;
   const u32 address = TST_OwnAddress();
-  party.server.Do([=] { program.Serve(address, "dm", "", 25, "lakeside"); });
+  if (!party.server.Do([=] { return program.Serve(address, "dm", "", 25, "lakeside"); })) _exit(CANNOT_PLAY);
   party.guest.Do([=] {
     program.Start({}, 25);
     NET_SimClock();
