@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <span>
 #include <utility>
 
 #include "base/clock.h"
@@ -170,9 +171,10 @@ c_Vector3 NextCorner(const c_Vector3& from, const c_Vector3& goal) {
   constexpr float REACHED = 0.5f;
   c_GM_AiArray* const ground = AIGA_StaticArray;
   if (!GM_AIGA_PlaceEnds(ground, from, goal) || !GM_AIGA_FindWay(ground, from, AIA_UNBOUNDED)) return goal;
-  for (const c_Vector3& corner : ground->GetWayPoints())
-    if (corner.DistXY(from) > REACHED) return corner;
-  return goal;
+  const std::span<const c_Vector3> way = ground->GetWayPoints();
+  if (from.DistXY(goal) < way.back().DistXY(goal)) return goal;  // that leads back: on a lift, say, there is none
+  const auto corner = std::ranges::find_if(way, [&](const c_Vector3& at) { return at.DistXY(from) > REACHED; });
+  return corner == way.end() ? goal : *corner;
 }
 
 }  // namespace
