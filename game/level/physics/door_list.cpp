@@ -128,9 +128,8 @@ void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, bool restoring) {
 void c_GNT_Door::OnPut() {
   FindReach();
   FindLine();
-  if (!obstacle) return;
-  RemoveAIObstacle();
-  AddAIObstacle();
+  obstacle.reset();
+  UpdateAIObstacle();
 }
 
 void c_GNT_Door::SetState(u32 new_state) {
@@ -141,10 +140,7 @@ void c_GNT_Door::SetState(u32 new_state) {
   } else if (state != DOOR_FREE) {
     Unlatch();
   }
-  if (state == DOOR_LOCKED)
-    AddAIObstacle();  // where the shut leaf is
-  else
-    RemoveAIObstacle();
+  UpdateAIObstacle();
   if (GNT_game.IsMpServer()) GNT_SendToClients(GNT_Others(), SRV_DOOR_STATE, s_MSG_DoorState{index, state});
 }
 
@@ -170,10 +166,7 @@ void c_GNT_Door::Load(const s_SAV_Reader& in) {
   UpdatePortal();
   UpdateSound();
   sound = GAM_door_sounds.FindByName(nod->phs->door->sound);
-  if (state == DOOR_LOCKED)
-    AddAIObstacle();
-  else
-    RemoveAIObstacle();
+  UpdateAIObstacle();
 }
 
 // ---- the list ----
@@ -223,7 +216,7 @@ void c_GNT_Doors::ResetForRestart() {
   for (c_GNT_Door& door : doors) {
     if (!door.nod) continue;
     door.state = DOOR_FREE;
-    door.RemoveAIObstacle();
+    door.obstacle.reset();
     door.SetFriction(door.nod->phs->door->friction);
     door.Latch();
   }
@@ -235,7 +228,7 @@ void c_GNT_Doors::Release() {
     door.open = 1;
     door.UpdatePortal();
     door.UpdateSound();
-    door.RemoveAIObstacle();
+    door.obstacle.reset();
   }
   doors.clear();
   BuildTree();
