@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <ranges>
 #include <string>
 #include <utility>
 
@@ -74,7 +75,28 @@ static u32 LoadOfModel(const s_NOD* nod) {
   return script;
 }
 
+static u32 LoadGiven(const s_NOD* nod, const std::string& file) {
+  return GAM_SCR_Load(file.c_str(), FMT_Text("OBJ : %s [by_script: %s]", nod->dev_name, file).c_str());
+}
+
+struct s_GivenScript {
+  u32 nod = 0;       // a script's number of it
+  std::string file;  // empty: its own was taken away
+  s_SCR_Maker maker{};
+};
+static GM_OfLevel<std::vector<s_GivenScript>, GM_NotSaved<"for a server that begins anew">> given_scripts;
+
+void GAM_OBJSCR_KeepGiven(const s_NOD* nod, const char* file) {
+  const s_GivenScript latest{SCR_H(nod), file ? file : ""};
+  std::erase_if(given_scripts, [&](const s_GivenScript& former) {
+    return !SCR_P<s_NOD>(former.nod) || (former.nod == latest.nod && former.maker.script == latest.maker.script);
+  });
+  given_scripts.push_back(latest);
+}
+
 static u32 LoadScriptOf(const s_NOD* nod) {
+  for (const s_GivenScript& given : given_scripts | std::views::reverse)
+    if (SCR_P<s_NOD>(given.nod) == nod) return given.file.empty() ? 0 : LoadGiven(nod, given.file);
   std::string rest;
   if (BeginsWith(nod->text, "*disable", &rest)) return 0;
   return nod->text.empty() ? LoadOfModel(nod) : LoadNamed(nod);
@@ -90,7 +112,7 @@ s_GAM_ObjScript* GAM_OBJSCR_AddLink(s_NOD* nod, u32 script, u32 owner) {
 }
 
 bool GAM_OBJSCR_Give(s_NOD* nod, const char* file) {
-  const u32 script = GAM_SCR_Load(file, FMT_Text("OBJ : %s [by_script: %s]", nod->dev_name, file).c_str());
+  const u32 script = LoadGiven(nod, file);
   if (script) GAM_OBJSCR_AddLink(nod, script, 0)->given = file;
   return script != 0;
 }
@@ -133,7 +155,10 @@ void GAM_OBJSCR_Bind(s_NOD* nod, bool from_save) {
     GAM_OBJSCR_Bind(nod->children[i], from_save);  // scripts insert more
 }
 
-void GAM_OBJSCR_BindScene(bool from_save) { GAM_OBJSCR_Bind(ED_ent_list.root_nod, from_save); }
+void GAM_OBJSCR_BindScene(bool from_save) {
+  std::erase_if(given_scripts, [](const s_GivenScript& given) { return given.maker.HasEnded(); });
+  GAM_OBJSCR_Bind(ED_ent_list.root_nod, from_save);
+}
 
 void GAM_OBJSCR_BeginNew(s_NOD* nod) {
   if (nod->obj_script && !nod->obj_script->begun) {

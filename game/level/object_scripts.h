@@ -61,6 +61,7 @@ void GAM_OBJSCR_DeleteLink(s_NOD*);                                  // the scri
 s_GAM_ObjScript* GAM_OBJSCR_AddLink(s_NOD*, u32 script, u32 owner);  // listed for ticks, without an event
 void GAM_OBJSCR_SetFlags(s_NOD*, u32 flags);                         // what its script, if any, is told
 bool GAM_OBJSCR_Give(s_NOD*, const char* file);                      // in place of the one it has, without an event
+void GAM_OBJSCR_KeepGiven(const s_NOD*, const char* file);           // in each round of a server; null: none
 bool GAM_OBJSCR_HasOwn(const s_NOD*);                                // the scene or its model gives it one
 
 struct s_GAM_ShotHit {

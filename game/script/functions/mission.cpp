@@ -65,8 +65,8 @@ void SC_SetObjectScript(s_NOD* nod, const char* name) {
     if (!SCR_P<s_NOD>(handle)) return;  // the old script has removed its object
     GAM_OBJSCR_DeleteLink(nod);
   }
-  if (!name) return;
-  if (!GAM_OBJSCR_Give(nod, name)) return COM_message("SC_SetObjectScript(%s,%s) failed", nod->dev_name, name);
+  if (name && !GAM_OBJSCR_Give(nod, name)) return COM_message("SC_SetObjectScript(%s,%s) failed", nod->dev_name, name);
+  GAM_OBJSCR_KeepGiven(nod, name);
   GM_level.ObjScr_Init(nod);
 }
 

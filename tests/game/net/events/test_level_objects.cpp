@@ -365,7 +365,8 @@ TEST_F(NetworkGame, AFilmStopsNobodyElse) {
   for (s_Player* machine : {&server, &ann, &ben}) Await(*machine, "Ann walking", has_gone(ann.id), 100);
 }
 
-// Who makes them ends with the round, but for the mode's script: it goes on with what it has made.
+// Who makes them ends with the round, but for the mode's script: it goes on with what it has made, and objects have
+// the scripts that it has given them.
 TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
   const auto put = [] {
     program.Put("ini/mp/maps/range.ini",
@@ -377,6 +378,7 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
         if (e->code == MODE_INIT) {
           SC_PlScr_Add("scripts\\visitor");
           SC_Scene_InsertBES(SC_NOD_GetNoMessage_Entity("ground"), "g\\items\\mgun.bes", 0, "gift");
+          SC_SetObjectScript(SC_NOD_GetNoMessage_Entity("ground"), "g\\objects\\crate");
           SC_MP_ActivateScenePlayersScripts();
         }
         e->w1 = 1;
@@ -421,11 +423,11 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     Type(server, restart);
     if (restart == std::string("mrot.restartmap")) Connect(ben);  // and loads meanwhile
     Play(RATE);
-    EXPECT_EQ(server.Do(look), "4 soldiers, 1 things, 1 loops") << restart;
-    EXPECT_EQ(ann.Do(look), "4 soldiers, 1 things, 1 loops") << restart;
-    EXPECT_EQ(server.Do([] { return GM_level.GetAIGroup(1, 0)->perils.size(); }), 4u) << restart;
+    EXPECT_EQ(server.Do(look), "5 soldiers, 1 things, 2 loops") << restart;
+    EXPECT_EQ(ann.Do(look), "5 soldiers, 1 things, 2 loops") << restart;
+    EXPECT_EQ(server.Do([] { return GM_level.GetAIGroup(1, 0)->perils.size(); }), 5u) << restart;
   }
   AwaitOwnPlayer(ben);
   Play(RATE);
-  EXPECT_EQ(ben.Do(look), "4 soldiers, 1 things, 1 loops");
+  EXPECT_EQ(ben.Do(look), "5 soldiers, 1 things, 2 loops");
 }
