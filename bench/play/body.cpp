@@ -45,7 +45,7 @@ static bool FindGround(std::mt19937& random, c_Vector3 middle, float reach, c_Ve
     const c_cface* face = nullptr;
     if (!COL_GetLineFirstCollision(&top, &down, &share, &face) || !face || face->n.z < 0.7f) continue;
     *out = top + down * share + c_Vector3{0, 0, 0.03f};
-    if (Me().CanStandAt(*out, 0, PL_STAND, PL_STAND_ANY_GROUP | PL_STAND_BODIES)) return true;
+    if (Me().CanStandAt(*out, 0, PL_STAND, PL_STAND_BODIES)) return true;
   }
   return false;
 }
