@@ -128,8 +128,9 @@ void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, bool restoring) {
 void c_GNT_Door::OnPut() {
   FindReach();
   FindLine();
-  obstacle.reset();
-  UpdateAIObstacle();
+  if (!obstacle) return;
+  RemoveAIObstacle();
+  AddAIObstacle();
 }
 
 void c_GNT_Door::SetState(u32 new_state) {
@@ -140,7 +141,10 @@ void c_GNT_Door::SetState(u32 new_state) {
   } else if (state != DOOR_FREE) {
     Unlatch();
   }
-  UpdateAIObstacle();
+  if (state == DOOR_LOCKED)
+    AddAIObstacle();  // where the shut leaf is
+  else
+    RemoveAIObstacle();
   if (GNT_game.IsMpServer()) GNT_SendToClients(GNT_Others(), SRV_DOOR_STATE, s_MSG_DoorState{index, state});
 }
 
@@ -166,7 +170,10 @@ void c_GNT_Door::Load(const s_SAV_Reader& in) {
   UpdatePortal();
   UpdateSound();
   sound = GAM_door_sounds.FindByName(nod->phs->door->sound);
-  UpdateAIObstacle();
+  if (state == DOOR_LOCKED)
+    AddAIObstacle();
+  else
+    RemoveAIObstacle();
 }
 
 // ---- the list ----
@@ -216,7 +223,7 @@ void c_GNT_Doors::ResetForRestart() {
   for (c_GNT_Door& door : doors) {
     if (!door.nod) continue;
     door.state = DOOR_FREE;
-    door.obstacle.reset();
+    door.RemoveAIObstacle();
     door.SetFriction(door.nod->phs->door->friction);
     door.Latch();
   }
@@ -228,7 +235,7 @@ void c_GNT_Doors::Release() {
     door.open = 1;
     door.UpdatePortal();
     door.UpdateSound();
-    door.obstacle.reset();
+    door.RemoveAIObstacle();
   }
   doors.clear();
   BuildTree();

@@ -39,7 +39,6 @@ c_Vector3 c_GNT_Door::GetHandlePos() const { return GAM_PHS_WorldPos(handle ? ha
 
 void c_GNT_Door::DoTick(float dt) {
   if (dt == 0) return;
-  UpdateAIObstacle();
   if (wake_countdown && --wake_countdown == 0 && activity == DOOR_STILL) activity = DOOR_RESTED;
   if (activity == DOOR_STILL) {
     rate = speed = 0;
@@ -253,14 +252,14 @@ bool c_GNT_Door::IsNearSphere(const s_sphere& reached) const {
   return reached.center.DistXY(setup.hinge) < leaf + reached.radius + 0.1f;
 }
 
-// Soldiers go round a shut leaf that they can't open.
-void c_GNT_Door::UpdateAIObstacle() {
+void c_GNT_Door::AddAIObstacle() {
   c_Vector3 floor[4];
-  if (!latched || CanBeOpened()) return obstacle.reset();
   if (obstacle || !COM_Tesmor_GetDoorsFloorProjection(nod, floor, std::size(floor), COL_BODY_RADIUS)) return;
   obstacle = std::make_unique<s_GM_AiObstaclePoly>(floor);
   obstacle->AddToBoth();
 }
+
+void c_GNT_Door::RemoveAIObstacle() { obstacle.reset(); }
 
 bool c_GNT_Door::TestSegment(const c_Vector3& start, const c_Vector3& end, float* factor) const {
   constexpr float HEIGHT = 0.6f, REACH2 = 0.1225f;

@@ -55,7 +55,7 @@ class c_GNT_Door {
   c_Vector3 line_start, line_end, line_direction;  // along the shut leaf, on the ground plane
   float line_height = 0;
   u32 wake_countdown = 0;                         // updates until a still door is updated once more
-  std::unique_ptr<s_GM_AiObstaclePoly> obstacle;  // while it is shut for good
+  std::unique_ptr<s_GM_AiObstaclePoly> obstacle;  // while it is locked
   c_SNDEXT_Portal* sound_portal = nullptr;
   u32 sound = 0;  // definition, see c_GAM_DoorSounds
   bool loop_started = false;
@@ -82,7 +82,8 @@ class c_GNT_Door {
   void SendAction(u32 action, float strength);
   void ApplyAction(const s_MSG_DoorAction& m);
   bool IsNearSphere(const s_sphere&) const;
-  void UpdateAIObstacle();
+  void AddAIObstacle();
+  void RemoveAIObstacle();
   void UpdatePortal();
   void UpdateSound();
   bool GetLoopSoundParams(float* volume, float* pitch, c_Vector3* position) const;

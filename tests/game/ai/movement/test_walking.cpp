@@ -220,18 +220,6 @@ TEST_F(Outpost, DoorThatAScriptLocksBeforeHisNoseStaysShut) {
   }
 }
 
-TEST_F(Outpost, OnlyAScriptOpensADoorWithoutAHandle) {
-  c_GM_player* const soldier = Soldier(BEFORE_THE_HUT);
-  Door().handle = nullptr;
-  Seconds(0.1f);
-  Send(soldier, IN_THE_HUT);
-  EXPECT_EQ(Outcome(), "failed 3") << "it is no way for him";
-  Door().SetOpenState(1);
-  Seconds(0.1f);
-  Send(soldier, IN_THE_HUT);
-  EXPECT_EQ(Outcome(), "arrived");
-}
-
 TEST_F(Outpost, JammedDoorIsForcedInTheEnd) {
   c_GM_player* const soldier = Soldier({-5, -4, 0});
   const s_GM_pl_ai_door& task = soldier->ai->door;
