@@ -12,7 +12,8 @@
 #include "engine/input/mouse_turn.h"
 #include "engine/physics/level_faces.h"
 #include "engine/scene/search.h"
-#include "game/ai/navigation/way_queries.h"
+#include "game/ai/navigation/array.h"
+#include "game/ai/navigation/way_ends.h"
 #include "game/characters/commands/use_prompt.h"
 #include "game/characters/player.h"
 #include "game/core/module.h"
@@ -165,13 +166,13 @@ bool IsFriendInTheWay(const c_GM_player& me, const c_Vector3& point) {
 }
 
 // Follows the ways that the level's characters take; goes straight on where it has none.
-c_Vector3 NextCorner(c_GM_player* me, const c_Vector3& goal) {
+c_Vector3 NextCorner(const c_Vector3& from, const c_Vector3& goal) {
   constexpr float REACHED = 0.5f;
-  c_Vector3 way[64];
-  u32 count = 0;
-  GM_AIGA_FindWayPoints(me->pos, goal, way, &count, std::size(way), me, true, 0);
-  const auto corner = std::find_if(way, way + count, [&](const auto& at) { return at.DistXY(me->pos) > REACHED; });
-  return corner < way + count ? *corner : goal;
+  c_GM_AiArray* const ground = AIGA_StaticArray;
+  if (!GM_AIGA_PlaceEnds(ground, from, goal) || !GM_AIGA_FindWay(ground, from, AIA_UNBOUNDED)) return goal;
+  for (const c_Vector3& corner : ground->GetWayPoints())
+    if (corner.DistXY(from) > REACHED) return corner;
+  return goal;
 }
 
 }  // namespace
@@ -265,7 +266,7 @@ void c_Pilot::Approach(c_GM_player* me, const c_Vector3& to, bool run) {
   constexpr float FACING = 0.5f, HORIZON = 20;
   c_Vector3 eye, along;
   GetAim(me, &eye, &along);
-  const float heading = Heading(NextCorner(me, to) - me->pos);
+  const float heading = Heading(NextCorner(me->pos, to) - me->pos);
   if (TurnTo(me, eye + c_Vector3(std::sin(heading), std::cos(heading), -0.03f) * HORIZON) < FACING) {
     Want(CTL_FORWARD);
     if (run) Want(CTL_SPRINT);

@@ -5,16 +5,10 @@
 #include <random>
 
 #include "base/format.h"
-#include "engine/physics/bodies.h"
 #include "engine/physics/level_faces.h"
 #include "engine/render/scene_draw.h"
-#include "engine/scene/search.h"
-#include "game/scene/entity_list.h"
 #include "game/script/functions/ai.h"
 #include "game/weapons/moving_parts.h"
-#include "game/weapons/vehicles/vehicle.h"
-
-constexpr const char* COURSE = "levels\\course\\course.sco";
 
 static c_GM_player& Me() { return *GM_LocalCharacter(); }
 static bool IsAlive() { return IsAlive(GM_LocalCharacter()); }
@@ -45,7 +39,7 @@ static bool FindGround(std::mt19937& random, c_Vector3 middle, float reach, c_Ve
     const c_cface* face = nullptr;
     if (!COL_GetLineFirstCollision(&top, &down, &share, &face) || !face || face->n.z < 0.7f) continue;
     *out = top + down * share + c_Vector3{0, 0, 0.03f};
-    if (Me().CanStandAt(*out, 0, PL_STAND, PL_STAND_ANY_GROUP | PL_STAND_BODIES)) return true;
+    if (Me().CanStandAt(*out, 0, PL_STAND, PL_STAND_BODIES)) return true;
   }
   return false;
 }
@@ -103,7 +97,7 @@ static constexpr struct {
 // Half of the time with comrades around him, who are in his way.
 static void Hand(u32 i) {
   const auto& [level, middle, reach] = PLACES[i % std::size(PLACES)];
-  c_Game game(FMT_Text("levels\\%s\\%s.sco", level, level), i);
+  c_Game game(level, i);
   std::vector<c_GNT_player*> others;
   for (c_GNT_player* const one : GNT_players->players)
     if (one != GM_LocalPlayer()) others.push_back(one);
@@ -158,7 +152,7 @@ static void Hand(u32 i) {
 // ---- what has to work ----
 
 static void Slope(u32 i) {
-  c_Game game(COURSE, i);
+  c_Game game("course", i);
   for (const float x : {25.0f, 32.0f, 39.0f, 46.0f}) {
     Put(game, {x, 0, 0.4f}, float(i) * PI / 4);
     game.Do("key X 0.1");
@@ -173,7 +167,7 @@ static void Slope(u32 i) {
 }
 
 static void Ladder(u32 i) {
-  c_Game game(COURSE, i);
+  c_Game game("course", i);
   const float aside = 0.1f * (float(i % 5) - 2), turn = 0.12f * (float(i / 5) - 1);
   for (const bool up : {true, false}) {
     Put(game, up ? c_Vector3{-14 + aside, 3, 0} : c_Vector3{-14 + aside, 6, 4}, up ? turn : PI + turn);
@@ -185,7 +179,7 @@ static void Ladder(u32 i) {
 }
 
 static void Swim(u32 i) {
-  c_Game game("levels\\squad\\squad.sco", i);
+  c_Game game("squad", i);
   const float bank = i % 2 ? 1 : -1;
   Put(game, {23 - 5 * float(i), 25, -2}, (i % 2 ? 0 : PI) + 0.25f * (float(i / 2) - 2));
   game.Do("key W 16");
@@ -194,14 +188,14 @@ static void Swim(u32 i) {
 }
 
 static void Float(u32 i) {
-  c_Game game("levels\\squad\\squad.sco", i);
+  c_Game game("squad", i);
   Put(game, {15, 25 + 0.5f * (float(i) - 3), -2 - 0.1f * float(i)});
   game.Seconds(25);
   Count("players who press nothing in the water and drown", Me().health.Now() < TOUGH);
 }
 
 static void Gun(u32 i) {
-  c_Game game("levels\\squad\\squad.sco", i);
+  c_Game game("squad", i);
   const float from = PI + 0.35f * (float(i) - 3.5f);  // from behind it
   Put(game, {35 + 4 * std::sin(from), -35 + 4 * std::cos(from), 0}, from + PI);
   game.Do("use gun+0.7");
@@ -217,7 +211,7 @@ static void Gun(u32 i) {
 
 // A jeep stands so close to a hut, on its one side or on the other.
 static void BesideWall(u32 i) {
-  c_Game game("levels\\squad\\squad.sco", i);
+  c_Game game("squad", i);
   const float gap = 0.1f + 0.25f * float(i / 4 % 4), heading = i % 2 ? PI : 0;
   c_GM_vehicle& jeep = Vehicle("jeep");
   Put(game, {20, -28, 0});

@@ -2,7 +2,7 @@
 #include "bench/play/measure.h"
 
 static void Bridge(u32 seed) {
-  c_Game game("levels\\bridge\\bridge.sco", seed);
+  c_Game game("bridge", seed);
   std::vector<c_GM_player*> men;
   for (int i = 0; i < 8; i++) {
     const float bank = i % 2 ? 1 : -1, x = (i / 2 - 1.5f) * 1.2f + float(seed % 5) - 2;

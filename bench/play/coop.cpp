@@ -176,13 +176,14 @@ static void Rounds(u32 order) {
   }
 }
 
-// Plays on, and counts those on the move who are somewhere else for a guest than on the server.
+// Plays on, and counts those on the move who are somewhere else for a guest than on the server. Of those far away he
+// hears less often.
 static void Compare(c_Evening& evening, float seconds) {
   struct s_Seen {
     float way = 0, off = 0, longest = 0;  // metres, and seconds
   };
   const float step = 0.2f;
-  std::map<std::pair<int, u32>, s_Seen> all[2];  // near the guest and far from him
+  std::map<std::pair<int, u32>, s_Seen> all;  // by guest and person
   for (s_People before = evening.server.Do(Look); seconds > 0; seconds -= step) {
     evening.Seconds(step);
     const s_People there = evening.server.Do(Look);
@@ -192,18 +193,17 @@ static void Compare(c_Evening& evening, float seconds) {
       for (const s_Person& one : there) {
         const s_Person was = before.Find(one.id), shown = seen.Find(one.id);
         if (!one.fit || !was.fit) continue;
-        s_Seen& known = all[Distance(one, own) > 30][{i, one.id}];
+        s_Seen& known = all[{i, one.id}];
         known.way += Distance(one, was);
-        known.off = shown.fit && Distance(one, shown) < 1 ? 0 : known.off + step;
+        const bool is_there = shown.fit && Distance(one, shown) < 1 + Distance(one, own) / 6;
+        known.off = is_there ? 0 : known.off + step;
         known.longest = std::max(known.longest, known.off);
       }
     }
     before = there;
   }
-  for (const auto& [who, known] : all[0])
-    if (known.way > 3) Count("people near a guest whom he sees 1 m off for a second", known.longest > 1);
-  for (const auto& [who, known] : all[1])
-    if (known.way > 3) Count("people 30 m from a guest whom he sees 1 m off for 1 s", known.longest > 1);
+  for (const auto& [who, known] : all)
+    if (known.way > 3) Count("people whom a guest sees elsewhere for a second", known.longest > 1);
 }
 
 static void Fight(u32 place) {
@@ -265,5 +265,5 @@ static void Strangers(u32) {
 
 int main(int count, char** words) {
   return Measure(count, words,
-                 {{"rounds", 3, Rounds}, {"fight", 6, Fight}, {"shots", 6, Shots}, {"strangers", 6, Strangers}});
+                 {{"rounds", 3, Rounds}, {"fight", 6, Fight}, {"shots", 6, Shots}, {"strangers", 1, Strangers}});
 }

@@ -3,11 +3,8 @@
 
 #include <cmath>
 
-#include "engine/scene/search.h"
 #include "game/characters/anim/animation_numbers.h"
 #include "game/level/physics/doors.h"
-#include "game/script/functions/mission.h"
-#include "game/weapons/vehicles/vehicle.h"
 
 // Alone and by four, out and in.
 static void Pass(u32 seed) {
@@ -16,7 +13,7 @@ static void Pass(u32 seed) {
     float x, y;
   } HOUSES[] = {{"a hinged door", -12, -9}, {"a hinged door", 0, -9},    {"a slide door", 12, -9},
                 {"two leaves", -12, 9},     {"a wide slide door", 0, 9}, {"two slide leaves", 12, 9}};
-  c_Game game("levels\\doors\\doors.sco", seed);
+  c_Game game("doors", seed);
   const bool out = seed / 2 % 2;
   struct s_Man {
     c_GM_player* who;
@@ -40,7 +37,7 @@ static void Pass(u32 seed) {
 
 // Fourteen leave a hut whose door opens outwards.
 static void Crowd(u32 seed) {
-  c_Game game("levels\\crowd\\crowd.sco", seed);
+  c_Game game("crowd", seed);
   std::vector<c_GM_player*> men;
   for (int i = 0; i < 14; i++) men.push_back(Soldier(game, 1, {6 + i % 5 * 0.9f, 0.9f - i / 5 * 1.1f, 0}));
   const float heading = seed * 0.6f;
@@ -52,7 +49,7 @@ static void Crowd(u32 seed) {
 
 // A script locks the door while he is about to open it.
 static void Lock(u32 seed) {
-  c_Game game("levels\\crowd\\crowd.sco", seed);
+  c_Game game("crowd", seed);
   c_GNT_Door& door = GNT_doors.doors[seed % 2];
   c_GM_player* const man = Soldier(game, 1, {seed % 2 ? 7.0f : -8.0f, 0, 0});
   Send(man, {0, 8, 0});
@@ -65,7 +62,7 @@ static void Lock(u32 seed) {
 
 // One stands before the leaf, one behind it, and somebody leans on it.
 static void Lean(u32 seed) {
-  c_Game game("levels\\crowd\\crowd.sco", seed);
+  c_Game game("crowd", seed);
   c_GNT_Door& door = GNT_doors.doors[0];
   const float open = 0.35f + 0.1f * (seed % 5), turn = open * 105 * PI / 180, near = 0.35f + 0.1f * (seed / 5);
   const c_Vector3 hinge(-10.9f, 0.65f, 0), leaf(std::sin(turn), -std::cos(turn), 0), side(leaf.y, -leaf.x, 0);
@@ -90,9 +87,8 @@ static void Lean(u32 seed) {
 
 // A jeep has burnt out before the door; two go in and two come out.
 static void Wreck(u32 seed) {
-  c_Game game("levels\\wreck\\wreck.sco", seed);
-  constexpr u32 DAMAGE = 334;
-  for (u32 i = 0; i < 2; i++) SC_ObjectScriptMessage(BES_NOD_FindParentScript(GM_vehicles.Get(i)->root), DAMAGE, 10000);
+  c_Game game("wreck", seed);
+  for (const char* jeep : {"jeep1", "jeep2"}) BurnOut(Vehicle(jeep));
   game.Seconds(4);
   std::vector<std::pair<c_GM_player*, c_Vector3>> men;
   for (int i = 0; i < 8; i++) {
@@ -110,7 +106,7 @@ static void Wreck(u32 seed) {
 
 // He leaps out of a place to which six others run.
 static void Leap(u32 seed) {
-  c_Game game("levels\\crowd\\crowd.sco", seed);
+  c_Game game("crowd", seed);
   c_GM_player* const man = Soldier(game, 1, {0, -9, 0});
   for (int i = 0; i < 6; i++) {
     const float heading = i * PI / 3 + seed * 0.1f;

@@ -1,10 +1,9 @@
 // "Squad drill": who leads his men wins, who goes alone has a hard time.
 #include "bench/play/measure.h"
-#include "game/players/objects.h"
 
 class c_Drill : public c_Game {
  public:
-  explicit c_Drill(u32 seed) : c_Game("levels\\drill\\drill.sco", seed), me(*Person("player")) {}
+  explicit c_Drill(u32 seed) : c_Game("drill", seed), me(*Person("player")) {}
 
   static bool IsFit(const char* who) { return IsAlive(Person(who)); }
   static bool IsWon() { return !IsFit("enemy1") && !IsFit("enemy2") && !IsFit("enemy3"); }

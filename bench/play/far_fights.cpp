@@ -10,7 +10,6 @@
 #include "base/bytes.h"
 #include "engine/sound/sounds.h"
 #include "engine/sound/wave_file.h"
-#include "game/level/level.h"
 #include "game/script/functions/ai.h"
 
 constexpr u32 RATE = 44100, SHORT = RATE / 5;
@@ -45,7 +44,7 @@ static void FarFight(u32 seed) {
   std::vector<std::pair<double, float>> made;  // when, and its tone
   double now = 0;
   {
-    c_Game game("levels\\far_fights\\far_fights.sco", seed, {"--sound", file});
+    c_Game game("far_fights", seed, {"--sound", file});
     for (const char* take : {"", "2", "3"}) Record(game.folder, std::string("step_ground") + take, STEP);
     Record(game.folder, "rifle", SHOT);
     c_GM_player* const walker = Soldier(game, 0, {-20, -88, 0});

@@ -4,18 +4,15 @@
 #include <cmath>
 #include <fstream>
 
-#include "engine/scene/search.h"
 #include "game/ai/combat/situation.h"
 #include "game/core/play_rules.h"
 #include "game/frame/manager.h"
-#include "game/scene/entity_list.h"
 #include "game/script/functions/ai.h"
 #include "game/script/functions/objects.h"
 #include "game/script/functions/world.h"
 #include "game/weapons/items.h"
 #include "game/weapons/moving_parts.h"
 
-constexpr const char* FIELD = "levels\\wade\\wade.sco";
 constexpr float SOUTH = PI;
 
 static bool Knows(const c_GM_player* who, const c_GM_player* whom) { return who->ai->situation.FindEntry(whom); }
@@ -31,7 +28,7 @@ static c_GM_player* PutMe(c_Game& game, c_Vector3 at, u32 stance = PL_STAND) {
 
 // ---- noticing ----
 
-// A soldier in peace looks north, and somebody stands or lies there.
+// A soldier looks north in peace, and somebody stands or lies there.
 static void Notice(u32 i) {
   static const struct {
     const char* what;
@@ -46,12 +43,13 @@ static void Notice(u32 i) {
       {"guards who find who lies in tall grass 30 m away", 45, 30, PL_PRONE, 20, 1, false},
   };
   const auto& kind = kinds[i % std::size(kinds)];
-  c_Game game(FIELD, i);
+  c_Game game("wade", i);
   SC_SetSceneVisibilityMult(1, kind.fog, kind.fog);
   for (int turn = 0; turn < 4; turn++) {
     const float x = kind.x + 2.5f * float(turn);
     const c_GM_player* const me = PutMe(game, {x, -85 + kind.distance, 0}, kind.stance);
     const c_GM_player* const guard = Soldier(game, 1, {x + 1, -85, 0});
+    guard->ai->SetScriptMode(true);  // else he looks about, and away
     const bool sees = game.Until([&] { return Knows(guard, me); }, kind.seconds);
     Count(kind.what, sees != kind.is_right);
     SC_P_Release(guard->gnt_player);
@@ -60,7 +58,7 @@ static void Notice(u32 i) {
 
 // Crouched, from 12 m away.
 static void Sneak(u32 i) {
-  c_Game game(FIELD, i);
+  c_Game game("wade", i);
   for (int turn = 0; turn < 3; turn++) {
     const c_Vector3 at{-40 + 5.0f * float(turn), -70, 0};
     const c_GM_player* const me = PutMe(game, at - c_Vector3{float(i % 3) - 1, 12, 0}, PL_CROUCH);
@@ -76,7 +74,7 @@ static void Sneak(u32 i) {
 
 // He stands still in the open, 30 m away.
 static void Aim(u32 i) {
-  c_Game game(FIELD, i);
+  c_Game game("wade", i);
   for (int turn = 0; turn < 4; turn++) {
     const c_GM_player* const me = PutMe(game, {5.0f * float(turn) - 50, -55, 0});
     const c_GM_player* const man = Soldier(game, 1, {5.0f * float(turn) - 48, -85, 0});
@@ -92,7 +90,7 @@ static void Aim(u32 i) {
 
 // Three fire at him; he ducks behind sandbags and stays there.
 static void Duck(u32 i) {
-  c_Game game(FIELD, i);
+  c_Game game("wade", i);
   for (int turn = 0; turn < 3; turn++) {
     c_GM_player* const me = PutMe(game, {0.4f * float(turn), -60.9f, 0});
     std::vector<c_GM_player*> men;
@@ -112,7 +110,7 @@ static void Duck(u32 i) {
 }
 
 static void Flank(u32 i) {
-  c_Game game(FIELD, i);
+  c_Game game("wade", i);
   c_GM_player* const me = PutMe(game, {0, -60.9f, 0}, PL_CROUCH);
   std::vector<c_GM_player*> men;
   for (int k = 0; k < 4; k++) {
@@ -142,7 +140,7 @@ static std::vector<c_GM_player*> Guards() {
 
 // They know him, and then he is gone.
 static void Lost(u32 i) {
-  c_Game game("levels\\post\\post.sco", i);
+  c_Game game("post", i);
   const c_Vector3 place{float(i % 5) * 4 - 8, 25, 0};
   const c_GM_player* const me = PutMe(game, place);
   game.Until([&] { return std::ranges::any_of(Guards(), [&](auto* guard) { return Knows(guard, me); }); }, 60);
@@ -154,7 +152,7 @@ static void Lost(u32 i) {
 }
 
 static void Far(u32 i) {
-  c_Game game("levels\\post\\post.sco", i);
+  c_Game game("post", i);
   PutMe(game, {float(i) * 3 - 10, 110, 0});
   const auto fires = [](const c_GM_player* guard) { return IsAlive(guard) && HasFired(*guard); };
   bool fire_back = false;
@@ -168,7 +166,7 @@ static void Far(u32 i) {
 // ---- fights ----
 
 static void Groups(u32 i) {
-  c_Game game(FIELD, i);
+  c_Game game("wade", i);
   BefriendPlayer();
   std::vector<c_GM_player*> men;
   for (int k = 0; k < 8; k++) {
@@ -185,7 +183,7 @@ static void Groups(u32 i) {
 
 // One stands in the river, one on its bank.
 static void Ford(u32 i) {
-  c_Game game(FIELD, i);
+  c_Game game("wade", i);
   BefriendPlayer();
   for (int turn = 0; turn < 3; turn++) {
     const float x = 6 * float(turn) - 30;
@@ -206,7 +204,7 @@ static void Ford(u32 i) {
 
 // Somebody shoots at him as he climbs.
 static void Ladder(u32 i) {
-  c_Game game("levels\\outpost\\outpost.sco", i);
+  c_Game game("outpost", i);
   BefriendPlayer();
   c_GM_player* const man = Soldier(game, 1, {12, 0, 0});
   Send(man, {12, 6, 4});
@@ -221,7 +219,7 @@ static void Ladder(u32 i) {
 
 static void Grenade(u32 i) {
   const bool in_hut = i % 2;
-  c_Game game("levels\\crowd\\crowd.sco", i);
+  c_Game game("crowd", i);
   BefriendPlayer();
   std::vector<c_GM_player*> men;
   const c_Vector3 middle = in_hut ? c_Vector3{8, 0, 0} : c_Vector3{0, -10, 0};
@@ -247,7 +245,7 @@ static void Grenade(u32 i) {
 }
 
 static void Gun(u32 i) {
-  c_Game game("levels\\squad\\squad.sco", i);
+  c_Game game("squad", i);
   BefriendPlayer();
   s_NOD* const gun = Thing("gun");
   c_GM_player* const man = Soldier(game, 1, {30, -41 + float(i % 3), 0});
@@ -271,7 +269,7 @@ static void Mission(u32 i) {
     if (!line.starts_with("picture") && line != "quit") unseen << line << '\n';
   unseen.close();
   const bool easy = i % 6 == 0;
-  c_Game game("levels\\camp\\camp.sco", 20 + i, {"--desk", steps, "--story"});
+  c_Game game("camp", 20 + i, {"--desk", steps, "--story"});
   GM_rules.difficulty = easy ? GM_EASY : GM_REALISTIC;
   GM_manager.RestartMission();  // its people are made for that
   game.Seconds(1);

@@ -1,13 +1,9 @@
 // What a guest sees of the vehicles on a server: both are machines of their own, whose frames take turns.
 #include "bench/play/measure.h"
 
-#include "engine/physics/bodies.h"
-#include "engine/scene/search.h"
 #include "game/core/module.h"
 #include "game/frame/frame.h"
-#include "game/scene/entity_list.h"
 #include "game/weapons/moving_parts.h"
-#include "game/weapons/vehicles/vehicle.h"
 #include "tests/drive/multiplayer.h"
 
 static c_TST_Program program;  // each machine has its own
@@ -46,7 +42,7 @@ static void Vehicles(u32 seed) {
   const char* const name = NAMES[seed % 3];
   s_Party party;
   const u32 address = TST_OwnAddress();
-  party.server.Do([=] { program.Serve(address, "dm", "", 25, "lakeside"); });
+  if (!party.server.Do([=] { return program.Serve(address, "dm", "", 25, "lakeside"); })) _exit(CANNOT_PLAY);
   party.guest.Do([=] {
     program.Start({}, 25);
     NET_SimClock();

@@ -10,7 +10,7 @@ static void Town(u32 seed) {
       {-16, -9, 0},    {16, -9, 0}, {0, -9, 0},      {-10, -8, 0}, {8, -9.5f, 0}, {-17, -17, 0}, {17, -17, 0},
       {-13, -4, 0},    {-7, -4, 0}, {-1, -4, 0},     {5, -4, 0},   {11, -4, 0},   {-12, -14, 0}, {-6, -14, 0},
       {-0.5f, -14, 0}, {5, -14, 0}, {11.5f, -14, 0}, {1, 2, 0},    {8, 3, 0},     {1, 3, 3},     {6, 2, 3}};
-  c_Game game("levels\\town\\town.sco", seed);
+  c_Game game("town", seed);
   std::mt19937 random(seed);
   struct s_Man {
     c_GM_player* who;
@@ -36,7 +36,7 @@ static void Town(u32 seed) {
 
 // Six who are to cross two huts that the level's walkable area knows nothing of.
 static void NoHole(u32 seed) {
-  c_Game game("levels\\nohole\\nohole.sco", seed);
+  c_Game game("nohole", seed);
   std::vector<std::pair<c_GM_player*, c_Vector3>> men;
   for (int i = 0; i < 6; i++) {
     const float heading = seed * 0.5f + i * PI / 3;

@@ -25,6 +25,7 @@
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
+#include "game/script/functions/mission.h"
 #include "game/script/functions/players.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
@@ -33,15 +34,19 @@
 // The sample game together with bench/play/levels. The programs run from the root of the checkout.
 constexpr const char* MEASURE_DATA = "build/play/measures/run";
 
-constexpr int CANNOT_PLAY = 2;  // what a process ends with that lacks its level, say, or a library
+constexpr int CANNOT_PLAY = 100;  // what a process ends with that lacks a library, say
 
 // One game in play: 25 exact frames a second, nothing is drawn. A process plays one.
 class c_Game {
  public:
   c_Game(const std::string& level, u32 seed, std::vector<std::string> more = {}) {
     folder = (std::filesystem::temp_directory_path() / "measure_XXXXXX").string();
-    std::vector<std::string> args = {"--write", mkdtemp(folder.data()), "--data",  MEASURE_DATA, "--rate",   "25",
-                                     "--seed",  std::to_string(seed),   "--level", level,        "--frames", "1000000"};
+    std::vector<std::string> args = {"--write",  mkdtemp(folder.data()),
+                                     "--data",   MEASURE_DATA,
+                                     "--rate",   "25",
+                                     "--seed",   std::to_string(seed),
+                                     "--level",  "levels/" + level + "/" + level + ".sco",
+                                     "--frames", "1000000"};
     args.insert(args.end(), more.begin(), more.end());
     s_OPTIONS options;
     std::string error;
@@ -49,7 +54,7 @@ class c_Game {
     session = std::make_unique<c_Session>(options);
     if (!error.empty() || !session->Start()) _exit(CANNOT_PLAY);  // it has told why
     session->Driver()->SetRaster(0);
-    Until([this] { return session->Shows(); }, 20);
+    if (!Until([this] { return session->Shows(); }, 20)) _exit(EXIT_LEVEL);
   }
   ~c_Game() {
     session->Stop();
@@ -64,7 +69,9 @@ class c_Game {
     for (int left = static_cast<int>(seconds * 25 + 0.5f); left > 0 && !done(); left--) session->Frame();
     return done();
   }
-  void Do(const std::string& step) { session->AddStep(step); }  // as for --do
+  void Do(const std::string& step) {  // as for --do
+    if (!session->AddStep(step)) _exit(CANNOT_PLAY);
+  }
 
   std::unique_ptr<c_Session> session;
   std::string folder;  // where it writes
@@ -95,20 +102,26 @@ inline void PutVehicle(c_GM_vehicle& vehicle, c_Vector3 at, float heading) {
   COM_Tesmor_SetState(vehicle.root, &state, true);
 }
 
+inline void BurnOut(const c_GM_vehicle& vehicle) {
+  constexpr u32 DAMAGE = 334;  // to its script
+  SC_ObjectScriptMessage(BES_NOD_FindParentScript(vehicle.root), DAMAGE, 10000);
+}
+
 // From now on those of side 1 leave the player alone and fight those of side 2.
 inline void BefriendPlayer() {
   GM_level.SetSideAlly(0, 1, 0);
   GM_level.SetSideAlly(1, 2, 1);
 }
 
-// A soldier with a rifle whom no script leads, in play. The player is of side 0.
-// `tool`: 60 a medical kit, 61 an ammunition box.
-inline c_GM_player* Soldier(c_Game& game, u32 side, c_Vector3 at, float heading = 0, u32 tool = 59) {
-  const u32 weapons[] = {2, 22, tool};
+constexpr u32 PISTOL = 2, RIFLE = 22, GRENADE = 59, MEDKIT = 60;  // as data/ini/weapons.txt numbers them
+
+// A soldier whom no script leads, in play. The player is of side 0.
+inline c_GM_player* Soldier(c_Game& game, u32 side, c_Vector3 at, float heading = 0, u32 tool = GRENADE) {
+  const u32 weapons[] = {PISTOL, RIFLE, tool};
   const s_SC_P_AmmoRedefine ammo[] = {{1, 24}, {2, 300}, {4, 2}, {22, 5}, {23, 5}};
   const s_SC_P_RespawnPos start{at, heading};
   s_SC_P_Create who{};
-  who.kind = 2;
+  who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
   who.flags = GNT_INFO_OBSTACLE | GNT_INFO_COMA | GNT_INFO_NO_BLEEDING;
   who.side = side;
   who.member = GNT_MEMBER_ANY;
@@ -116,7 +129,7 @@ inline c_GM_player* Soldier(c_Game& game, u32 side, c_Vector3 at, float heading 
   who.start = &start;
   who.weapon_count = std::size(weapons);
   who.weapons = weapons;
-  who.selected_weapon = 22;
+  who.selected_weapon = RIFLE;
   who.ammo_count = std::size(ammo);
   who.ammo = ammo;
   SC_P_Create(&who);
@@ -183,6 +196,7 @@ inline int Measure(int count, char** words, const std::vector<s_MEASURE>& all) {
       }
       const rlimit seconds{300, 300};  // of its own processor time: others may keep the machine busy
       setrlimit(RLIMIT_CPU, &seconds);
+      alarm(3600);  // when it waits for something that never comes
       dup2(number.empty() ? open("/dev/null", O_WRONLY) : STDERR_FILENO, STDOUT_FILENO);
       one.play(i);
       _exit(0);

@@ -1,10 +1,9 @@
 // Soldiers who are put where no walkable area is, or right on a slope or beside a wall: they stay, fight and get help.
+#include "bench/play/measure.h"
+
 #include <ctime>
 
-#include "bench/play/measure.h"
 #include "game/script/functions/ai.h"
-
-constexpr const char* ROOFS = "levels\\roofs\\roofs.sco";
 
 static std::string Guard(int number) { return number ? "guard#" + std::to_string(number) : "guard"; }
 
@@ -26,7 +25,7 @@ static c_GM_player* Target(c_Game& game, c_Vector3 at) {
 
 // Two on towers, two on flat roofs, one on a block, with cover on the ground. The player comes from all sides.
 static void Guards(u32 i) {
-  c_Game game(ROOFS, i);
+  c_Game game("roofs", i);
   game.Seconds(1);
   c_GM_player* const me = PutMe({4 + 25 * std::sin(i * 0.8f), 25 * std::cos(i * 0.8f), 0});
   game.Do("hold fire 0.3");  // so that they look his way
@@ -48,7 +47,7 @@ static void Guards(u32 i) {
 }
 
 static void Upstairs(u32 i) {
-  c_Game game(ROOFS, i);
+  c_Game game("roofs", i);
   game.Seconds(1);
   PutMe({4 + i * 0.3f, 1 + i * 0.3f, 3});
   bool fires[2] = {};
@@ -63,7 +62,7 @@ static void Upstairs(u32 i) {
 // Exactly where a level's text says, while an enemy stands in the open.
 static void Slopes(u32 i) {
   const bool on_hill = i < 8;
-  c_Game game(on_hill ? "levels\\hills\\hills.sco" : ROOFS, i);
+  c_Game game(on_hill ? "hills" : "roofs", i);
   BefriendPlayer();
   static const struct {
     c_Vector3 guard, enemy;
@@ -83,7 +82,7 @@ static void Slopes(u32 i) {
 
 // Of the first guard one place lies on a roof; the second lacks his first place, the third one between.
 static void Rounds(u32 i) {
-  c_Game game("levels\\rounds\\rounds.sco", i);
+  c_Game game("rounds", i);
   const c_Vector3 places[][2] = {
       {{-14, -6, 0}, {-6, -6, 0}}, {{-2, 4, 0}, {2, 4, 0}}, {{6, 4, 0}, {10, 4, 0}}, {{14, 4, 0}, {14, -4, 0}}};
   bool comes[4][2] = {};
@@ -98,7 +97,7 @@ static void Rounds(u32 i) {
 }
 
 static void Medics(u32 i) {
-  c_Game game(ROOFS, i);
+  c_Game game("roofs", i);
   BefriendPlayer();
   static const struct {
     c_Vector3 patient, medic;
@@ -110,7 +109,7 @@ static void Medics(u32 i) {
                 {{4, -11, 2.4f}, {4, -18, 0}, false},  {{6, -9, 2.4f}, {12, -9, 0}, false},
                 {{-30, -30, 6}, {-30, -40, 0}, false}, {{-28, -32, 6}, {-20, -30, 0}, false}};
   c_GM_player* const patient = Soldier(game, 1, places[i].patient);
-  c_GM_player* const medic = Soldier(game, 1, places[i].medic, 0, 60);
+  c_GM_player* const medic = Soldier(game, 1, places[i].medic, 0, MEDKIT);
   SC_P_MakeDamage(patient->gnt_player, 1000);
   game.Seconds(1);
   SC_P_Ai_GotoHeal(medic->gnt_player, patient->gnt_player);
@@ -120,7 +119,7 @@ static void Medics(u32 i) {
 }
 
 static void Grenades(u32 i) {
-  c_Game game(ROOFS, i);
+  c_Game game("roofs", i);
   BefriendPlayer();
   static const c_Vector3 roofs[] = {{-9, -7, 3},   {20, 10, 3},   {5, -10, 2.4f},
                                     {-30, -30, 6}, {-28, -32, 6}, {-31, -27, 6}};

@@ -1,15 +1,14 @@
 // The squad that follows the one who plays: places that are hard to follow to, and what he asks of it.
+#include "bench/play/measure.h"
+
 #include <cmath>
 
 #include "base/format.h"
-#include "bench/play/measure.h"
-#include "engine/scene/search.h"
-#include "game/scene/entity_list.h"
 #include "game/script/functions/ai.h"
 
 class c_Squad : public c_Game {
  public:
-  c_Squad(u32 seed, const c_Vector3& at, u32 count = 3) : c_Game("levels\\squad\\squad.sco", seed) {
+  c_Squad(u32 seed, const c_Vector3& at, u32 count = 3) : c_Game("squad", seed) {
     Seconds(0.2f);
     me = GM_LocalPlayer()->character;
     SC_P_SetPos(me->gnt_player, &at, nullptr, nullptr);

@@ -1,6 +1,6 @@
 // Soldiers who are sent over stairs, hills, ditches, from crates and edges, and to where they can't get.
 #include "bench/play/measure.h"
-#include "game/players/objects.h"
+
 #include "game/script/functions/ai.h"
 
 static c_GM_player* Sent(c_Game& game, c_Vector3 from, c_Vector3 to, c_GM_Hideout* hideout = nullptr) {
@@ -13,7 +13,7 @@ static c_GM_player* Sent(c_Game& game, c_Vector3 from, c_Vector3 to, c_GM_Hideou
 
 // Four at once, up and down again.
 static void Stairs(u32 i) {
-  c_Game game("levels\\roofs\\roofs.sco", i);
+  c_Game game("roofs", i);
   BefriendPlayer();
   std::vector<c_GM_player*> men;
   for (int k = 0; k < 4; k++) men.push_back(Soldier(game, 1, {1.5f + 1.5f * k, -2 - 0.7f * (i % 3), 0}));
@@ -32,7 +32,7 @@ static void Stairs(u32 i) {
 }
 
 static void Ceilings(u32 i) {
-  c_Game game("levels\\roofs\\roofs.sco", i);
+  c_Game game("roofs", i);
   const c_Vector3 roof = i % 2 ? c_Vector3{20, 10, 3} : c_Vector3{-9, -7, 3};
   const c_Vector3 from = roof + c_Vector3{std::sin(i * 1.5f) * 1.5f, i < 4 ? -6.0f : -1.0f, -3};
   const c_GM_player* const soldier = Sent(game, from, roof, GM_entities.FindNearestHideout(roof, 0.3f));
@@ -42,7 +42,7 @@ static void Ceilings(u32 i) {
 
 // The last two places lie below a bridge: nobody is sent there.
 static void Hills(u32 i) {
-  c_Game game("levels\\hills\\hills.sco", i);
+  c_Game game("hills", i);
   static const c_Vector3 places[] = {{-17, 0, 0},    {-12, 5, 0.9f}, {-8.5f, 8, 1.8f},    {0, -6, 0},
                                      {7, -8, -1.8f}, {15, 3, 0},     {7.5f, 0.4f, -1.8f}, {8, 1.5f, -1.8f}};
   for (u32 k = 0; k < 6; k++) {
@@ -55,7 +55,7 @@ static void Hills(u32 i) {
 }
 
 static void Edges(u32 i) {
-  c_Game game("levels\\roofs\\roofs.sco", i);
+  c_Game game("roofs", i);
   static const c_Vector3 places[] = {{5, -5, 1},      {5.4f, -4.6f, 1}, {95.2f, 60, 0},    {96.5f, 65, 0},
                                      {98, 70, 0},     {-11.6f, -7, 0},  {9.3f, 3, 0},      {7.1f, -9, 0},
                                      {4.4f, 4.6f, 0}, {2.1f, 5.4f, 0},  {-8.2f, -9.6f, 0}, {3.5f, -3.6f, 0}};
@@ -68,7 +68,7 @@ static void Edges(u32 i) {
 
 // The player goes where no soldier can walk, a river say: they come along beside it.
 static void Beyond(u32 i) {
-  c_Game game("levels\\roofs\\roofs.sco", i);
+  c_Game game("roofs", i);
   BefriendPlayer();
   c_GM_player *const me = GNT_players->local_character, *const soldier = Soldier(game, 1, {85, -20, 0});
   const c_Vector3 at{97 + 2.0f * i, 40, 0};

@@ -7,23 +7,17 @@
 #include "base/format.h"
 #include "engine/physics/world.h"
 #include "engine/scene/node.h"
-#include "engine/scene/search.h"
 #include "game/frame/frame.h"
 #include "game/frame/save_and_load.h"
 #include "game/level/physics/glass.h"
-#include "game/scene/entity_list.h"
-#include "game/script/functions/mission.h"
 #include "game/script/functions/objects.h"
 #include "game/script/functions/world.h"
 #include "game/weapons/items.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/shot.h"
-#include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon_system.h"
 
 static constexpr const char* LEVELS[] = {"things", "bunker", "lakeside", "camp"};
-
-static std::string File(const char* level) { return FMT_Text("levels\\%s\\%s.sco", level, level); }
 
 static bool IsLoose(const TesmorBody& body) {
   return body.mass > 0 && !(body.mode & TM_HELD) && body.group != CHARACTER_GROUP && !body.door;
@@ -54,7 +48,7 @@ static void Blast(c_Vector3 at) {
   blast.radius = 8;
   blast.damage = 35;
   blast.impulse = 600;
-  blast.weapon = 59;
+  blast.weapon = GRENADE;
   blast.particles = 3;
   SC_Explosion_Make(&blast);
 }
@@ -67,14 +61,14 @@ static void SaveAndLoad(c_Game& game) {
 
 // Nobody touches them.
 static void Rest(u32 i) {
-  c_Game game(File(LEVELS[i]), i);
+  c_Game game(LEVELS[i], i);
   const auto begin = Places();
   game.Seconds(20);
   CountMoved("things that move though nobody touches them", begin, 0.05f);
 }
 
 static void Disorder(u32 i) {
-  c_Game game(File(LEVELS[i % 3]), i);
+  c_Game game(LEVELS[i % 3], i);
   std::mt19937 random(i);
   Toughen(*GM_LocalCharacter());
   for (int turn = 0; turn < 4; turn++) {
@@ -104,7 +98,7 @@ static void Disorder(u32 i) {
 
 // Up, and halfway down again: there the game is saved and loaded.
 static void Lift(u32 i) {
-  c_Game game(File("things"), i);
+  c_Game game("things", i);
   const auto pull = [](const char* tower) {
     GM_level.UseSceneObject(BES_GetNod(Thing(tower), "lever below"), GM_LocalPlayer());
   };
@@ -136,7 +130,7 @@ static int PiecesInPane() {
 }
 
 static void Pane(u32 i) {
-  c_Game game(File("things"), i);
+  c_Game game("things", i);
   for (u32 shot = 0; shot < 1 + i % 3; shot++) {
     s_GM_ShotRequest request;
     request.missile = 1;
@@ -155,22 +149,19 @@ static void Pane(u32 i) {
 }
 
 static void Wreck(u32 i) {
-  c_Game game(File(i % 2 ? "things" : "lakeside"), i);
-  constexpr u32 DAMAGE = 334;
-  c_GM_vehicle* jeep = &Vehicle("jeep");
-  SC_ObjectScriptMessage(BES_NOD_FindParentScript(jeep->root), DAMAGE, 10000);
+  c_Game game(i % 2 ? "things" : "lakeside", i);
+  BurnOut(Vehicle("jeep"));
   game.Seconds(6);
-  const c_Vector3 at = GM_PartPos(jeep->root);
+  const c_Vector3 at = GM_PartPos(Vehicle("jeep").root);
   SaveAndLoad(game);
   Blast(at + c_Vector3{3, float(i) - 3, 0.3f});
   game.Seconds(8);
-  jeep = &Vehicle("jeep");
-  Count("wrecks that hang in the air after loading", GM_PartPos(jeep->root).z > at.z + 0.15f);
+  Count("wrecks that hang in the air after loading", GM_PartPos(Vehicle("jeep").root).z > at.z + 0.15f);
 }
 
 static void Dropped(u32 i) {
   const char* const level = LEVELS[i % std::size(LEVELS)];
-  c_Game game(File(level), i);
+  c_Game game(level, i);
   std::mt19937 random(i);
   const auto up_to = [&](float most) { return most * (float(random() % 2001) / 1000 - 1); };
   const c_Vector3 me = GM_LocalCharacter()->pos;

@@ -4,12 +4,8 @@
 #include <cmath>
 
 #include "engine/desktop/driver.h"
-#include "engine/physics/bodies.h"
-#include "engine/scene/search.h"
-#include "game/scene/entity_list.h"
 #include "game/script/functions/ai.h"
 #include "game/weapons/moving_parts.h"
-#include "game/weapons/vehicles/vehicle.h"
 
 // The player at the wheel of a vehicle.
 struct s_Driver {
@@ -37,7 +33,6 @@ struct s_Driver {
   }
 };
 
-static constexpr const char* LEVEL = "levels\\vehicles\\vehicles.sco";
 static constexpr struct {
   const char* what;
   float x, reach;
@@ -47,7 +42,7 @@ static void Obstacles(u32 seed) {
   const auto& lane = LANES[seed % 4];
   const bool tracks = seed / 4 % 2;
   const float speed = 2 + 2 * float(seed / 8 % 3), slant = 0.25f * float(seed / 24), run_up = lane.reach + 8;
-  c_Game game(LEVEL, seed);
+  c_Game game("vehicles", seed);
   s_Driver driver(game, tracks ? "carrier" : "jeep",
                   {lane.x - run_up * std::sin(slant), -run_up * std::cos(slant), 0.8f}, slant);
   const bool across = driver.Drive(run_up + lane.reach + 4, speed);
@@ -58,21 +53,21 @@ static void Obstacles(u32 seed) {
 
 static void River(u32 seed) {
   const float to_east = seed % 2 ? 1 : -1, slant = 0.2f * float(seed / 2 % 4), speed = 3 + float(seed / 8 % 3);
-  c_Game game(LEVEL, seed);
+  c_Game game("vehicles", seed);
   s_Driver driver(game, "jeep", {44 - to_east * 10, 7 * float(seed / 8) - 40, 0.8f}, to_east * PI / 2 + slant);
   Count("jeeps that hang in the river of \"The ford\"", !driver.Drive(20, speed));
 }
 
 // From standstill, with a bank before it.
 static void StoppedInRiver(u32 seed) {
-  c_Game game(LEVEL, seed);
+  c_Game game("vehicles", seed);
   s_Driver driver(game, "jeep", {42.5f + float(seed % 4), 7 * float(seed / 4) - 40, -0.6f},
                   PI / 2 + 0.25f * float(seed / 4));
   Count("jeeps that stopped in that river and don't get out", !driver.Drive(9, 5));
 }
 
 static void ManWhoLies(u32 seed) {
-  c_Game game(LEVEL, seed);
+  c_Game game("vehicles", seed);
   c_GM_player* const man = Soldier(game, 0, {0.4f * float(seed % 4) - 0.6f, -50, 0}, float(seed / 4) * PI / 4);
   man->ai->SetScriptMode(true);
   man->ai->script_mode_props.stance = PL_PRONE;
@@ -83,7 +78,7 @@ static void ManWhoLies(u32 seed) {
 
 // Full speed on flat ground, then the wheel.
 static void Steering(u32 seed) {
-  c_Game game(LEVEL, seed);
+  c_Game game("vehicles", seed);
   s_Driver driver(game, "jeep", {-40, -85, 0.8f}, 0);
   desk::Key('W', true);
   game.Seconds(3 + float(seed % 4));
@@ -98,7 +93,7 @@ static void Steering(u32 seed) {
 
 // Onto the lake's shore, and back.
 static void Landing(u32 seed) {
-  c_Game game("levels\\lakeside\\lakeside.sco", seed);
+  c_Game game("lakeside", seed);
   s_Driver driver(game, "boat", {26 + float(seed % 4) * 2, 12 * float(seed % 5) - 24, -0.15f},
                   0.3f * float(seed % 6) - 2.3f);
   desk::Key('W', true);
@@ -112,7 +107,7 @@ static void Landing(u32 seed) {
 }
 
 static void GettingOut(u32 seed) {
-  c_Game game(LEVEL, seed);
+  c_Game game("vehicles", seed);
   s_Driver driver(game, seed % 2 ? "carrier" : "jeep", {-40, -85, 0.8f}, 0);
   desk::Key('W', true);
   game.Seconds(0.5f * float(seed / 2));
@@ -125,7 +120,7 @@ static void GettingOut(u32 seed) {
 }
 
 static void Parked(u32 seed) {
-  c_Game game(LEVEL, seed);
+  c_Game game("vehicles", seed);
   c_GM_vehicle& car = Vehicle(seed % 2 ? "carrier" : "jeep");
   PutVehicle(car, {-27, -5.5f, 2.4f}, float(seed / 2) * PI / 6);
   game.Seconds(3);
@@ -136,7 +131,7 @@ static void Parked(u32 seed) {
 
 static void Seats(u32 seed) {
   static constexpr const char* KINDS[] = {"jeep", "carrier"};
-  c_Game game(LEVEL, seed);
+  c_Game game("vehicles", seed);
   const float from = float(seed / 4) * PI / 3;
   c_GM_player* const man = Soldier(game, 0, {-70 + 10 * std::sin(from), -70 + 10 * std::cos(from), 0});
   const char* const kind = KINDS[seed % 2];

@@ -76,16 +76,14 @@ unsigned long NextPlace(void) {
   unsigned long place = 0;
   int end = g_next + MOST_MISSING;
   while (!place && g_next < end) place = Place(g_next++);
+  if (!place) g_next = 0;
   return place;
 }
 
 void GoOn(void) {
   c_Vector3 pos;
   unsigned long place = NextPlace();
-  if (!place) {
-    g_next = 0;
-    place = NextPlace();
-  }
+  if (!place) place = NextPlace();
   g_has_no_round = !place;
   g_stands = 0;
   SC_NOD_GetWorldPos(place ? place : g_place, &pos);
@@ -158,12 +156,12 @@ void WatchEnemies(void) {
   Search();
 }
 
-// There may be no way to the place to which he should go.
+// There may be no way to the place to which he should go: who has stood for longer than he ever waits tries the next.
 void WatchRound(float dt) {
   s_SC_P_status body;
+  int is_busy = g_fight > 0 || g_look_time > 0 || SC_P_Ai_GetScriptMode(g_me);
   if (g_has_no_round || !SC_P_GetStatus(g_me, &body)) return;
-  g_stands += dt;
-  if (g_fight > 0 || g_look_time > 0 || body.velocity.x || body.velocity.y) g_stands = 0;
+  g_stands = is_busy || body.velocity.x || body.velocity.y ? 0 : g_stands + dt;
   if (g_stands > 12) GoOn();
 }
 

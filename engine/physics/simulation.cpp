@@ -40,7 +40,7 @@ struct s_Pair {
   u32 count = 0;
   bool fresh = true;  // not looked at yet in this round
   bool touched = false;
-  bool both_move = false;  // neither sleeps or is fixed
+  bool both_move = false;  // neither sleeps nor is fixed
   c_Vector3 pos_a, pos_b;  // poses for which the points were found
   s_Quat rot_a, rot_b;
   c_Vector3 impulse, place;  // sum over the round, on a
@@ -159,8 +159,7 @@ bool Moved(c_Vector3 from, c_Vector3 to, const s_Quat& before, const s_Quat& now
   return from.Dist2(to) > 1e-4f || Likeness(before, now) < 0.99999f;
 }
 
-// What is jammed between two sleepers presses against them harder and harder. Once they wake, that would hurl them
-// away.
+// What is jammed between two sleepers presses harder and harder. Once they wake, that would hurl them away.
 void ForgetPressure(s_Pair& p) {
   const bool both_moved = std::exchange(p.both_move, p.a->Simulated() && p.b && p.b->Simulated());
   if (both_moved || !p.both_move) return;

@@ -103,8 +103,9 @@ s_GM_AiMoveOrder* c_GM_AiGroup::AddMoveOrder(c_GM_player* member, bool* may_star
   std::vector<std::pair<float, const c_GM_player*>> walkers;
   for (const c_GNT_player* const other : members) {
     const c_GM_pl_ai* const mind = GM_AiOf(other);
+    // Who serves a gun, or whom a script leads, would keep the others waiting.
     if (mind && mind->main_task.id == ai.main_task.id && !(mind->main_task.flags & AI_MAIN_DONE) &&
-        other->character->link.type == PL_LINK_NONE)  // who serves a gun would keep the others waiting
+        !mind->IsScriptMode() && other->character->link.type == PL_LINK_NONE)
       walkers.push_back({0, other->character});
   }
   *may_start = walkers.size() < 2;

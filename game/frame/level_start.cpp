@@ -278,8 +278,7 @@ bool EndLoading(const std::string& path, bool single, const std::string& why, u3
     return false;
   }
   const std::string name = path.empty() ? "The new scene" : path;
-  GAM_failed_start = {GAM_GetLevelTitle(name), FMT_Text("%s does not start: %s.", name, why), entity, GAM_time.frame,
-                      path};
+  GAM_failed_start = {GAM_GetLevelTitle(name), FMT_Text("%s does not start: %s.", name, why), entity, path};
   if (single) GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
   return false;
 }

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/types.h"
+#include "game/core/frame_time.h"
 
 // Ends what runs, opens the level's file and starts it; true when it runs. single: with the local single-player network
 // game, else in the one that runs; from_save: a saved game fills it next.
@@ -18,9 +19,9 @@ bool GAM_RestartForSave();  // of the scene that is loaded already, once no game
 struct s_GAM_FailedStart {
   std::u16string title;
   std::string why;
-  u32 entity = 0;       // of its scene, which is to be mended; 0: no single one
-  u32 frame = 0;        // in which it has failed
-  std::string scene{};  // its file
+  u32 entity = 0;              // of its scene, which is to be mended; 0: no single one
+  std::string scene{};         // its file
+  u32 frame = GAM_time.frame;  // in which it has failed
 };
 extern s_GAM_FailedStart GAM_failed_start;
 

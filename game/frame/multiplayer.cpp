@@ -85,7 +85,7 @@ bool HasModeScript() {
   if (GNT_IsReplaying()) return true;
   const std::string flaw = c_GM_MP_ModeScript::FindFlaw(GM_MP_running.GetMode()->script);
   if (flaw.empty()) return true;
-  GAM_failed_start = {GAM_GetLevelTitle(GM_MP_running.GetMap()->level), flaw, 0, GAM_time.frame};
+  GAM_failed_start = {GAM_GetLevelTitle(GM_MP_running.GetMap()->level), flaw};
   return false;
 }
 
@@ -95,7 +95,7 @@ void TellLeftOut(const std::vector<std::string>& left_out) {
   std::vector<std::string> told;  // a map in several modes is told once
   for (const std::string& line : left_out)
     if (told.size() < MOST && !std::ranges::count(told, line)) told.push_back(line);
-  GAM_failed_start = {WTXT_Get(TXT_HOST_GAME), "", 0, GAM_time.frame};
+  GAM_failed_start = {WTXT_Get(TXT_HOST_GAME), ""};
   for (const std::string& line : told) GAM_failed_start.why += (&line == told.data() ? "" : "\n") + line;
 }
 

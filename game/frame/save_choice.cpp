@@ -247,7 +247,7 @@ void c_GM_Manager::TellStoryLoss() {
 // A damaged save may leave a level without its player, or none at all.
 void c_GM_Manager::OnLoadBrokenOff() {
   if (!GAM_IsGameMode() && !GNT_main.GetNetError()) {
-    GAM_failed_start = {WTXT_Get(TXT_LOAD_GAME), TXT_ToUtf8(WTXT_Get(TXT_DAMAGED_SAVE)), 0, GAM_time.frame};
+    GAM_failed_start = {WTXT_Get(TXT_LOAD_GAME), TXT_ToUtf8(WTXT_Get(TXT_DAMAGED_SAVE))};
     GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
   }
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();

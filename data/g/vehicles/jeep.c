@@ -40,7 +40,7 @@ void AddWheels(unsigned long me, s_SC_Vehicle_Wheel *wheel) {
 
 void AddGearbox(s_SC_Vehicle_WheelControl *c) {
   float torque[5] = {300, 420, 450, 440, 380};
-  float gears[5] = {-0.3f, 0.28f, 0.5f, 0.75f, 1};  // back, then 1 to 4
+  float gears[5] = {-0.3f, 0.25f, 0.5f, 0.75f, 1};  // back, then 1 to 4
   int i;
   for (i = 0; i < 5; i++) {
     c->torque[i] = torque[i];

@@ -100,25 +100,23 @@ void c_GM_pl_ai_move::PlanAgain() {
   check_timer = 0;
 }
 
-// The areas lead through something that he doesn't fit through: for a while ways go round it, in a larger circle each
-// time that he gets stuck again.
+// The areas lead through something that he doesn't fit through, a gap between two houses or a house without a hole: for
+// a while ways go round it, in a larger circle each time that he gets stuck again.
 void c_GM_pl_ai_move::CloseAhead() {
-  constexpr float SMALLEST = 0.3f, LARGEST = 2.4f, BEFORE_HIM = 0.4f, A_WHILE = 30;
+  constexpr float SMALLEST = 0.5f, LARGEST = 2, BEFORE_HIM = 0.4f, A_WHILE = 30;
   if (Player().state_flags & PL_CONTACT) return;
+  const float size = std::min(SMALLEST * static_cast<float>(closed.size() + 1), LARGEST);
   c_Vector3 ahead = outline::Flat(direct_target - Player().pos);
   ahead.Normalize();
-  closed_size = closed ? std::min(2 * closed_size, LARGEST) : SMALLEST;
-  const c_Vector3 middle = Player().pos + ahead * (BEFORE_HIM + closed_size);
-  const c_Vector3 along = ahead * closed_size, across{along.y, -along.x, 0};
-  const c_Vector3 corners[] = {middle + along + across, middle + along - across, middle - along - across,
-                               middle - along + across};
-  closed = std::make_unique<s_GM_AiObstaclePoly>(corners);
-  closed->AddToDynamic();
+  const c_Vector3 middle = Player().pos + ahead * (BEFORE_HIM + size), x{size, 0, 0}, y{0, size, 0};
+  const c_Vector3 corners[] = {middle + x + y, middle - x + y, middle - x - y, middle + x - y};
+  closed.push_back(std::make_unique<s_GM_AiObstaclePoly>(corners));
+  closed.back()->AddToDynamic();
   closed_time = A_WHILE;
 }
 
 void c_GM_pl_ai_move::TickClosed(float dt) {
-  if (closed && (closed_time -= dt) < 0) closed = nullptr;
+  if ((closed_time -= dt) < 0) closed.clear();
 }
 
 bool c_GM_pl_ai_move::GetTarget(c_Vector3* out) const {
@@ -153,8 +151,10 @@ void c_GM_pl_ai_move::DoTick_PosBlend(float dt) {
   const float left = rest > 0 ? Ratio(rest, blend_time, 0) : 0;
   const c_Vector3 at = blend_target - (blend_target - blend_start) * left;
   if (player.stance.now != PL_PRONE) return player.SetPos_FromScript(&at, nullptr, nullptr, true);
-  player.SetPosKeepBody(at, true);  // he stays down
-  blend_left = rest;                // and goes on
+  // He stays down, unless somebody lies there by now.
+  if (!player.CanStandAt(at, player.view.yaw, PL_PRONE, 0)) return CancelPosBlend();
+  player.SetPosKeepBody(at, true);
+  blend_left = rest;  // which was to end by that
 }
 
 // ---- planning ----
@@ -282,7 +282,7 @@ bool c_GM_pl_ai_move::DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_
     move.OccHO_MoveStopped();
     CNS_AddTxt("CallBck_L2_L0task FAILED undef");
   } else if (++move.stuck_count < MAX_STUCK) {
-    if (move.stuck_count > 1) move.CloseAhead();  // what can be climbed takes him a moment
+    if (move.stuck_count > 1 || !move.closed.empty()) move.CloseAhead();  // what can be climbed takes him a moment
     move.PlanAgain();
   } else {
     TellWhoIsStuck(*ai->player);

@@ -131,6 +131,12 @@ bool GM_AIGA_PlaceEnd(c_GM_AiArray* array, c_Vector3* to) {
   return true;
 }
 
+bool GM_AIGA_PlaceEnds(c_GM_AiArray* array, const c_Vector3& from, const c_Vector3& to) {
+  c_Vector3 end = to;
+  return GM_AIGA_PlaceStart(array, from) &&
+         (GM_AIGA_PlaceEnd(array, &end) || (array->GetNearestPoint(to, nullptr, &end) && array->SetEnd(end)));
+}
+
 // Who stands below or above the area walks beside its way at first: up the side of a ditch, not through that of a
 // trench.
 static bool GetsOnto(std::span<const c_Vector3> way, const c_Vector3& from) {

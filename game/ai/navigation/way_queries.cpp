@@ -14,13 +14,6 @@ static void ReleaseOwnBody(c_GM_player* mover, const c_Vector3& from, const c_Ve
   mover->blocker->ReleaseIfNear(to);
 }
 
-// The way to somebody far off the ground, in a river say, ends as near to him as one gets.
-static bool PlaceEnds(c_GM_AiArray* array, const c_Vector3& from, const c_Vector3& to) {
-  c_Vector3 end = to;
-  return GM_AIGA_PlaceStart(array, from) &&
-         (GM_AIGA_PlaceEnd(array, &end) || (array->GetNearestPoint(to, nullptr, &end) && array->SetEnd(end)));
-}
-
 static std::span<const c_Vector3> Search(c_GM_AiArray* array, const c_Vector3& from, float bound) {
   return GM_AIGA_FindWay(array, from, bound) ? array->GetWayPoints() : std::span<const c_Vector3>();
 }
@@ -40,11 +33,11 @@ bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limi
                           bool allow_static) {
   ReleaseOwnBody(mover, from, to);
   std::span<const c_Vector3> way;
-  if (PlaceEnds(AIGA_DynamicArray, from, to)) {
+  if (GM_AIGA_PlaceEnds(AIGA_DynamicArray, from, to)) {
     way = Search(AIGA_DynamicArray, from, limit);
     if (way.empty() && !allow_static) return false;
   }
-  if (way.empty() && PlaceEnds(AIGA_StaticArray, from, to)) way = Search(AIGA_StaticArray, from, limit);
+  if (way.empty() && GM_AIGA_PlaceEnds(AIGA_StaticArray, from, to)) way = Search(AIGA_StaticArray, from, limit);
   const float total = Length(way);
   if (way.empty() || !(total <= limit)) return false;
   if (length) *length = total;
@@ -74,9 +67,9 @@ bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3
   ReleaseOwnBody(mover, from, to);
   const bool is_limited = limit > 1;
   std::span<const c_Vector3> way;
-  if (PlaceEnds(AIGA_DynamicArray, from, to))
+  if (GM_AIGA_PlaceEnds(AIGA_DynamicArray, from, to))
     way = Search(AIGA_DynamicArray, from, is_limited ? limit : GM_AIGA_GetUsualBound(from, to));
-  if (way.empty() && allow_static && PlaceEnds(AIGA_StaticArray, from, to))
+  if (way.empty() && allow_static && GM_AIGA_PlaceEnds(AIGA_StaticArray, from, to))
     way = Search(AIGA_StaticArray, from, is_limited ? limit : AIA_UNBOUNDED);
   if (way.empty()) return false;
 

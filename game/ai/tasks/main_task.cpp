@@ -391,7 +391,9 @@ bool s_GM_pl_ai_maintask::Step() {
   approach = step.approach;
   WatchForDangers(&ai, cover.spot);
 
-  const bool runs = LagsBehind(ai) || (step.may_run && AI_OneIn(2));
+  // Who runs is heard and seen, and gives a leader away who creeps.
+  const bool keeps_quiet = player && ai.mode == AI_PEACE && player->stance.now != PL_STAND;
+  const bool runs = !keeps_quiet && (LagsBehind(ai) || (step.may_run && AI_OneIn(2)));
   s_GM_pl_ai_moveparams params{
       .stance = PL_CROUCH, .pace = runs ? AI_PACE_SPRINT : AI_PACE_NORMAL, .end_radius2 = AI_Square(STEP_END)};
   ai.MoveStyle_Apply(&params.pace, &params.stance);

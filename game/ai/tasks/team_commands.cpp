@@ -63,11 +63,13 @@ bool c_GM_pl_ai_teamcmd::LeadsAway() const {
   return type == TEAMCMD_MOVE || type == TEAMCMD_SPRINT || type == TEAMCMD_CHARGE;
 }
 
-// No soldier swims: on a lake he would sink, and no way begins down there.
+// No soldier swims: on a lake he would sink, or no way begins down there.
 static bool CanWalkFrom(const s_GM_veh_seat& seat) {
+  constexpr float WADES = 1.5f;  // as deep
   c_Vector3 door;
   seat.GetExitNodePos(&door);
-  return GM_AIGA_PlaceStart(AIGA_StaticArray, GM_PL_FindGround(door, 0.1f));
+  const c_Vector3 ground = GM_PL_FindGround(door, 0.1f);
+  return door.z - ground.z < WADES && GM_AIGA_PlaceStart(AIGA_StaticArray, ground);
 }
 
 // An order that he was given in there: he gets out for it as soon as the vehicle stands.

@@ -123,9 +123,9 @@ void BeginSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
 }  // namespace
 
 void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
-  if (GNT_game.IsServer() && GetPhase() == e_GM_pl_phase::alive && stance.now < PL_PRONE) {
-    phys_body.SyncRemotePush();
-    phys_body.DoTick_SendPush(dt);
+  if (GNT_game.IsServer() && GetPhase() == e_GM_pl_phase::alive) {
+    if (stance.now < PL_PRONE) phys_body.SyncRemotePush();
+    phys_body.DoTick_SendPush(dt);  // also while he lies: none waits until he gets up
   }
   if (!(state->length > 0) || !state->later.IsPossible(this) || IsAheadOf(this, state->later)) return;
   const s_GNT_PlayerSnapshot &a = state->earlier, &b = state->later;

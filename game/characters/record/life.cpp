@@ -170,12 +170,13 @@ void RiseAboveObjects(c_GM_player* p) {
 
 // A place right on a slope, on stairs or beside a wall lies a little within them, and there he could not duck.
 void StepOutOfWalls(c_GM_player* p) {
+  constexpr float A_LITTLE = 0.35f;  // from the middle of a wall he could come out on its other side
   const c_Vector3 nowhere;
   COL_OBJ_SetPos(&p->collision.mover, &p->pos);
   COL_OBJ_SetDir(&p->collision.mover, &nowhere);
   COL_OBJ_DoTick(&p->collision.mover, 1, nullptr, nullptr, true);
   const c_Vector3 beside = p->collision.mover.pos;
-  if (p->CanStandAt(beside, 0, p->stance.now, 0)) p->pos = beside;
+  if (beside.Dist(p->pos) < A_LITTLE && p->CanStandAt(beside, 0, p->stance.now, 0)) p->pos = beside;
 }
 
 void ReleaseFallingBody(c_GM_player* p) {

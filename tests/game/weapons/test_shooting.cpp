@@ -3,6 +3,7 @@
 #include "engine/scene/model_file.h"
 #include "game/core/bit_stream.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 #include "game/weapons/definition_compiler.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
@@ -221,6 +222,22 @@ TEST_F(Shooting, AGrenadeInTheSwingOutlastsASavedGameAndItsThrower) {
   Me().Kill(&Target(), 0, 1000);
   ASSERT_EQ(GM_items.Count(), items + 1);
   EXPECT_LT(GM_PartPos(GM_items.Get(items)->body).Dist(here), 3);
+}
+
+TEST_F(Shooting, AMedkitTreatsTheComradeInFrontAndNoEnemy) {
+  constexpr u32 MEDKIT = 60, BANDAGES = 22;
+  Me().inventory.AddWeapon(MEDKIT);
+  Me().inventory.SelectWeapon(MEDKIT);
+  for (const bool is_enemy : {true, false}) {
+    GM_level.SetSideAlly(Me().GetSide(), Target().GetSide(), is_enemy);
+    Me().inventory.ammo[BANDAGES] = 1;
+    for (c_GM_player* const one : {&Me(), &Target()}) one->health.Set(one->health.Full() / 2);
+    StandAt(Target().pos - c_Vector3(0, 2, 0), Chest());
+    Hold(CTL_FIRE);
+    const auto is_treated = [](const c_GM_player& who) { return who.health.Share() > 0.6f; };
+    EXPECT_TRUE(Until([&] { return is_treated(is_enemy ? Me() : Target()); }, 4)) << is_enemy;
+    EXPECT_FALSE(is_treated(is_enemy ? Target() : Me())) << is_enemy;
+  }
 }
 
 TEST_F(Shooting, ABlastLiftsThingsAndStopsAtWalls) {

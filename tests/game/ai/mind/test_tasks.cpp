@@ -24,6 +24,20 @@ TEST_F(Field, WalksToItsGoalInStepsAndTheHindmostGoFirst) {
   EXPECT_LT(front->pos.Dist(task.pos), 2);
 }
 
+TEST_F(Field, NobodyWaitsForAComradeWhoCannotGoNow) {
+  c_GM_player *const front = Soldier(RED, {12, -6, 0}, SOUTH), *const rear = Soldier(RED, {12, 0, 0}, SOUTH);
+  const s_SC_P_Ai_MainTask task{.id = 7, .pos = {12, -16, 0}, .stepDist = 8, .radius = 2};
+  front->ai->main_task.SetMainTask(&task);
+  rear->ai->main_task.SetMainTask(&task);
+  rear->ai->SetScriptMode(true);
+  EXPECT_TRUE(GM_level.AIGroup_CanStartMove(front));
+  rear->ai->SetScriptMode(false);
+  rear->link.type = PL_LINK_GUN;
+  EXPECT_TRUE(GM_level.AIGroup_CanStartMove(front));
+  rear->link.type = PL_LINK_NONE;
+  EXPECT_FALSE(GM_level.AIGroup_CanStartMove(front));
+}
+
 TEST_F(Field, ArrivesAtAPointAndBesideCoverThatLiesTooFarAside) {
   c_GM_player* const guard = Soldier(RED, {12, 0, 0}, SOUTH);
   for (const auto& [place, radius] : {std::pair{c_Vector3{12, -5, 0}, 0.0f}, {c_Vector3{1, 1.6f, 0}, 1.0f}}) {

@@ -166,8 +166,8 @@ TEST_F(Outpost, GivesUpAtAWallThatTheGroundDoesNotKnow) {
 }
 
 TEST_F(Outpost, WhoIsOnATowerWithoutGroundOfItsOwnStaysThereAndNobodyGetsUp) {
-  Area("platform").vertices[0] = 999999;
-  ASSERT_TRUE(GM_AIGA_Init());
+  Area("platform").vertices[0] = Area("ladder").vertices[0] = 999999;
+  SetHeight("ground", 0.2f);
   constexpr c_Vector3 BELOW_IT{12, 3, 0};
   c_GM_player *const up = Soldier(ON_THE_TOWER), *const below = Soldier(BELOW_IT);
   Send(up, BELOW_IT);
@@ -206,6 +206,18 @@ TEST_F(Outpost, DoorThatAScriptLocksWhileItStandsOpenIsShutUntilItIsFree) {
   Door().SetState(DOOR_FREE);
   Send(soldier, IN_THE_HUT);
   EXPECT_EQ(Outcome(), "arrived");
+}
+
+TEST_F(Outpost, DoorThatAScriptLocksBeforeHisNoseStaysShut) {
+  for (const u32 step : {AI_DOOR_WALK, AI_DOOR_PUSH}) {
+    c_GM_player* const soldier = Soldier(BEFORE_THE_HUT);
+    Send(soldier, IN_THE_HUT);
+    ASSERT_TRUE(Until([&] { return soldier->ai->door.active && soldier->ai->door.state == step; }));
+    Door().SetState(DOOR_LOCKED);
+    EXPECT_EQ(Outcome(), "failed 3") << step;
+    EXPECT_EQ(Door().open, 0) << step;
+    Door().SetState(DOOR_FREE);
+  }
 }
 
 TEST_F(Outpost, JammedDoorIsForcedInTheEnd) {

@@ -48,6 +48,21 @@ TEST_F(Drill, EnemiesAndTheLeashDecideWhetherAStepIsTaken) {
   }
 }
 
+TEST_F(Drill, FollowersRunToCatchUpButNotBehindALeaderWhoCreeps) {
+  CallToFollow();
+  for (const bool creeps : {false, true}) {
+    if (creeps) Press(CTL_CROUCH);
+    Wait(5);
+    Put("player", {0, creeps ? -30.0f : -12.0f, 0});
+    bool runs = false;
+    EXPECT_TRUE(Within(25, [&runs] {
+      runs |= !WholeSquad([](const c_GM_pl_ai& ai) { return ai.player->gait.sprinting < 0.5f; });
+      return WholeSquad([](const c_GM_pl_ai& ai) { return ai.player->pos.Dist(Person("player").pos) < 6; });
+    })) << creeps;
+    EXPECT_NE(runs, creeps);
+  }
+}
+
 TEST_F(Drill, TheLevelsScriptRefusesOrdersAndHearsWhenTheLastOneIsDone) {
   constexpr const char* file = "levels\\drill\\data\\drill\\scripts\\level.c";
   constexpr const char* script = R"(

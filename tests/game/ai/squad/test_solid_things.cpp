@@ -267,4 +267,17 @@ TEST_F(Drill, TheScriptOfAPosedManHearsOfAPerilAndWhetherHeSeesIt) {
   EXPECT_TRUE(Within(1, [] { return !Mind("ben").IsScriptMode(); }));
 }
 
+TEST_F(Drill, WhoStopsWithinAComradePartsFromHim) {
+  c_GM_player &me = Person("player"), &ben = Person("ben");
+  ben.ai->SetScriptMode(true);
+  Put("ben", {0, -18, 0});
+  Put("player", {0, -20, 0});
+  LookAt({0, 0, 1.6f});
+  Hold(CTL_FORWARD, 1);
+  EXPECT_TRUE(Within(5, [&] { return me.pos.DistXY(ben.pos) < 0.3f; })) << "he gets through";
+  Hold(CTL_FORWARD, 0);
+  Wait(2);
+  EXPECT_GT(me.pos.DistXY(ben.pos), 0.6f);
+}
+
 }  // namespace

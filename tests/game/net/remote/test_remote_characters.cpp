@@ -184,6 +184,24 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
   expect_same("dead far behind his back");
 }
 
+TEST_F(NetworkGame, WhatHasStruckHerWhileSheLayDoesNotHurlHerAwayWhenSheGetsUp) {
+  constexpr c_Vector3 MEADOW{-21, 0, 0};
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  Put(ann, MEADOW, PI / 2);
+  ann.Do([] { program.session->AddStep("key X"); });
+  Play(40);
+  ASSERT_TRUE(ann.Do([] { return Own()->character->lying.body != nullptr; }));
+  server.Do([a = ann.id] { Character(a)->phys_body.AddDisplacement({9, 0, 0}); });
+  Play(10);
+  const c_Vector3 lay = ann.Do([] { return Own()->character->pos; });
+  ann.Do([] { program.session->AddStep("key Space"); });
+  Play(60);
+  ASSERT_TRUE(ann.Do([] { return Own()->character->stance.now == PL_STAND; }));
+  EXPECT_LT(ann.Do([] { return Own()->character->pos; }).DistXY(lay), 0.5f);
+}
+
 TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {
   Serve("flag");
   Join(ann);

@@ -6,7 +6,7 @@ enum e_Lesson { MOVE, FOLLOW, CALL, ATTACK, LESSONS };
 enum { ENEMIES = 3, WELL_DONE = 12164, TASK = 12165, GO = 12166, TALK_END = 1 };
 enum { MAY_CALL_MEDIC = 1, MAY_CALL_FOR_AMMUNITION = 2 };
 enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1, ORDERED = 2, WATCH = 3 };  // messages from and to squad.c
-enum { REMIND_SECONDS = 25, RIFLE_ROUNDS = 2, FEW = 40 };
+enum { REMIND_SECONDS = 25, READ_SECONDS = 2, RIFLE_ROUNDS = 2, FEW = 40 };
 
 int g_lesson = -1, g_dead, g_fight, g_north;
 float g_clock;  // seconds since the lesson was told
@@ -45,7 +45,7 @@ void ShowObjective(int done) {
 void Teach(void) {
   int texts[LESSONS] = {12160, 12162, 12163, 12161};
   g_clock = 0;
-  Say(texts[g_lesson], 0.5f, 0);
+  Say(texts[g_lesson], g_north ? 0 : 0.5f, 0);  // there he has to know at once
 }
 
 void TellAll(int message, int value) {
@@ -93,8 +93,10 @@ void Tick(float dt) {
   if (g_lesson == CALL && (Helps("medic") || Helps("carrier"))) Begin(ATTACK);
   if (!g_north && GoesNorth()) {  // who stays at the sandbags may give his order in peace
     g_north = 1;
-    TellAll(WATCH, 0);
     Begin(ATTACK);
+  } else if (g_north == 1 && g_clock > READ_SECONDS) {
+    g_north = 2;
+    TellAll(WATCH, 0);
   }
   if (g_clock > REMIND_SECONDS) Teach();
 }

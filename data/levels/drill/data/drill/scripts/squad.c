@@ -8,8 +8,9 @@ enum { MEDICAL_KIT = 60, AMMUNITION_BOX = 61 };
 enum { DRESSINGS = 22, SUPPLIES = 23 };
 enum { JOINS_WHEN_ASKED = 1 };
 enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1, ORDERED = 2, WATCH = 3 };  // messages to and from the level's script
-enum { SEES_AT_FIRST = 25, SEES_IN_THE_FIGHT = 45, NOTICES = 10 };     // metres: so the squad has to be led there
+enum { SEES_AT_FIRST = 25, SEES_IN_THE_FIGHT = 45, NOTICES = 10 };  // metres: so the squad has to be led there
 enum { PLAYER_HEALTH = 500, SQUAD_HEALTH = 600, ENEMY_HEALTH = 400 };  // he leads, they fight
+enum { AT_EASE = 1, UNDER_FIRE = 5 };  // metres by which an enemy may miss at 100, until a squad attacks and then
 
 unsigned long g_me;
 int g_role;
@@ -42,9 +43,18 @@ void Create(unsigned long script) {
   SC_P_Create(&who);
 }
 
+void SetAim(float miss) {
+  s_SC_P_AI_props props;
+  SC_P_Ai_GetProps(g_me, &props);
+  props.aimErrorXY = miss / 10;
+  SC_P_Ai_SetProps(g_me, &props);
+}
+
 void Ordered(int order) {
   g_is_at_it = g_follows = order == ORDER_FOLLOW;
-  if (order == ORDER_COVER_FIRE || order == ORDER_CHARGE) SetMindFlags(g_me, HOLDS_FIRE, 0);
+  if (order != ORDER_COVER_FIRE && order != ORDER_CHARGE) return;
+  SetMindFlags(g_me, HOLDS_FIRE, 0);
+  if (g_role == ENEMY) SetAim(UNDER_FIRE);
 }
 
 // An enemy notices at once who comes near, also from behind; when he expects somebody, all whom he sees.
@@ -68,6 +78,7 @@ void Appeared(void) {
   SC_P_Ai_SetMoveStyle(g_me, &style);
   if (g_role == ENEMY) {
     Watch(0);
+    SetAim(AT_EASE);
     return;
   }
   SC_P_Ai_TeamCmds_Set(g_me, JOINS_WHEN_ASKED);
