@@ -121,6 +121,7 @@ s_GNT_SrvPlayer* c_GNT_srvmain::AddSrvPlayer(s_GNT_SrvClient* client, const s_GN
 // Whoever comes and goes all the time is in the news now and then only, and at last with what holds. New identities
 // from one address count as one person.
 void c_GNT_srvmain::NotePresence(const s_GNT_SrvClient& client) {
+  if (client.local && GNT_game.dedicated) return;  // it only brings the scene's soldiers
   s_GNT_Deeds& person = GetDeeds(client);
   auto& presence = person.presence;
   if (presence.name.empty()) {

@@ -420,6 +420,8 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
   for (s_Player* machine : {&server, &ann, &ben}) machine->Do(put);
   Serve("hunt", "", "range");
   Join(ann);
+  EXPECT_FALSE(server.Do([] { return GNT_main.server->GetDeeds(*GNT_main.server->clients.back()).presence.told; }))
+      << "players read that the server's own name has joined the game";
   for (const char* const restart : {"", "mrot.restartround", "mrot.restartmap", "mrot.restartround"}) {
     Type(server, restart);
     if (restart == std::string("mrot.restartmap")) Connect(ben);  // and loads meanwhile
