@@ -165,6 +165,22 @@ TEST_F(Outpost, GivesUpAtAWallThatTheGroundDoesNotKnow) {
   EXPECT_EQ(Outcome(1, 0.5f), "failed 3") << "in a trench he doesn't even try";
 }
 
+TEST_F(Outpost, WhereSomebodyGetsStuckIsClosedForAWhileAlsoBehindADoorAndNotWithoutEnd) {
+  constexpr c_Vector3 BEFORE_THE_SHED{-14, 17.3f, 0}, IN_THE_SHED{-14, 14, 0};
+  c_GM_player* const soldier = Soldier(BEFORE_THE_SHED);
+  const auto& closed = soldier->ai->move.closed.areas;
+  for (int i = 0; i < 8; i++) {
+    Send(soldier, IN_THE_SHED);
+    EXPECT_EQ(Outcome(), "failed 4");
+  }
+  EXPECT_LT(closed.size(), 10);
+  soldier->SetPos_FromScript(&BEFORE_THE_HUT, nullptr, nullptr, 0);
+  Send(soldier, IN_THE_HUT);
+  EXPECT_EQ(Outcome(), "arrived");
+  EXPECT_FALSE(closed.empty()) << "or he would run there again";
+  EXPECT_TRUE(Until([&] { return closed.empty(); }, 30));
+}
+
 TEST_F(Outpost, WhoIsOnATowerWithoutGroundOfItsOwnStaysThereAndNobodyGetsUp) {
   Area("platform").vertices[0] = Area("ladder").vertices[0] = 999999;
   SetHeight("ground", 0.2f);
