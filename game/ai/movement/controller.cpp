@@ -104,19 +104,23 @@ void c_GM_pl_ai_move::PlanAgain() {
 // a while ways go round it, in a larger circle each time that he gets stuck again.
 void c_GM_pl_ai_move::CloseAhead() {
   constexpr float SMALLEST = 0.5f, LARGEST = 2, BEFORE_HIM = 0.4f, A_WHILE = 30;
-  if (Player().state_flags & PL_CONTACT) return;
-  const float size = std::min(SMALLEST * static_cast<float>(closed.size() + 1), LARGEST);
+  constexpr size_t MOST = 8;
+  if (Player().state_flags & PL_CONTACT || owner->door.active) return;  // comrades and doors give way
+  auto& areas = closed.areas;
+  const float size = std::min(SMALLEST * static_cast<float>(areas.size() + 1), LARGEST);
   c_Vector3 ahead = outline::Flat(direct_target - Player().pos);
   ahead.Normalize();
-  const c_Vector3 middle = Player().pos + ahead * (BEFORE_HIM + size), x{size, 0, 0}, y{0, size, 0};
-  const c_Vector3 corners[] = {middle + x + y, middle - x + y, middle - x - y, middle + x - y};
-  closed.push_back(std::make_unique<s_GM_AiObstaclePoly>(corners));
-  closed.back()->AddToDynamic();
-  closed_time = A_WHILE;
+  const c_Vector3 near = Player().pos + ahead * BEFORE_HIM, far = near + ahead * (2 * size);
+  const c_Vector3 side = c_Vector3{ahead.y, -ahead.x, 0} * size;
+  const c_Vector3 corners[] = {near - side, near + side, far + side, far - side};
+  if (areas.size() == MOST) areas.erase(areas.begin());
+  areas.push_back(std::make_unique<s_GM_AiObstaclePoly>(corners));
+  areas.back()->AddToDynamic();
+  closed.time = A_WHILE;
 }
 
 void c_GM_pl_ai_move::TickClosed(float dt) {
-  if ((closed_time -= dt) < 0) closed.clear();
+  if ((closed.time -= dt) < 0) closed.areas.clear();
 }
 
 bool c_GM_pl_ai_move::GetTarget(c_Vector3* out) const {
@@ -282,7 +286,8 @@ bool c_GM_pl_ai_move::DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_
     move.OccHO_MoveStopped();
     CNS_AddTxt("CallBck_L2_L0task FAILED undef");
   } else if (++move.stuck_count < MAX_STUCK) {
-    if (move.stuck_count > 1 || !move.closed.empty()) move.CloseAhead();  // what can be climbed takes him a moment
+    // What can be climbed takes him a moment.
+    if (move.stuck_count > 1 || !move.closed.areas.empty()) move.CloseAhead();
     move.PlanAgain();
   } else {
     TellWhoIsStuck(*ai->player);

@@ -124,8 +124,10 @@ class c_GM_pl_ai_move {
   s_GM_pl_ai_watch watch;
   float blend_left = 0, blend_time = 0;  // of the slide onto an exact destination
   c_Vector3 blend_target, blend_start;
-  std::vector<std::unique_ptr<s_GM_AiObstaclePoly>> closed;  // where he got stuck
-  float closed_time = 0;
+  struct s_Closed {  // where he got stuck
+    std::vector<std::unique_ptr<s_GM_AiObstaclePoly>> areas;
+    float time = 0;
+  } closed;
   std::vector<u8> pushed;  // the move that waits while a door is opened, as it is saved
 
   void Init(c_GM_pl_ai* ai);

@@ -46,7 +46,11 @@ bool CrossesObstacle(const c_GM_player& player, const c_Vector3& way) {
   const c_Vector3 starts[] = {raised(0.2f) + left, raised(0.2f) - left, raised(0.7f) + left,
                               raised(0.7f) - left, raised(1.2f) + left, raised(1.2f) - left};
   const c_Vector3 lines[] = {way, way, way, way, way, way};
-  return COL_GetLinesCollision(starts, lines, std::size(starts), true);
+  // He gets over it, not through a wall, and doesn't land in anything.
+  constexpr float HIGHEST = 2.1f, LANDS = 0.6f;
+  const c_Vector3 over[] = {raised(HIGHEST), raised(HIGHEST) + way}, free[] = {way, {0, 0, LANDS - HIGHEST}};
+  return COL_GetLinesCollision(starts, lines, std::size(starts), true) &&
+         COL_GetLinesCollision(over, free, std::size(over), false);
 }
 
 }  // namespace

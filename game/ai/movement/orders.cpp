@@ -36,7 +36,7 @@ void c_GM_pl_ai::FindLadder() {
 
 void c_GM_pl_ai::OnReleaseAlive() {
   move.OccHO_Release();
-  move.closed.clear();
+  move.closed = {};
   hide_pose.hideout = nullptr;
   main_task.End(true);
 }

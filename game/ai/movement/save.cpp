@@ -115,5 +115,7 @@ void c_GM_pl_ai_move::PopState() {
   if (pushed.empty()) return;
   const std::vector<u8> record = std::exchange(pushed, {});
   s_ByteReader reader(record);
+  s_Closed still_closed = std::move(closed);
   Load(s_SAV_Reader{reader});
+  closed = std::move(still_closed);
 }

@@ -1,6 +1,8 @@
 // The guard whom designers put into their first level: data/levels/meadow/meadow.scene has two of them.
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/ai/navigation/level_arrays.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "tests/game/ai/mind/field.h"
 
@@ -63,4 +65,19 @@ TEST_F(Guard, LeavesOutPlacesOfHisRoundThatAreMissingOrOutOfReach) {
   NOD_SetName(first, "gone");
   EXPECT_TRUE(comes_to(second, {30, 35, 0}));
   EXPECT_TRUE(comes_to(second, {30, 45, 0}));
+}
+
+TEST_F(Guard, LeavesOutAPlaceOfHisRoundThatLiesInAWall) {
+  constexpr c_Vector3 IN_THE_WALL{-2, 12.5f, 0}, BEYOND{-2, 20, 0};
+  Put({-85, -85, 0});
+  for (const u32 vertex : ED_AIARRAY_GetPoly(BES_GetNodEntity(ED_ent_list.root_nod, "wall"))->vertices) {
+    c_POS& pos = *ED_ent_list.GetNod(vertex)->pos;
+    pos.SetPos(pos.transform->position.x, pos.transform->position.y - 50, 0);
+  }
+  for (c_GM_player* const guard : guards) guard->ai->move.Stop(0, "the ground changes");
+  ASSERT_TRUE(GM_AIGA_Init());
+  BES_GetNodEntity(ED_ent_list.root_nod, "guard way")->pos->SetPos(IN_THE_WALL.x, IN_THE_WALL.y, 0);
+  BES_GetNodEntity(ED_ent_list.root_nod, "guard way#1")->pos->SetPos(BEYOND.x, BEYOND.y, 0);
+  ASSERT_TRUE(Until([&] { return guards[0]->pos.Dist(IN_THE_WALL) < 1; }, 90));
+  EXPECT_TRUE(Until([&] { return guards[0]->pos.Dist(BEYOND) < 2; }, 60));
 }

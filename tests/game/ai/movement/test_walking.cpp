@@ -165,6 +165,22 @@ TEST_F(Outpost, GivesUpAtAWallThatTheGroundDoesNotKnow) {
   EXPECT_EQ(Outcome(1, 0.5f), "failed 3") << "in a trench he doesn't even try";
 }
 
+TEST_F(Outpost, WhereSomebodyGetsStuckIsClosedForAWhileAlsoBehindADoorAndNotWithoutEnd) {
+  constexpr c_Vector3 BEFORE_THE_SHED{-14, 17.3f, 0}, IN_THE_SHED{-14, 14, 0};
+  c_GM_player* const soldier = Soldier(BEFORE_THE_SHED);
+  const auto& closed = soldier->ai->move.closed.areas;
+  for (int i = 0; i < 8; i++) {
+    Send(soldier, IN_THE_SHED);
+    EXPECT_EQ(Outcome(), "failed 4");
+  }
+  EXPECT_LT(closed.size(), 10);
+  soldier->SetPos_FromScript(&BEFORE_THE_HUT, nullptr, nullptr, 0);
+  Send(soldier, IN_THE_HUT);
+  EXPECT_EQ(Outcome(), "arrived");
+  EXPECT_FALSE(closed.empty()) << "or he would run there again";
+  EXPECT_TRUE(Until([&] { return closed.empty(); }, 30));
+}
+
 TEST_F(Outpost, WhoIsOnATowerWithoutGroundOfItsOwnStaysThereAndNobodyGetsUp) {
   Area("platform").vertices[0] = Area("ladder").vertices[0] = 999999;
   SetHeight("ground", 0.2f);
@@ -254,32 +270,6 @@ TEST_F(Outpost, KeepsFacingAnEnemyWhileItWalks) {
   Seconds(0.9f);                      // it turns round first
   EXPECT_EQ(soldier->ai->shoot_req.player, enemy);
   EXPECT_GT(soldier->pos.x, 8.2f);
-}
-
-TEST_F(Outpost, JumpsWhatLiesAcrossTheLastMetresAndInBattleDives) {
-  constexpr u32 JUMP = 51, DIVE = 80;
-  c_GM_player* const soldier = Soldier({-14, 17.5f, 0});
-  const c_Vector3 start = soldier->pos, beyond{-14, 15.1f, 0};
-  for (const u32 motion : {JUMP, DIVE}) {
-    soldier->SetPos_FromScript(&start, nullptr, nullptr, 0);
-    soldier->anims.SetSystemAnim('X', JUMP, "g\\anims\\system\\a051_jump.stg");
-    Send(soldier, beyond);
-    soldier->ai->move.careful = motion == DIVE;
-    const auto leaps = [&] {
-      if (motion == DIVE) {
-        soldier->ai->mode = AI_ALERT;
-        soldier->ai->move.DoTick(0);
-        soldier->ai->SetScriptMode(true);
-      }
-      return soldier->spec_move.active != 0;
-    };
-    ASSERT_TRUE(Until(leaps, 3)) << motion;
-    EXPECT_EQ(soldier->spec_move.anim, motion);
-    soldier->anims.SetSystemAnim('X', JUMP, nullptr);  // in mid-air
-    EXPECT_EQ(Outcome(1, 5), "arrived");
-    EXPECT_LT(soldier->pos.Dist(beyond), 0.1f);
-    EXPECT_EQ(soldier->stance.now, motion == DIVE ? PL_CROUCH : PL_STAND);
-  }
 }
 
 TEST_F(Outpost, TurnsOnTheSpotBeforeItWalksBack) {
@@ -378,6 +368,36 @@ TEST_F(Course, ClimbsAFenceBothWaysAndDucksUnderARoof) {
   EXPECT_TRUE(Until([&] { return soldier->pos.y > 5 && soldier->stance.now == PL_CROUCH; })) << soldier->pos.y;
   EXPECT_EQ(Outcome(), "arrived");
   EXPECT_TRUE(Until([&] { return soldier->stance.now == PL_STAND; }));
+}
+
+TEST_F(Course, JumpsWhatLiesAcrossTheLastMetresAndInBattleDivesButNotThroughAHighWall) {
+  constexpr u32 JUMP = 51, DIVE = 80;
+  c_GM_player* const soldier = Soldier({15, -14.4f, 0});
+  const c_Vector3 start = soldier->pos, beyond{15, -12, 0}, before_the_high_wall{0, 5.5f, 0};
+  for (const u32 motion : {JUMP, DIVE}) {
+    soldier->SetPos_FromScript(&start, nullptr, nullptr, 0);
+    soldier->anims.SetSystemAnim('X', JUMP, "g\\anims\\system\\a051_jump.stg");
+    Send(soldier, beyond);
+    soldier->ai->move.careful = motion == DIVE;
+    const auto leaps = [&] {
+      if (motion == DIVE) {
+        soldier->ai->mode = AI_ALERT;
+        soldier->ai->move.DoTick(0);
+        soldier->ai->SetScriptMode(true);
+      }
+      return soldier->spec_move.active != 0;
+    };
+    ASSERT_TRUE(Until(leaps, 3)) << motion;
+    EXPECT_EQ(soldier->spec_move.anim, motion);
+    soldier->anims.SetSystemAnim('X', JUMP, nullptr);  // in mid-air
+    EXPECT_EQ(Outcome(1, 5), "arrived");
+    EXPECT_LT(soldier->pos.Dist(beyond), 0.1f);
+    const s_GM_pl_stance& stance = soldier->stance;  // he may rise at once
+    EXPECT_EQ(stance.change ? stance.change & 0xFFFF : stance.now, motion == DIVE ? PL_CROUCH : PL_STAND);
+  }
+  soldier->SetPos_FromScript(&before_the_high_wall, nullptr, nullptr, 0);
+  Send(soldier, {0, 3.1f, 0});
+  EXPECT_FALSE(Until([&] { return soldier->spec_move.active != 0; }, 2));
 }
 
 TEST_F(Course, WhoHasFallenOffABridgeGetsOutBesideIt) {
