@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <span>
 #include <utility>
 
 #include "base/clock.h"
@@ -170,7 +171,10 @@ c_Vector3 NextCorner(const c_Vector3& from, const c_Vector3& goal) {
   constexpr float REACHED = 0.5f;
   c_GM_AiArray* const ground = AIGA_StaticArray;
   if (!GM_AIGA_PlaceEnds(ground, from, goal) || !GM_AIGA_FindWay(ground, from, AIA_UNBOUNDED)) return goal;
-  for (const c_Vector3& corner : ground->GetWayPoints())
+  const std::span<const c_Vector3> way = ground->GetWayPoints();
+  // Who has left the bank for a goal in the lake would turn back to where the way ends.
+  if (from.DistXY(goal) <= way.back().DistXY(goal)) return goal;
+  for (const c_Vector3& corner : way)
     if (corner.DistXY(from) > REACHED) return corner;
   return goal;
 }
