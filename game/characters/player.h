@@ -365,7 +365,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void StartLookShock(float strength);
   void TickLookShock(float dt);
 
-  // --- moving: walking.cpp, stance.cpp, water.cpp, crawling.cpp and remote_move.cpp in moving/ ---
+  // --- moving: moving.cpp, walking.cpp, stance.cpp, water.cpp, lying.cpp, contacts.cpp ... in moving/ ---
   void DoTick_Walk(float dt, const s_GM_pl_input& input);
   void DoTick_RemoteMove(s_GNT_RemoteState* state, float dt);
   void CatchUpWithOwner();
@@ -397,7 +397,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity);
   bool DoTick_BarMove(float dt, const s_GM_pl_input* input);
 
-  // --- collision bodies: moving.cpp and contacts.cpp in moving/ ---
+  // --- collision bodies: lying.cpp and contacts.cpp in moving/ ---
   bool CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch);  // false without room
   void ReleaseCrawlBody(bool keep_pitch);
   void SettlePhysicsSkeleton();

@@ -205,26 +205,27 @@ void c_GM_Manager::OnLoaded(const s_GAM_SAV_Header& save) {
     if (!is_campaign && GMENU_FindMission(GAM_GetLevelPath(), &campaign, &position))
       GM_run.campaign = campaign.definition;
   }
-  // The campaign goes on with that game, even if another run was begun since.
-  if (is_campaign && campaign.ReadRun().begun != GM_run.begun)
-    progress_lost |= !campaign.BeginRun(GM_rules.difficulty, GM_run.begun);
+  // Who has begun anew and thinks better of it goes on with that game. A way on which he has come further waits for
+  // him, until he saves or wins here.
+  if (!is_campaign || campaign.ReadRun().begun == GM_run.begun || campaign.GetNewestOfRun()) return;
+  if (campaign.FindLevel(campaign.ReadProgress(GM_PROGRESS_PRESENT), nullptr) != campaign.levels.data()) return;
+  campaign.DeleteProgress();
+  progress_lost |= !campaign.BeginRun(GM_rules.difficulty, GM_run.begun);
 }
 
-// "Continue" leads into this mission, also if a later one was reached.
+// "Continue" leads into this mission, also if a later one was reached or another run was begun since.
 void c_GM_Manager::ContinueHere() {
   if (GM_run.kind != GM_RUN_CAMPAIGN || position >= campaign.levels.size()) return;
-  const u32 number = campaign.levels[position].number;
-  progress_lost |= !campaign.WriteVariables(number, GM_level.GetGlobalsAtStart());
-  progress_lost |= !campaign.ReturnTo(number, GM_rules.difficulty);
+  if (campaign.ReadRun().begun != GM_run.begun) progress_lost |= !campaign.BeginRun(GM_rules.difficulty, GM_run.begun);
+  progress_lost |=
+      !campaign.ReturnTo(campaign.levels[position].number, GM_rules.difficulty, GM_level.GetGlobalsAtStart());
 }
 
 // Nobody is offered saves of a mission that had to begin anew: with it begins another run.
 void c_GM_Manager::LeaveSavesBehind() {
   GM_run.begun = GetMoment();
-  const bool written = GM_run.kind == GM_RUN_CAMPAIGN ? campaign.BeginRun(GM_rules.difficulty, GM_run.begun)
-                                                      : campaign.LeaveMission(GAM_GetLevelPath(), GM_run.begun);
-  progress_lost |= !written;
-  ContinueHere();
+  if (GM_run.kind == GM_RUN_CAMPAIGN) return ContinueHere();
+  progress_lost |= !campaign.LeaveMission(GAM_GetLevelPath(), GM_run.begun);
 }
 
 // A mission that a saved game has left so counts as lost: the player reads why, and may begin it anew.

@@ -275,6 +275,7 @@ void c_GM_Manager::KeepProgress() {
     progress_lost |= !campaign.LeaveMission(GAM_GetLevelPath(), GetMoment());
     return;
   }
+  if (campaign.ReadRun().begun != GM_run.begun) ContinueHere();  // else a later one that it had reached would stay
   const u32 next = position + 1;
   if (next == campaign.levels.size()) {
     s_GM_CampaignRun run = campaign.ReadRun();
@@ -288,7 +289,7 @@ void c_GM_Manager::KeepProgress() {
 
 // With what the scripts take along: who quits before he saves there begins that mission as he would have now.
 void c_GM_Manager::KeepWayOn(u32 number) {
-  progress_lost |= !campaign.WriteProgress(number, GM_rules.difficulty, &GAM_script_globals);
+  progress_lost |= !campaign.WriteProgress(number, GM_rules.difficulty, GAM_script_globals);
 }
 
 void c_GM_Manager::AddFriendlyFire(float value, c_GM_player* victim) {

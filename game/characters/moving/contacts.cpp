@@ -94,6 +94,58 @@ void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const
   if (IsFreeToMove() && stance.now < PL_PRONE && !GM_PL_IsAtEdge(pos, push, A_STEP)) vel += push;
 }
 
+void c_GM_pl_contacts::QueuePush(const c_Vector3& push) {
+  if (push_count < std::size(pushes)) pushes[push_count++] = {push, 0.1f};
+}
+
+void c_GM_player::TickPushes(float dt) {
+  for (u32 i = 0; i < contacts.push_count;) {
+    contacts.pushes[i].delay -= dt;
+    if (contacts.pushes[i].delay > 0) {
+      i++;
+      continue;
+    }
+    // The server repeats a push until it sees him move: added up, a slow car would hurl him across the map.
+    const c_Vector3& push = contacts.pushes[i].vel;
+    vel += push * std::clamp(1 - Ratio(vel.Dot(push), push.Length2(), 1), 0.0f, 1.0f);
+    contacts.pushes[i] = contacts.pushes[--contacts.push_count];
+  }
+}
+
+void c_GM_pl_contacts::TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked) {
+  if (!blocked) {
+    through_time = std::max(through_time - dt, 0.0f);
+    blocked_time = std::max(blocked_time - dt * 0.1f, 0.0f);
+  } else if (through_time == 0) {
+    // Two who meet in a doorway both have its corner right before them, and only the end of their ways far off.
+    c_Vector3 next, end;
+    if (ai.move.GetDirToTarget(&next) && ai.move.GetTarget(&end) &&
+        std::max(next.Length2(), end.Dist2(ai.player->pos)) > 0.64f)
+      blocked_time += dt;
+    if (blocked_time <= 0.5f) return;
+    blocked_time = 0;
+    through_time = 1;
+  }
+}
+
+// He gets through comrades who have stood in his way for a moment: on stairs or in a doorway they would shut him in.
+void c_GM_pl_contacts::TickHeldUp(const c_GM_player& human, float dt, bool touched) {
+  constexpr float PATIENCE = 0.5f, NEAR = 1;
+  if (!touched && blocked_time == 0 && through_time == 0) return;
+  c_GM_player* near[8];  // those who live
+  const s_sphere around{human.pos, NEAR};
+  const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
+  const auto is_comrade = [&](const c_GM_player* other) { return other != &human && !human.IsEnemy(other); };
+  if (std::none_of(near, near + count, is_comrade)) {
+    blocked_time = through_time = 0;
+  } else if (!(human.state_flags & PL_MOVING)) {
+    blocked_time = 0;
+    through_time = touched ? std::max(through_time - dt, 0.0f) : 0;  // in which he parts from whom he has stopped in
+  } else if (touched && (blocked_time += dt) > PATIENCE) {
+    through_time = 1;
+  }
+}
+
 void s_GM_pl_hits::MergeHeavyPush(c_GM_player* responsible) {
   blows.part = touch.part;
   blows.damage += touch.damage;
@@ -137,40 +189,6 @@ void c_GM_pl_contacts::TickTouched(float dt, const s_COL_past_info& contacts) {
       RemoveAt(touched, &touched_count, i);
     else
       i++;
-  }
-}
-
-void c_GM_pl_contacts::TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked) {
-  if (!blocked) {
-    through_time = std::max(through_time - dt, 0.0f);
-    blocked_time = std::max(blocked_time - dt * 0.1f, 0.0f);
-  } else if (through_time == 0) {
-    // Two who meet in a doorway both have its corner right before them, and only the end of their ways far off.
-    c_Vector3 next, end;
-    if (ai.move.GetDirToTarget(&next) && ai.move.GetTarget(&end) &&
-        std::max(next.Length2(), end.Dist2(ai.player->pos)) > 0.64f)
-      blocked_time += dt;
-    if (blocked_time <= 0.5f) return;
-    blocked_time = 0;
-    through_time = 1;
-  }
-}
-
-// He gets through comrades who have stood in his way for a moment: on stairs or in a doorway they would shut him in.
-void c_GM_pl_contacts::TickHeldUp(const c_GM_player& human, float dt, bool touched) {
-  constexpr float PATIENCE = 0.5f, NEAR = 1;
-  if (!touched && blocked_time == 0 && through_time == 0) return;
-  c_GM_player* near[8];  // those who live
-  const s_sphere around{human.pos, NEAR};
-  const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
-  const auto is_comrade = [&](const c_GM_player* other) { return other != &human && !human.IsEnemy(other); };
-  if (std::none_of(near, near + count, is_comrade)) {
-    blocked_time = through_time = 0;
-  } else if (!(human.state_flags & PL_MOVING)) {
-    blocked_time = 0;
-    through_time = touched ? std::max(through_time - dt, 0.0f) : 0;  // in which he parts from whom he has stopped in
-  } else if (touched && (blocked_time += dt) > PATIENCE) {
-    through_time = 1;
   }
 }
 

@@ -226,8 +226,10 @@ void ED_Paste() {
     for (const u32 index : made) ED_selection.Select({index, nullptr});
     foot = Foot();
     const std::set<u32> all(made.begin(), made.end());
-    for (const u32 index : made)  // a parent stands for what hangs on it
-      if (all.contains(ED_MEMORY_GetHolder(ED_ent_list.GetNod(index)).entity)) ED_selection.Deselect({index, nullptr});
+    for (const u32 index : made) {  // a parent stands for what hangs on it, see ED_SEL_GetWhole
+      const u32 holder = ED_MEMORY_GetHolder(ED_ent_list.GetNod(index)).entity;
+      if (all.contains(holder) && ED_ent_list.GetNod(holder)->kind == NK_DUMMY) ED_selection.Deselect({index, nullptr});
+    }
   }
   const s_ED_View view = ED_GetView();
   const float x = view.width / 2 + view.cursor.x, y = view.height / 2 - view.cursor.y;

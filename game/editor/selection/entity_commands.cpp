@@ -266,14 +266,13 @@ void ED_ENT_NameTogether(const t_ED_Copies& copies) {
     }
 }
 
-std::vector<u32> c_ED_Selection::CopySelectedEntities() {
+std::vector<s_ED_SelItem> c_ED_Selection::CopySelectedEntities(c_Vector3 offset) {
   ED_SEL_DropUnplaceable();
   if (std::erase_if(entries, [](const s_ED_SelItem& e) { return !e.nod && e.Root()->kind == UDK_AIA_VERTEX; }))
     SelectionChanged();
   std::map<u32, u32> by_original;
   t_ED_Copies copies;
-  const std::vector<u32> whole = ED_SEL_GetWhole();
-  for (const u32 number : whole) {
+  for (const u32 number : ED_SEL_GetWhole()) {
     const s_NOD* const root = ED_ent_list.GetNod(number);
     const u32 copy = ED_NOD_MayEdit(root) ? ED_ent_list.Get(number)->Duplicate(0) : 0;
     if (!copy) continue;
@@ -283,20 +282,26 @@ std::vector<u32> c_ED_Selection::CopySelectedEntities() {
   }
   ED_ENT_NameTogether(copies);
 
-  std::vector<u32> free, hung;
-  for (const u32 number : whole) {
-    const auto copy = by_original.find(number);
-    if (copy == by_original.end()) continue;
-    s_NOD* const root = ED_ent_list.GetNod(number);
+  std::vector<s_ED_SelItem> free;  // the others go along with what they hang on
+  for (const auto& [original, copy] : by_original) {
+    s_NOD* const root = ED_ent_list.GetNod(original);
     s_NodRef holder = ED_MEMORY_GetHolder(root);
     const auto above = by_original.find(holder.entity);
-    (above == by_original.end() ? free : hung).push_back(copy->second);
-    if (above == by_original.end()) continue;
-    holder.entity = above->second;
-    ED_MEMORY_Hang(copy->second, holder, ED_NOD_GetStand(root));
+    if (above == by_original.end()) {
+      free.push_back({copy, nullptr});
+    } else {
+      holder.entity = above->second;
+      ED_MEMORY_Hang(copy, holder, ED_NOD_GetStand(root));
+    }
   }
-  for (const u32 copy : hung) ED_ent_list.Get(copy)->UpdateBounds();
-  return free;
+  for (const auto& [original, copy] : by_original) ED_ent_list.Get(copy)->UpdateBounds();
+  ED_ENT_CommandAll(free, EC_MOVE_BY, {{}, offset});
+
+  std::vector<s_ED_SelItem> chosen;
+  for (const s_ED_SelItem& entry : entries)
+    if (const auto made = by_original.find(entry.entity); !entry.nod && made != by_original.end())
+      chosen.push_back({made->second, nullptr});
+  return chosen;
 }
 
 u32 c_ED_Selection::DuplicateSelected(u32 copies, c_Vector3 step) {
@@ -304,9 +309,7 @@ u32 c_ED_Selection::DuplicateSelected(u32 copies, c_Vector3 step) {
   std::vector<s_ED_SelItem> made;
   for (u32 round = 1; round <= copies; round++) {
     const s_ED_Unrecorded unrecorded;
-    made.clear();
-    for (u32 index : CopySelectedEntities()) made.push_back({index, nullptr});
-    ED_ENT_CommandAll(made, EC_MOVE_BY, {{}, step * static_cast<float>(round)});
+    made = CopySelectedEntities(step * static_cast<float>(round));
   }
   if (!made.empty()) ED_scene.Add({.type = JT_MADE});
   const c_ED_SelectingMany many;

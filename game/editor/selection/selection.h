@@ -59,10 +59,10 @@ class c_ED_Selection {
   void SelMoveBy(c_Vector3 offset);
   void SelMultScale(c_Vector3 factors);
 
-  std::vector<u32> CopySelectedEntities();            // the new entities; what comes along hangs on them
-  u32 DuplicateSelected(u32 copies, c_Vector3 step);  // how many are selected afterwards: the last round
-  u32 DeleteSelected();                               // how many entries were left undeleted
-  void SetParentOfSelected(i32 index);                // -1 = the scene root
+  std::vector<s_ED_SelItem> CopySelectedEntities(c_Vector3 offset);  // the copies of what is selected
+  u32 DuplicateSelected(u32 copies, c_Vector3 step);                 // how many are selected afterwards: the last round
+  u32 DeleteSelected();                                              // how many entries were left undeleted
+  void SetParentOfSelected(i32 index);                               // -1 = the scene root
   void HideSelected();
   void RenderSelection();
 

@@ -208,7 +208,7 @@ void c_GNT_Door::PlayHandleSound() {
 
 u32 c_GNT_Door::CanUse(const c_Vector3& start, const c_Vector3& segment) const {
   s_bound bounds;
-  if (!CanBeOpened() && state != DOOR_LOCKED) return 0;
+  if (!(handle && CanBeOpened()) && state != DOOR_LOCKED) return 0;
   if (!COM_Tesmor_GetObjectWorldSpaceBBox(nod, &bounds)) return 0;
   c_BoxOriented box;
   box.SetFromBounds(bounds);

@@ -62,7 +62,8 @@ class c_GNT_Door {
   bool moving_group = false;  // collides as a moving door
   s_sphere sphere;            // reach of the leaf
 
-  bool CanBeOpened() const { return handle && (state == DOOR_FREE || state == DOOR_NO_LATCH); }
+  // Players can't without a handle. Soldiers force it in the end: there may be no other way.
+  bool CanBeOpened() const { return state == DOOR_FREE || state == DOOR_NO_LATCH; }
 
   // ---- set-up and state ----
   void Init(s_NOD*, u32 index, bool restoring);

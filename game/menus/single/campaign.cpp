@@ -21,22 +21,15 @@
 namespace {
 
 constexpr const char* GROUP = "Campaign";
-constexpr const char* VARIABLES_FILE = "variables.dat";
+// By e_GM_Progress: the number that was reached, as the first version had it, and what that means.
+constexpr const char *NUMBER_FILES[] = {"p.dat", "pm.dat"}, *REACHED_FILES[] = {"variables.dat", "unlocked.dat"};
+constexpr char DEFINITION_END = '\n';  // the level follows
 constexpr int LAST_NUMBER = 255, LEVEL_VALUES = 5;
 constexpr size_t LONGEST_SAVE_NAME = 31;
-
-const char* ProgressFile(e_GM_Progress which) { return which == GM_PROGRESS_BEST ? "pm.dat" : "p.dat"; }
 
 bool WriteFile(const std::string& path, const s_ByteWriter& out) {
   COM_CreateDirForFile(path.c_str());
   return fwriteall_safe(path.c_str(), out.bytes.data(), out.bytes.size());
-}
-
-bool WriteNumbers(const std::string& path, u32 number, u32 difficulty) {
-  s_ByteWriter out;
-  out.U32(number);
-  out.U32(difficulty);
-  return WriteFile(path, out);
 }
 
 constexpr u32 s_W_Time::*TIME_WORDS[] = {&s_W_Time::year,   &s_W_Time::month,  &s_W_Time::day, &s_W_Time::hour,
@@ -155,7 +148,7 @@ std::string c_GM_Campaign::GetSaveFolder() const {
 
 u32 c_GM_Campaign::ReadNumber(e_GM_Progress which, u32* difficulty) const {
   std::vector<u8> bytes;
-  if (!FS_ReadAll((GetSaveFolder() + ProgressFile(which)).c_str(), &bytes)) return 0;
+  if (!FS_ReadAll((GetSaveFolder() + NUMBER_FILES[which]).c_str(), &bytes)) return 0;
   s_ByteReader in(bytes);
   const u32 number = in.U32(), stored_difficulty = in.U32();
   if (in.failed) return 0;
@@ -165,82 +158,77 @@ u32 c_GM_Campaign::ReadNumber(e_GM_Progress which, u32* difficulty) const {
 
 u32 c_GM_Campaign::ReadProgress(e_GM_Progress which, u32* difficulty) const {
   const u32 number = ReadNumber(which, difficulty);
-  std::vector<u8> bytes;
-  if (!FS_ReadAll((GetSaveFolder() + VARIABLES_FILE).c_str(), &bytes)) {  // earlier versions kept the number alone
-    const s_GM_CampaignSave* const save = number && which == GM_PROGRESS_PRESENT ? GetNewestOfRun() : nullptr;
-    const s_GM_CampaignLevel* const level = save ? FindLevelOfFile(save->level.c_str(), save->run.position) : nullptr;
-    if (!level) return number;
-    const bool is_there = number == save->run.position;  // as missions are numbered as a rule
-    return is_there ? level->number : std::max(number, level->number);
+  s_Reached reached;
+  if (which == GM_PROGRESS_BEST) {
+    // An earlier version has written down the mission of the present progress alone, another one none.
+    for (const e_GM_Progress known : {GM_PROGRESS_BEST, GM_PROGRESS_PRESENT})
+      if (ReadReached(known, &reached) && reached.then == number) return reached.now;
+    return number;
   }
-  s_ByteReader in(bytes);
-  s_Reached kept;
-  return FindReached(number, &in, &kept) ? kept.now : number;
+  if (ReadReached(which, &reached)) return reached.now;
+  const s_GM_CampaignSave* const save = number ? GetNewestOfRun() : nullptr;  // which tells more than the number
+  const s_GM_CampaignLevel* const level = save ? FindLevelOfFile(save->level.c_str(), save->run.position) : nullptr;
+  if (!level) return number;
+  const bool is_there = number == save->run.position;  // as missions are numbered as a rule
+  return is_there ? level->number : std::max(number, level->number);
 }
 
 // An update may have numbered the missions anew: the level tells which one it was, and whether that was won.
-c_GM_Campaign::s_Reached c_GM_Campaign::ReadReached(s_ByteReader* in) const {
-  const u32 number = in->U32();
-  const bool was_won = in->U32();
-  const std::string file = in->TextZ();
-  const s_GM_CampaignLevel* const level = FindLevelOfFile(file.c_str());
-  if (in->failed || !level) return {number, number, false};
-  const s_GM_CampaignLevel& there = *FindLevel(number, nullptr);  // a campaign may have one level twice
-  const bool is_same = there.file == file && was_won == (number > there.number);
-  return {number, is_same ? number : level->number + was_won, true};
+bool c_GM_Campaign::ReadReached(e_GM_Progress which, s_Reached* out) const {
+  std::vector<u8> bytes;
+  if (!FS_ReadAll((GetSaveFolder() + REACHED_FILES[which]).c_str(), &bytes)) return false;
+  s_ByteReader in(bytes);
+  out->then = in.U32();
+  const bool was_won = in.U32();
+  const std::string mission = in.TextZ();
+  const size_t file = mission.find(DEFINITION_END) + 1;  // an earlier version wrote that alone
+  u32 place = 0;
+  const s_GM_CampaignLevel* const there = FindLevel(out->then, &place);
+  const s_GM_CampaignLevel* const level = FindLevelOfFile(mission.substr(file).c_str(), place);
+  const bool has_moved = level && (level != there || was_won != (out->then > there->number));
+  out->now = has_moved ? level->number + was_won : out->then;
+  out->is_of_another = file && mission.substr(0, file - 1) != definition;
+  if (which == GM_PROGRESS_PRESENT)
+    for (u32& value : out->variables) value = in.U32();
+  return !in.failed;
 }
 
-// Variables are written before the progress, and those before them are kept: it tells which of the two count.
-bool c_GM_Campaign::FindReached(u32 number, s_ByteReader* in, s_Reached* out) const {
-  while (in->Left()) {
-    *out = ReadReached(in);
-    if (in->failed || out->then == number) return !in->failed;
-    in->Skip(sizeof(t_SC_Globals));
-  }
-  return false;
+bool c_GM_Campaign::WriteNumber(e_GM_Progress which, u32 number, u32 difficulty) const {
+  s_ByteWriter out;
+  out.U32(number);
+  out.U32(difficulty);
+  return WriteFile(GetSaveFolder() + NUMBER_FILES[which], out);
 }
 
-bool c_GM_Campaign::WriteProgress(u32 number, u32 difficulty, const t_SC_Globals* variables) const {
-  std::vector<e_GM_Progress> behind;
-  for (const e_GM_Progress which : {GM_PROGRESS_PRESENT, GM_PROGRESS_BEST})
-    if (ReadProgress(which) <= number && ReadNumber(which) != number) behind.push_back(which);
-  bool written = true;
-  if (variables && ReadProgress(GM_PROGRESS_PRESENT) <= number) written = WriteVariables(number, *variables);
-  for (const e_GM_Progress which : behind)
-    written &= WriteNumbers(GetSaveFolder() + ProgressFile(which), number, difficulty);
-  return written;
-}
-
-bool c_GM_Campaign::ReturnTo(u32 number, u32 difficulty) const {
-  return ReadNumber(GM_PROGRESS_PRESENT) == number ||
-         WriteNumbers(GetSaveFolder() + ProgressFile(GM_PROGRESS_PRESENT), number, difficulty);
-}
-
-bool c_GM_Campaign::WriteVariables(u32 number, const t_SC_Globals& variables) const {
+// The first file says it all, so that the machine may stop before the second one is written.
+bool c_GM_Campaign::WriteReached(e_GM_Progress which, u32 number, u32 difficulty, const t_SC_Globals& variables) const {
   const s_GM_CampaignLevel* const level = FindLevel(number, nullptr);
   s_ByteWriter out;
   out.U32(number);
   out.U32(level && number > level->number);
-  out.TextZ(level ? level->file : "");
-  for (const u32 value : variables) out.U32(value);
-  std::vector<u8> before;
-  FS_ReadAll((GetSaveFolder() + VARIABLES_FILE).c_str(), &before);
-  s_ByteReader in(before);
-  ReadReached(&in);
-  in.Skip(sizeof variables);
-  if (!in.failed) out.Block(before.data(), in.position);
-  return WriteFile(GetSaveFolder() + VARIABLES_FILE, out);
+  out.TextZ(definition + DEFINITION_END + (level ? level->file : ""));
+  if (which == GM_PROGRESS_PRESENT)
+    for (const u32 value : variables) out.U32(value);
+  const bool written = WriteFile(GetSaveFolder() + REACHED_FILES[which], out);
+  return (ReadNumber(which) == number || WriteNumber(which, number, difficulty)) && written;
+}
+
+bool c_GM_Campaign::WriteProgress(u32 number, u32 difficulty, const t_SC_Globals& variables) const {
+  bool written = true;
+  for (const e_GM_Progress which : {GM_PROGRESS_BEST, GM_PROGRESS_PRESENT})
+    if (ReadProgress(which) <= number) written &= WriteReached(which, number, difficulty, variables);
+  return written;
+}
+
+bool c_GM_Campaign::ReturnTo(u32 number, u32 difficulty, const t_SC_Globals& variables) const {
+  return WriteReached(GM_PROGRESS_PRESENT, number, difficulty, variables);
 }
 
 void c_GM_Campaign::ReadVariables(u32 number, t_SC_Globals* variables) const {
-  std::vector<u8> bytes;
-  if (!FS_ReadAll((GetSaveFolder() + VARIABLES_FILE).c_str(), &bytes)) return;
-  s_ByteReader in(bytes);
-  s_Reached kept;
-  if (!FindReached(ReadNumber(GM_PROGRESS_PRESENT), &in, &kept) || !kept.is_known) return;
-  const s_GM_CampaignLevel* const level = FindLevel(kept.now, nullptr);
-  if (!level || level->number != number || in.Left() < sizeof *variables) return;
-  for (u32& value : *variables) value = in.U32();
+  s_Reached reached;
+  if (!ReadReached(GM_PROGRESS_PRESENT, &reached) || reached.is_of_another) return;
+  const s_GM_CampaignLevel* const level = FindLevel(reached.now, nullptr);
+  if (level && level->number == number) *variables = reached.variables;
 }
 
 bool c_GM_Campaign::HasProgress() const {
@@ -256,16 +244,14 @@ bool c_GM_Campaign::IsWon() const {
 }
 
 void c_GM_Campaign::DeleteProgress() const {
-  for (const char* const file : {ProgressFile(GM_PROGRESS_PRESENT), VARIABLES_FILE}) {
+  for (const char* const file : {NUMBER_FILES[GM_PROGRESS_PRESENT], REACHED_FILES[GM_PROGRESS_PRESENT]}) {
     const std::string path = GetSaveFolder() + file;
     FS_SetWritable(path.c_str());
     FS_Delete(path.c_str());
   }
 }
 
-void c_GM_Campaign::UnlockAll() const {
-  WriteNumbers(GetSaveFolder() + ProgressFile(GM_PROGRESS_BEST), ALL_LEVELS, GM_NORMAL);
-}
+void c_GM_Campaign::UnlockAll() const { WriteNumber(GM_PROGRESS_BEST, ALL_LEVELS, GM_NORMAL); }
 
 s_GM_CampaignRun c_GM_Campaign::ReadRun() const { return ReadRun((GetSaveFolder() + RUN_FILE).c_str()); }
 
@@ -349,10 +335,15 @@ const s_GM_CampaignLevel* c_GM_Campaign::FindLevel(u32 number, u32* index) const
 }
 
 const s_GM_CampaignLevel* c_GM_Campaign::FindLevelOfFile(const char* file, u32 place) const {
-  const auto is_it = [=](const s_GM_CampaignLevel& l) { return COM_TXT_strings_same(l.file.c_str(), file); };
-  if (place < levels.size() && is_it(levels[place])) return &levels[place];
-  const auto first = std::ranges::find_if(levels, is_it);
-  return first == levels.end() ? nullptr : &*first;
+  const s_GM_CampaignLevel* nearest = nullptr;
+  u32 least = ~0u;
+  for (u32 i = 0; i < levels.size(); i++) {
+    const u32 distance = std::max(i, place) - std::min(i, place);
+    if (distance > least || !COM_TXT_strings_same(levels[i].file.c_str(), file)) continue;
+    nearest = &levels[i];
+    least = distance;
+  }
+  return nearest;
 }
 
 void c_GM_Campaign::BuildSaveList() {

@@ -9,7 +9,6 @@
 #include "game/core/system/time.h"
 
 class c_GUIB_Bitmap;
-struct s_ByteReader;
 
 struct s_GM_CampaignLevel {
   u32 name_text = 0, description_text = 0;  // text numbers
@@ -59,13 +58,12 @@ class c_GM_Campaign {
   void Release();
 
   u32 ReadProgress(e_GM_Progress which, u32* difficulty = nullptr) const;  // 0 without a file
-  // Leaves them alone when it keeps none for that level.
+  // What scripts take along into the level that the present progress names. Leaves them alone for another level.
   void ReadVariables(u32 number, t_SC_Globals* variables) const;
-  // These six answer false when the file can't be written. The first never lowers what is stored.
-  bool WriteProgress(u32 number, u32 difficulty, const t_SC_Globals* variables = nullptr) const;
-  bool ReturnTo(u32 number, u32 difficulty) const;  // an earlier mission is played on, and that is where one continues
-  // What scripts take along into the level that the present progress names. It knows that level also by its file.
-  bool WriteVariables(u32 number, const t_SC_Globals& variables) const;
+  // These five answer false when the file can't be written. The first never lowers what is stored.
+  bool WriteProgress(u32 number, u32 difficulty, const t_SC_Globals& variables = {}) const;
+  // An earlier mission is played on, and that is where one continues.
+  bool ReturnTo(u32 number, u32 difficulty, const t_SC_Globals& variables) const;
   bool WriteRun(const s_GM_CampaignRun& run) const;
   bool BeginRun(u32 difficulty, const s_W_Time& begun) const;  // its missions that were played alone stay left
   bool LeaveMission(const std::string& level, const s_W_Time& time) const;  // played alone: see s_GM_CampaignRun::left
@@ -84,7 +82,7 @@ class c_GM_Campaign {
   void GetVisibleLevel(u32 index, const char16_t** name, const char16_t** description, const char** picture) const;
   // The first one from that number on, else the last.
   const s_GM_CampaignLevel* FindLevel(u32 number, u32* index) const;
-  // The one at that place, if it is of that file, else the first: a campaign may have one level twice.
+  // The nearest to that place: a campaign may have one level twice, and missions may have come or gone before it.
   const s_GM_CampaignLevel* FindLevelOfFile(const char* file, u32 place = 0) const;
 
   void BuildSaveList();  // newest first
@@ -104,10 +102,12 @@ class c_GM_Campaign {
 
  private:
   struct s_Reached {
-    u32 then = 0, now = 0;  // number of the mission
-    bool is_known = false;  // its level still stands in the campaign
+    u32 then = 0, now = 0;       // number of the mission
+    bool is_of_another = false;  // campaign of the same name
+    t_SC_Globals variables{};
   };
   u32 ReadNumber(e_GM_Progress which, u32* difficulty = nullptr) const;
-  s_Reached ReadReached(s_ByteReader* in) const;
-  bool FindReached(u32 number, s_ByteReader* in, s_Reached* out) const;
+  bool WriteNumber(e_GM_Progress which, u32 number, u32 difficulty) const;
+  bool ReadReached(e_GM_Progress which, s_Reached* out) const;  // false: an earlier version has written none
+  bool WriteReached(e_GM_Progress which, u32 number, u32 difficulty, const t_SC_Globals& variables) const;
 };

@@ -257,11 +257,14 @@ s_GM_MP_Map* c_GM_MP_MapList::Add(s_GM_MP_Map map) {
   return maps.back().get();
 }
 
-// The editor of an earlier version didn't know a scene with accents again, and wrote one more map of it at each saving.
+// The editor of an earlier version didn't know a scene with accents again, and wrote one more map of it at each saving:
+// with the same name and a number.
 static bool IsWrittenAgain(const char* path, const s_GM_MP_Map& map, const s_GM_MP_Map& first) {
   const bool has_accent = std::ranges::any_of(map.level, [](char letter) { return (letter & 0x80) != 0; });
+  const bool has_number =
+      map.name.starts_with(first.name) && map.name.find_first_not_of("0123456789", first.name.size()) == map.name.npos;
   std::vector<u8> bytes;
-  return has_accent && map.level == first.level && map.name.starts_with(first.name) && FS_ReadAll(path, &bytes) &&
+  return has_accent && has_number && map.level == first.level && FS_ReadAll(path, &bytes) &&
          std::string(bytes.begin(), bytes.end()).starts_with(MP_MAP_OF_EDITOR);
 }
 

@@ -90,11 +90,15 @@ static void Play(const s_Played& p) {
 }
 
 void SC_EndLoopsOfEndedScripts() {
-  std::erase_if(loops.sounds, [](const s_Played& p) {
-    const bool ends = p.maker.HasEnded() && p.priority != AMBIENT;  // those a script can stop
-    if (ends) COM_SndExt_EndOwner(&p);
+  bool has_less_ambience = false;  // all of it has one owner: what stays begins anew
+  std::erase_if(loops.sounds, [&](const s_Played& p) {
+    const bool ends = p.maker.HasEnded(), is_ambient = p.priority == AMBIENT;
+    if (ends) COM_SndExt_EndOwner(is_ambient ? static_cast<const void*>(&AMBIENT) : &p);
+    has_less_ambience |= ends && is_ambient;
     return ends;
   });
+  for (const s_Played& p : loops.sounds)
+    if (has_less_ambience && p.priority == AMBIENT) Start(p);
 }
 
 template <class IO>

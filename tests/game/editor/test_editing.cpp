@@ -361,6 +361,10 @@ TEST_F(Editing, CopiesOfSeveralThingsBelongTogether) {
   ED_selection.DuplicateSelected(1, {});
   EXPECT_EQ(Root("lamp#1")->parent, Root("crate#1")->children.at(0));
   EXPECT_TRUE(IsNear(Place("lamp#1"), Place("lamp")));
+  EXPECT_EQ(Selected(), (t_Names{"lamp#1", "crate#1"})) << "the next copy is of both, too";
+  ED_Copy();
+  ED_Paste();
+  EXPECT_EQ(Selected(), (t_Names{"lamp#2", "crate#2"}));
 }
 
 TEST_F(Editing, PeopleArePastedOntoTheGroundTogetherWithWhatIsHigher) {

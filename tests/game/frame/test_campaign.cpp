@@ -286,7 +286,7 @@ TEST_F(Campaign, ATrainingThatIsOverLeavesTheWayToTheStory) {
   EXPECT_EQ(campaigns.FindLastPlayed(), &story);
 }
 
-TEST_F(Campaign, GoesOnWithTheSavedGameThatWasLoadedLast) {
+TEST_F(Campaign, KeepsTheSavedGamesOfTheWayBefore) {
   Begin(1);
   QuickSave();
   const std::string earlier = Get(saves + "qs0.k3g");
@@ -299,8 +299,6 @@ TEST_F(Campaign, GoesOnWithTheSavedGameThatWasLoadedLast) {
   c_GM_Campaign campaign;
   ASSERT_TRUE(campaign.Init("two.txt"));
   EXPECT_EQ(campaign.GetNewestOfRun(), campaign.GetSave(0));
-  ASSERT_TRUE(GAM_SAV_Load(("profiles\\hidden\\saves\\two\\" + campaign.saves.back().file).c_str()));
-  EXPECT_EQ(campaign.GetNewestOfRun(), campaign.GetSave(3)) << "although of an earlier run";
 }
 
 TEST_F(Campaign, ALevelOutsideOfItIsCalledLikeItsFile) {

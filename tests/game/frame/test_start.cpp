@@ -1,6 +1,8 @@
 #include <unistd.h>
 
+#include "base/codepage.h"
 #include "engine/core/log.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/system.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
@@ -199,6 +201,24 @@ TEST_F(Module, MapsAndModesAreToldApartInAnyLetters) {
               "e? гонка\nhill, old.ini hill, old dm, fast\n");
     EXPECT_TRUE(settings.Save("kept.srv"));
   }
+}
+
+TEST_F(Module, AMapThatAnEarlierEditorHasWrittenAgainAndAgainIsListedOnce) {
+  ASSERT_TRUE(Start());
+  for (const char* const name : {"výšina", "výšina2", "výšina3", "výšina v noci"})
+    Put(FMT_Text("ini/mp/maps/%s.ini", name),
+        FMT_Text("%s[MpMap]\nsco = levels\\test\\v\xFD\x9Aina.sco\nname = %s\n\n[dm]\nscript = ini\\mp\\modes\\dm\n"
+                 "limitpl = 64, 0\n",
+                 MP_MAP_OF_EDITOR, name));
+  GAM_BuildMpLists();
+  std::string listed;
+  for (const auto& map : GM_MP_maps.maps)
+    if (map->level.starts_with("levels\\test\\")) listed += map->name + ", ";
+  EXPECT_EQ(TXT_ToUtf8(TXT_WidenText(listed)), "výšina v noci, výšina, ");
+  Put("own.srv", "[Map 1]\nmap = výšina3.ini, dm\n");
+  c_GM_MP_ServerSettings settings;
+  ASSERT_TRUE(settings.Load("own.srv"));
+  EXPECT_EQ(TXT_ToUtf8(TXT_WidenText(settings.rotation[0].map_name)), "výšina");
 }
 
 TEST_F(Module, ShowsNobodysHealthOnceAMapIsOver) {

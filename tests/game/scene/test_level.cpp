@@ -72,10 +72,9 @@ TEST_F(Level, DoorOpensLatchesAndStaysShutWhenLocked) {
   EXPECT_EQ(Door().CanUse(eye, look), 3u);
 }
 
-TEST_F(Level, NobodyOpensADoorWithoutAHandle) {
+TEST_F(Level, PlayersAreNotOfferedADoorWithoutAHandle) {
   Door().handle = nullptr;
   EXPECT_EQ(Door().CanUse({4, 0.7f, 1.2f}, {2, 0, 0}), 0u);
-  EXPECT_EQ(GNT_doors.FindDoorOnSegment({4, 0.7f, 0}, {6, 0.7f, 0}), nullptr);
 }
 
 TEST_F(Level, PaneBreaksWhereItIsHitAndItsFragmentsFallAndFade) {

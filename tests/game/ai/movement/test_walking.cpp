@@ -320,6 +320,12 @@ TEST_F(Hut, WhoWaitsStepsOutOfTheWayOfTheOneWhoOpensTheDoor) {
   EXPECT_EQ(Outcome(2), "arrived, arrived");
 }
 
+TEST_F(Outpost, ForcesADoorThatHasNoHandle) {
+  Door().handle = nullptr;
+  Send(Soldier(BEFORE_THE_HUT), IN_THE_HUT);
+  EXPECT_EQ(Outcome(1, 40), "arrived");
+}
+
 // The first hut's door slides instead.
 class SlideDoor : public Outpost {
   void SetUp() override {

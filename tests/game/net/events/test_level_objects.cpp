@@ -405,9 +405,10 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     const std::string person = "int OnEvent(s_GAM_PlScriptEvent *e) { if (e->code == 1) Make(e->script); return 1; }";
     program.Put("levels/range/data/range/scripts/trainee.c", make + person);
     program.Put("scripts/visitor.c", make + person);
-    program.Put(
-        "g/objects/crate.c",
-        make + "int OnEvent(s_GAM_ObjScriptEvent *e) { if (e->code == 1) Make(0), SC_SND_PlaySound2D(1); return 1; }");
+    program.Put("g/objects/crate.c", make +
+                                         "int OnEvent(s_GAM_ObjScriptEvent *e) {"
+                                         "  if (e->code == 1) Make(0), SC_SND_PlaySound2D(1), SC_SND_Ambient_Play(1);"
+                                         "  return 1; }");
   };
   constexpr auto look = [] {
     const auto soldiers = std::ranges::count(GNT_players->players, false, &c_GNT_player::IsHuman);
@@ -421,11 +422,11 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     Type(server, restart);
     if (restart == std::string("mrot.restartmap")) Connect(ben);  // and loads meanwhile
     Play(RATE);
-    EXPECT_EQ(server.Do(look), "4 soldiers, 1 things, 1 loops") << restart;
-    EXPECT_EQ(ann.Do(look), "4 soldiers, 1 things, 1 loops") << restart;
+    EXPECT_EQ(server.Do(look), "4 soldiers, 1 things, 2 loops") << restart;
+    EXPECT_EQ(ann.Do(look), "4 soldiers, 1 things, 2 loops") << restart;
     EXPECT_EQ(server.Do([] { return GM_level.GetAIGroup(1, 0)->perils.size(); }), 4u) << restart;
   }
   AwaitOwnPlayer(ben);
   Play(RATE);
-  EXPECT_EQ(ben.Do(look), "4 soldiers, 1 things, 1 loops");
+  EXPECT_EQ(ben.Do(look), "4 soldiers, 1 things, 2 loops");
 }

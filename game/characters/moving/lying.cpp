@@ -1,8 +1,10 @@
 // A lying character moves with a body of its own, which turns slowly and follows the ground.
 #include <algorithm>
+#include <utility>
 
 #include "base/numbers.h"
 #include "engine/core/angles.h"
+#include "engine/physics/level_faces.h"
 #include "engine/physics/prone_body.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
@@ -54,7 +56,57 @@ void SmoothGroundNormal(c_Vector3* normal, float dt, const s_SNEAK2_ColInfo& con
   normal->Normalize();
 }
 
+float GetPronePitch(const c_SNEAK2* body) {
+  c_Vector3 look;
+  COM_SNEAK2_GetLookVector(body, &look);
+  return -std::atan2(look.z, std::hypot(look.x, look.y));
+}
+
 }  // namespace
+
+c_SNEAK2* GM_PL_CreateLyingBody(const c_Vector3& at, float heading, s_COM_COL_sphdo* own, c_Vector3* up) {
+  constexpr float LENGTH = 1.32f, MOST_RISE = 0.7f, MOST_BEND = 0.2f;  // metres
+  c_Vector3 middle = at + c_Vector3(0, 0, 0.34f);
+  c_Matrix turned;
+  GAM_MAT_RotationZ(&turned, heading);
+  *up = {0, 0, 1};
+  if (c_SNEAK2* const level = COM_SNEAK2_Create(&middle, &turned, own)) return level;
+
+  // Its head and its feet come down onto what is below them: a slope, stairs, the foot of a hill.
+  const c_Vector3 feet_to_head = turned.Row(1) * LENGTH;
+  const auto get_rise = [&](float along) {
+    const s_sphere end{middle + feet_to_head * along + c_Vector3(0, 0, MOST_RISE), COL_BODY_RADIUS};
+    const c_Vector3 down(0, 0, -2 * MOST_RISE);
+    float way;
+    COL_MoveSphere(&end, &down, &way, nullptr);
+    return MOST_RISE * (1 - 2 * way);
+  };
+  const float head = get_rise(0.5f), feet = get_rise(-0.5f), bend = (head + feet) / 2;
+  if (std::fabs(bend) > MOST_BEND) return nullptr;
+  middle.z += std::max(bend, 0.0f) + 0.05f;
+  GAM_MAT_FromEuler(&turned, std::atan2(feet - head, LENGTH), 0, heading);
+  *up = turned.Row(2);
+  return COM_SNEAK2_Create(&middle, &turned, own);
+}
+
+bool c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch) {
+  if (lying.body) return true;
+  lying.body = GM_PL_CreateLyingBody(at, heading, collision.shape, &lying.normal);
+  if (lying.body && !keep_pitch) view.pitch -= GetPronePitch(lying.body);
+  lying.yaw = 0;
+  return lying.body;
+}
+
+void c_GM_player::ReleaseCrawlBody(bool keep_pitch) {
+  if (!lying.body) return;
+  if (!keep_pitch) {
+    view.pitch += GetPronePitch(lying.body);
+    view.yaw += std::exchange(lying.yaw, 0);  // he goes on looking there
+    vel = {};
+  }
+  COM_SNEAK2_Release(lying.body);
+  lying.body = nullptr;
+}
 
 void c_GM_player::DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity) {
   *velocity = GetFastestPart(lying.body);
