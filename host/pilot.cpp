@@ -172,7 +172,8 @@ c_Vector3 NextCorner(const c_Vector3& from, const c_Vector3& goal) {
   c_GM_AiArray* const ground = AIGA_StaticArray;
   if (!GM_AIGA_PlaceEnds(ground, from, goal) || !GM_AIGA_FindWay(ground, from, AIA_UNBOUNDED)) return goal;
   const std::span<const c_Vector3> way = ground->GetWayPoints();
-  if (from.DistXY(goal) < way.back().DistXY(goal)) return goal;  // that leads back: on a lift, say, there is none
+  // Who has left the ground, on a lift or for a goal in the lake, would turn back.
+  if (from.DistXY(goal) <= way.back().DistXY(goal)) return goal;
   const auto corner = std::ranges::find_if(way, [&](const c_Vector3& at) { return at.DistXY(from) > REACHED; });
   return corner == way.end() ? goal : *corner;
 }
