@@ -76,6 +76,7 @@ void c_GM_player::PushApart(const c_Vector3& from, const c_Vector3& dir, float d
   const c_Vector3 nearest = from + dir * ((other->pos - from).Dot(dir) / dir.Length2());
   const float distance = nearest.Dist(other->pos);
   if (distance >= ROOM) return;
+  if (ai && !ai->IsScriptMode() && IsEnemy(other)) ai->OnBumped(other, nearest);
   const float strength = std::sqrt((ROOM - distance) * 1.25f) * std::min(MOST_PUSHES * dt, 1.0f);
   other->ReceivePush(this, nearest, side * strength);
 }

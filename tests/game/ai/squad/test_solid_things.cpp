@@ -267,6 +267,16 @@ TEST_F(Drill, TheScriptOfAPosedManHearsOfAPerilAndWhetherHeSeesIt) {
   EXPECT_TRUE(Within(1, [] { return !Mind("ben").IsScriptMode(); }));
 }
 
+TEST_F(Drill, WhoRunsIntoSomebodyWhomHeHasNotSeenKnowsHimThen) {
+  c_GM_player& enemy = Person("enemy1");
+  const c_Vector3 goal = enemy.pos + c_Vector3{0, -12, 0};
+  Send(&enemy, goal);
+  ASSERT_TRUE(Within(10, [&] { return enemy.vel.Length() > 1; }));
+  EXPECT_FALSE(Knows(&enemy, GM_LocalCharacter()));
+  Put("player", enemy.pos + AI_Unit(AI_Flat(enemy.vel)) * 1.1f);
+  EXPECT_TRUE(Within(3, [&] { return Knows(&enemy, GM_LocalCharacter()); }));
+}
+
 TEST_F(Drill, WhoStopsWithinAComradePartsFromHim) {
   c_GM_player &me = Person("player"), &ben = Person("ben");
   ben.ai->SetScriptMode(true);
