@@ -58,7 +58,7 @@ c_GM_player* c_GNT_Players::FindGMPlayerByNod(const s_NOD* node) {
   return nullptr;
 }
 
-c_GM_player* c_GNT_Players::FindNearestPlayer(const c_Vector3& position, const c_GM_player* excluded, float* distance) {
+c_GM_player* c_GNT_Players::FindNearestPlayer(const c_Vector3& position, const c_GM_player* excluded) {
   c_GM_player* nearest = nullptr;
   float best = INFINITY;
   for (const c_GNT_player* p : players) {
@@ -70,7 +70,6 @@ c_GM_player* c_GNT_Players::FindNearestPlayer(const c_Vector3& position, const c
       nearest = p->character;
     }
   }
-  if (distance && nearest) *distance = std::sqrt(best);
   return nearest;
 }
 

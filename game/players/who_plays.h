@@ -55,7 +55,7 @@ class c_GNT_Players {
   c_GNT_player* FindPlayerBySideGroup(u32 side, u32 group, u32 member);
   c_GM_player* FindGMPlayer(u32 id);
   c_GM_player* FindGMPlayerByNod(const s_NOD* node);
-  c_GM_player* FindNearestPlayer(const c_Vector3& position, const c_GM_player* excluded, float* distance = nullptr);
+  c_GM_player* FindNearestPlayer(const c_Vector3& position, const c_GM_player* excluded);  // who lives
   void ForEachGMPlayer(auto f) {  // f(character); players may come and go meanwhile
     for (size_t i = 0; i < players.size(); i++)
       if (c_GM_player* const character = GetCharacter(i)) f(character);

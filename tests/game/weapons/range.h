@@ -33,7 +33,13 @@ class c_Range : public c_PlayedGame {
   }
 
   static c_GM_player& Me() { return *GM_LocalCharacter(); }
-  static c_GM_player& Target() { return *GNT_players->FindNearestPlayer({}, &Me(), &s_distance); }
+  static c_GM_player& Target() {  // the one nearest to the middle, dead or alive
+    c_GM_player* nearest = nullptr;
+    GNT_players->ForEachGMPlayer([&](c_GM_player* other) {
+      if (other != &Me() && (!nearest || other->pos.Length2() < nearest->pos.Length2())) nearest = other;
+    });
+    return *nearest;
+  }
   static s_NOD* Nod(const char* entity, const char* part = nullptr) {
     s_NOD* const root = BES_GetNodEntity(ED_ent_list.root_nod, entity);
     return part ? BES_GetNod(root, part) : root;
@@ -74,5 +80,4 @@ class c_Range : public c_PlayedGame {
   static constexpr e_GAM_CTL USED[] = {CTL_FORWARD,   CTL_BACK,   CTL_LEFT,        CTL_RIGHT,          CTL_FIRE,
                                        CTL_FIRE_MODE, CTL_RELOAD, CTL_USE,         CTL_WEAPON_SPECIAL, CTL_AIM,
                                        CTL_JUMP,      CTL_PRONE,  CTL_WEAPON_SLOT, CTL_BAYONET,        CTL_BUTT_STROKE};
-  static inline float s_distance = 0;
 };
