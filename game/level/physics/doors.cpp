@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "engine/physics/bodies.h"
+#include "engine/physics/character_move.h"
 #include "engine/physics/doors.h"
 #include "engine/physics/geometry.h"
 #include "engine/render/sectors.h"

@@ -4,6 +4,7 @@
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/core/script/globals.h"
+#include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/save_and_load.h"
@@ -11,6 +12,7 @@
 #include "game/menus/master_menu.h"
 #include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
+#include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "tests/game/frame/game_files.h"
 
