@@ -100,29 +100,6 @@ void c_GM_pl_ai_move::PlanAgain() {
   check_timer = 0;
 }
 
-// The areas lead through something that he doesn't fit through, a gap between two houses or a house without a hole: for
-// a while ways go round it, in a larger circle each time that he gets stuck again.
-void c_GM_pl_ai_move::CloseAhead() {
-  constexpr float SMALLEST = 0.5f, LARGEST = 2, BEFORE_HIM = 0.4f, A_WHILE = 30;
-  constexpr size_t MOST = 8;
-  if (Player().state_flags & PL_CONTACT || owner->door.active) return;  // comrades and doors give way
-  auto& areas = closed.areas;
-  const float size = std::min(SMALLEST * static_cast<float>(areas.size() + 1), LARGEST);
-  c_Vector3 ahead = outline::Flat(direct_target - Player().pos);
-  ahead.Normalize();
-  const c_Vector3 near = Player().pos + ahead * BEFORE_HIM, far = near + ahead * (2 * size);
-  const c_Vector3 side = c_Vector3{ahead.y, -ahead.x, 0} * size;
-  const c_Vector3 corners[] = {near - side, near + side, far + side, far - side};
-  if (areas.size() == MOST) areas.erase(areas.begin());
-  areas.push_back(std::make_unique<s_GM_AiObstaclePoly>(corners));
-  areas.back()->AddToDynamic();
-  closed.time = A_WHILE;
-}
-
-void c_GM_pl_ai_move::TickClosed(float dt) {
-  if ((closed.time -= dt) < 0) closed.areas.clear();
-}
-
 bool c_GM_pl_ai_move::GetTarget(c_Vector3* out) const {
   if (way_state != AI_WAY_FOLLOW && !direct_state) return false;
   *out = way_state == AI_WAY_FOLLOW ? way_target : direct_target;

@@ -127,13 +127,14 @@ class c_GM_pl_ai_move {
   struct s_Closed {  // where he got stuck
     std::vector<std::unique_ptr<s_GM_AiObstaclePoly>> areas;
     float time = 0;
+
+    void Add(const c_Vector3& from, const c_Vector3& to, const c_Vector3& depth);
   } closed;
   std::vector<u8> pushed;  // the move that waits while a door is opened, as it is saved
 
   void Init(c_GM_pl_ai* ai);
   void Release() { *this = {}; }
   void DoTick(float dt);
-  void TickClosed(float dt);                                  // also while he serves a gun or rides
   bool Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai);  // false: it makes for no point and wrote nothing
 
   // Behaviours start their moves through c_GM_pl_ai::MoveTo.
@@ -157,6 +158,9 @@ class c_GM_pl_ai_move {
   // --- occupation.cpp ---
   void OccHO_ForSetPos(c_GM_Hideout* cover);
   void OccHO_Release();
+
+  // --- closing.cpp ---
+  void TickClosed(float dt);  // also while he serves a gun or rides
 
   // --- save.cpp ---
   void Save(const s_SAV_Writer& out) const;

@@ -152,7 +152,16 @@ static void SetHeight(const char* area, float height) {
   ASSERT_TRUE(GM_AIGA_Init());
 }
 
+constexpr c_Vector3 BEFORE_ITS_DOOR[] = {{-18, 12, 0}, {-17, 12, 0}, {-17, 16, 0}, {-18, 16, 0}};  // of the shed
+
+TEST_F(Outpost, GetsRoundAHouseWhoseWallsTheGroundDoesNotKnow) {
+  Send(Soldier({-14, 17.3f, 0}), {-14, 14, 0});
+  EXPECT_EQ(Outcome(), "arrived") << "through the door on its other side";
+}
+
 TEST_F(Outpost, GivesUpAtAWallThatTheGroundDoesNotKnow) {
+  s_GM_AiObstaclePoly barricade(BEFORE_ITS_DOOR);
+  barricade.AddToBoth();
   c_GM_player* const soldier = Soldier({-14, 17.3f, 0});
   const c_Vector3 behind_it{-14, 14, 0};
   GM_run.kind = GM_RUN_TEST;
@@ -169,6 +178,8 @@ TEST_F(Outpost, WhereSomebodyGetsStuckIsClosedForAWhileAlsoBehindADoorAndNotWith
   constexpr c_Vector3 BEFORE_THE_SHED{-14, 17.3f, 0}, IN_THE_SHED{-14, 14, 0};
   c_GM_player* const soldier = Soldier(BEFORE_THE_SHED);
   const auto& closed = soldier->ai->move.closed.areas;
+  s_GM_AiObstaclePoly barricade(BEFORE_ITS_DOOR);
+  barricade.AddToBoth();
   for (int i = 0; i < 8; i++) {
     Send(soldier, IN_THE_SHED);
     EXPECT_EQ(Outcome(), "failed 4");
