@@ -11,7 +11,6 @@
 #include "engine/core/log.h"
 #include "game/ai/agent.h"
 #include "game/ai/navigation/array.h"
-#include "game/ai/navigation/outline.h"
 #include "game/ai/navigation/way_ends.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/hud/notices.h"

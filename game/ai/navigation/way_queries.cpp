@@ -31,13 +31,18 @@ float GM_AIGA_GetUsualBound(const c_Vector3& from, const c_Vector3& to) {
 
 bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limit, float* length, c_GM_player* mover,
                           bool allow_static) {
+  // As a move does: who asks would set out, for a mounted gun say.
+  const auto place_ends = [&](c_GM_AiArray* array) {
+    c_Vector3 end = to;
+    return GM_AIGA_PlaceStart(array, from) && GM_AIGA_PlaceEnd(array, &end);
+  };
   ReleaseOwnBody(mover, from, to);
   std::span<const c_Vector3> way;
-  if (GM_AIGA_PlaceEnds(AIGA_DynamicArray, from, to)) {
+  if (place_ends(AIGA_DynamicArray)) {
     way = Search(AIGA_DynamicArray, from, limit);
     if (way.empty() && !allow_static) return false;
   }
-  if (way.empty() && GM_AIGA_PlaceEnds(AIGA_StaticArray, from, to)) way = Search(AIGA_StaticArray, from, limit);
+  if (way.empty() && place_ends(AIGA_StaticArray)) way = Search(AIGA_StaticArray, from, limit);
   const float total = Length(way);
   if (way.empty() || !(total <= limit)) return false;
   if (length) *length = total;

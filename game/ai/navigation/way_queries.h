@@ -7,7 +7,7 @@
 
 class c_GM_player;
 
-// True when there is a way no longer than the limit; `length` may be null.
+// True when a move gets there on a way no longer than the limit; `length` may be null.
 bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limit, float* length, c_GM_player* mover,
                           bool allow_static);
 // The last place on the straight line to the spot to which there is a way. The spot may lie in a river, or up a bank.

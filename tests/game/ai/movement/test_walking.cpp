@@ -8,6 +8,7 @@
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/level_arrays.h"
+#include "game/ai/navigation/way_queries.h"
 #include "game/core/run.h"
 #include "game/level/physics/doors.h"
 #include "game/net/core/network_game.h"
@@ -201,6 +202,16 @@ TEST_F(Outpost, WhoIsOnATowerWithoutGroundOfItsOwnStaysThereAndNobodyGetsUp) {
   EXPECT_EQ(Outcome(), "failed 1");
   Send(below, ON_THE_TOWER);
   EXPECT_EQ(Outcome(), "failed 2");
+}
+
+TEST_F(Outpost, WaysAreOnlyAsLongAsAMoveGets) {
+  c_GM_player* const soldier = Soldier(BEFORE_THE_HUT);
+  constexpr c_Vector3 BESIDE_THE_GROUND{2, 5, 0}, FAR_OFF_IT{2, 12, 0};
+  for (const c_Vector3& place : {BESIDE_THE_GROUND, FAR_OFF_IT}) {
+    const bool has_way = GM_AIGA_GetWayLength(soldier->pos, place, 99, nullptr, soldier, true);
+    Send(soldier, place);
+    EXPECT_EQ(Outcome(), has_way ? "arrived" : "failed 2") << place.y;
+  }
 }
 
 TEST_F(Outpost, GivesUpWhenThereIsNoPlaceToPushTheDoorFrom) {
