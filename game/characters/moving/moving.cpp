@@ -73,7 +73,11 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
     return COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, ai && gets_through);
   };
   bool touched = move(!ai && gets_through && state_flags & PL_MOVING);
-  if (ai && met.touch_char && IsOnBridge(*this)) touched = move(true);
+  const bool walks = state_flags & PL_MOVING && state_flags & PL_ON_GROUND;
+  if (met.touch_char && (ai || walks) && IsOnBridge(*this)) {
+    touched = move(true);
+    if (!ai) contacts.through_time = 1;  // so that he parts from one in whom he stops
+  }
   HandlePhysicsContacts(dt, met);
   if (touched) *contact = 1;
   if (met.touch_char) state_flags |= PL_CONTACT;
