@@ -52,7 +52,7 @@ static void Obstacles(u32 seed) {
 }
 
 static void River(u32 seed) {
-  const float to_east = seed % 2 ? 1 : -1, slant = 0.2f * float(seed / 2 % 4), speed = 3 + float(seed / 8 % 3);
+  const float to_east = seed % 2 ? 1 : -1, slant = 0.2f * float(seed / 2 % 4), speed = 1.5f * float(1 + seed / 8 % 3);
   c_Game game("vehicles", seed);
   s_Driver driver(game, "jeep", {44 - to_east * 10, 7 * float(seed / 8) - 40, 0.8f}, to_east * PI / 2 + slant);
   Count("jeeps that hang in the river of \"The ford\"", !driver.Drive(20, speed));
