@@ -227,6 +227,34 @@ static void BesideWall(u32 i) {
         is_hurt || is_in_hut || Me().link.type != PL_LINK_NONE || !GetsAway(game));
 }
 
+// Comrades walk to and fro over the player, or over a soldier.
+static void Trampled(u32 i) {
+  c_Game game("squad", i);
+  const c_Vector3 at{-5, -15, 0};
+  const float heading = 0.8f * float(i);
+  c_GM_player* him = &Me();
+  if (i % 2) {
+    him = Soldier(game, 0, at, heading);
+    him->ai->SetScriptMode(true);
+    him->ai->wish.stance = PL_PRONE;
+  } else {
+    Put(game, at, heading);
+    Me().stance.wanted = PL_PRONE;
+  }
+  game.Seconds(1.5f);
+  const c_Vector3 lies = him->pos;
+  std::vector<c_GM_player*> men;
+  for (const float x : {-5.0f, -4.0f, 4.0f, 5.0f}) men.push_back(Soldier(game, 0, at + c_Vector3{x, x, 0}));
+  for (int turn = 0; turn < 8; turn++) {
+    for (c_GM_player* const man : men) {
+      const c_Vector3 over = lies - man->pos;
+      Send(man, lies + over * (5 / over.Length()));
+    }
+    game.Seconds(5);
+  }
+  Count("people who lie and are shoved along by comrades who walk over them", him->pos.Dist(lies) > 0.3f);
+}
+
 int main(int count, char** words) {
   return Measure(count, words,
                  {{"hand", 24, Hand},
@@ -235,5 +263,6 @@ int main(int count, char** words) {
                   {"swim", 10, Swim},
                   {"float", 6, Float},
                   {"gun", 8, Gun},
-                  {"beside_wall", 16, BesideWall}});
+                  {"beside_wall", 16, BesideWall},
+                  {"trampled", 24, Trampled}});
 }

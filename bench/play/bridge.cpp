@@ -1,6 +1,9 @@
-// Soldiers who come from both sides to a bridge without rails.
+// A bridge without rails, on which people meet.
 #include "bench/play/measure.h"
 
+#include <cmath>
+
+// Soldiers come from both sides.
 static void Bridge(u32 seed) {
   c_Game game("bridge", seed);
   std::vector<c_GM_player*> men;
@@ -13,4 +16,21 @@ static void Bridge(u32 seed) {
   for (const c_GM_player* man : men) Count("men who fall off a bridge on which they meet", man->pos.z < -1);
 }
 
-int main(int count, char** words) { return Measure(count, words, {{"bridge", 24, Bridge}}); }
+// The player runs straight over it, past comrades who stand there.
+static void Run(u32 seed) {
+  c_Game game("bridge", seed);
+  for (u32 i = 0; i < 2; i++) Soldier(game, 0, {0.4f * (float((seed + i) % 4) - 1.5f), -1.5f + 3 * float(i), 0});
+  c_GM_player& me = *GM_LocalCharacter();
+  const float from = 0.15f * (float(seed % 7) - 3), to = 0.2f * (float(seed % 5) - 2);
+  const c_Vector3 start{from, -3.6f, 0};
+  const u32 stance = PL_STAND;
+  const float heading = std::atan2(to - from, 7.2f);
+  me.SetPos_FromScript(&start, &stance, &heading, 0);
+  game.Seconds(0.5f);
+  game.Do("key Left Shift 8");
+  game.Do("key W 8");
+  game.Until([&] { return me.pos.z < -0.5f || me.pos.y > 3.4f; }, 8);
+  Count("players who run past comrades on a bridge and fall or don't get over", me.pos.z < -0.5f || me.pos.y < 3.4f);
+}
+
+int main(int count, char** words) { return Measure(count, words, {{"bridge", 24, Bridge}, {"run", 24, Run}}); }

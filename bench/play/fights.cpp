@@ -265,8 +265,12 @@ static void Mission(u32 i) {
   std::ifstream recorded("data/levels/camp/ford.steps");
   std::ofstream unseen(steps);
   unseen << "pause 3\n";
-  for (std::string line; std::getline(recorded, line);)
-    if (!line.starts_with("picture") && line != "quit") unseen << line << '\n';
+  for (std::string line; std::getline(recorded, line);) {
+    if (line.starts_with("picture") || line == "quit") continue;
+    if (line == "until \"walk their round\" 20")  // the fight hangs on where they are at its first shot
+      unseen << "pause " << 0.3f * float(i) << '\n';
+    unseen << line << '\n';
+  }
   unseen.close();
   const bool easy = i % 6 == 0;
   c_Game game("camp", 20 + i, {"--desk", steps, "--story"});
@@ -281,7 +285,7 @@ static void Mission(u32 i) {
 
 int main(int count, char** words) {
   return Measure(count, words,
-                 {{"mission", 24, Mission},
+                 {{"mission", 72, Mission},
                   {"groups", 8, Groups},
                   {"notice", 12, Notice},
                   {"sneak", 6, Sneak},

@@ -52,7 +52,7 @@ static void Obstacles(u32 seed) {
 }
 
 static void River(u32 seed) {
-  const float to_east = seed % 2 ? 1 : -1, slant = 0.2f * float(seed / 2 % 4), speed = 3 + float(seed / 8 % 3);
+  const float to_east = seed % 2 ? 1 : -1, slant = 0.2f * float(seed / 2 % 4), speed = 1.5f * float(1 + seed / 8 % 3);
   c_Game game("vehicles", seed);
   s_Driver driver(game, "jeep", {44 - to_east * 10, 7 * float(seed / 8) - 40, 0.8f}, to_east * PI / 2 + slant);
   Count("jeeps that hang in the river of \"The ford\"", !driver.Drive(20, speed));
@@ -106,6 +106,20 @@ static void Landing(u32 seed) {
         !game.Until([&] { return GM_PartPos(driver.car.root).DistXY(ashore) > 4; }, 12));
 }
 
+// Somebody wades against its side.
+static void Pushed(u32 seed) {
+  c_Game game("lakeside", seed);
+  c_GM_vehicle& boat = Vehicle("boat");
+  PutVehicle(boat, {23 + 0.25f * float(seed % 8), 12 * float(seed % 5) - 24, -0.15f}, 0);
+  game.Seconds(8);
+  const c_Vector3 afloat = GM_PartPos(boat.root), beside = afloat + c_Vector3(-1.8f, 0, 0.5f);
+  const float to_east = PI / 2;
+  GM_LocalCharacter()->SetPos_FromScript(&beside, nullptr, &to_east, false);
+  desk::Key('W', true);
+  Count("boats afloat that don't give way to who pushes",
+        !game.Until([&] { return GM_PartPos(boat.root).DistXY(afloat) > 0.5f; }, 10));
+}
+
 static void GettingOut(u32 seed) {
   c_Game game("vehicles", seed);
   s_Driver driver(game, seed % 2 ? "carrier" : "jeep", {-40, -85, 0.8f}, 0);
@@ -150,6 +164,7 @@ int main(int count, char** words) {
                   {"lying", 16, ManWhoLies},
                   {"steering", 32, Steering},
                   {"landing", 16, Landing},
+                  {"pushed", 8, Pushed},
                   {"out", 24, GettingOut},
                   {"parked", 24, Parked},
                   {"seats", 24, Seats}});

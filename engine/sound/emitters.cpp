@@ -76,6 +76,14 @@ void COM_ScrEmitor_Remove(u32 id) {
   g_emitters.erase(id);
 }
 
+void COM_ScrEmitor_ForgetEndedScripts() {
+  std::erase_if(g_emitters, [](const auto& entry) {
+    const bool ends = entry.second->maker.HasEnded();
+    if (ends) Free(entry.second.get());
+    return ends;
+  });
+}
+
 float COM_ScrEmitor_GetFreqMult(c_ScrEmitor* emitter, const c_Vector3* camera) {
   if (!emitter || !camera) return 1;
   c_Vector3 way = *camera - emitter->pos;

@@ -10,6 +10,7 @@
 #include "engine/files/text_lines.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "engine/script/script.h"
 #include "engine/sound/active_sounds.h"
 #include "engine/sound/file_lengths.h"
 #include "engine/sound/sectors.h"
@@ -71,6 +72,7 @@ struct s_List {
   float elapsed = 0;
   s_MusicFade volume, all;  // of this list, of all at once
   bool ends = false;        // when it is silent
+  s_SCR_Maker maker;
 };
 
 std::vector<s_List> g_lists;
@@ -251,6 +253,9 @@ void COM_MusicMng_DoTick(float dt) {
   std::erase_if(g_lists, [dt](s_List& list) { return !Tick(&list, dt); });
 }
 
+void COM_MusicMng_ForgetEndedScripts() {
+  std::erase_if(g_lists, [](const s_List& list) { return list.maker.HasEnded(); });
+}
 void COM_MusicMng_Release() { g_lists.clear(); }
 
 // Lists that fade out are left out: they would come back silent and never end.

@@ -21,7 +21,8 @@ void COM_MusicMng_ChangeVolume(u32 id, float volume, float seconds);
 float COM_MusicMng_GetUserParam(u32 id, u32 index);  // 0 when unknown
 void COM_MusicMng_SetVolumeFadeAll(float volume, float seconds, bool stop_at_end);
 void COM_MusicMng_DoTick(float dt);
-void COM_MusicMng_Release();  // level end: all ids invalid
+void COM_MusicMng_ForgetEndedScripts();  // what they have begun
+void COM_MusicMng_Release();             // level end: all ids invalid
 void COM_MusicMng_Save(const s_SAV_Writer& out);
 // `find` knows nodes by the entity they belong to and their number in it.
 void COM_MusicMng_Load(const s_SAV_Reader& in, const std::function<s_NOD*(u32 entity, u64 id)>& find);

@@ -128,6 +128,7 @@ void Float(s_GAM_ObjScriptEvent *e) {
   if (!driven && !e->control[DRIVE_SPEED] && !e->control[DRIVE_TURNING]) return;  // a push would wake it
   g_calm = driven || absr(e->control[DRIVE_SPEED]) > 0.2f || e->control[DRIVE_TURNING] > 0.2f ? 0 : g_calm + 1;
   if (g_calm > 2 / STEP) {  // the pushes would keep it awake for ever
+    g_calm = 0;             // who pushes it off has as long to get it going
     SC_Tesmor_FallAsleep(e->param);
     return;
   }

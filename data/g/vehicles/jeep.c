@@ -31,7 +31,7 @@ void AddWheels(unsigned long me, s_SC_Vehicle_Wheel *wheel) {
     wheel[i].torque = front ? 0.5f : 1;
     wheel[i].torque_back = -wheel[i].torque;
     wheel[i].brake_foot = 700;
-    wheel[i].brake_hand = front ? 0 : 1500;
+    wheel[i].brake_hand = front ? 1 : 1500;  // a wheel that brakes, however little, is not driven
     wheel[i].brake_empty = 1500;
     wheel[i].brake_rolling = 300;  // it stops by itself before one has found the brake
     wheel[i].steering = front;
@@ -40,19 +40,20 @@ void AddWheels(unsigned long me, s_SC_Vehicle_Wheel *wheel) {
 
 void AddGearbox(s_SC_Vehicle_WheelControl *c) {
   float torque[5] = {300, 420, 450, 440, 380};
-  float gears[5] = {-0.3f, 0.25f, 0.5f, 0.75f, 1};  // back, then 1 to 4
+  float gears[6] = {-0.3f, 0.16f, 0.33f, 0.5f, 0.75f, 1};  // back, then 1 to 5
   int i;
-  for (i = 0; i < 5; i++) {
-    c->torque[i] = torque[i];
-    c->gears[i] = gears[i];
-  }
+  for (i = 0; i < 5; i++) c->torque[i] = torque[i];
+  for (i = 0; i < 6; i++) c->gears[i] = gears[i];
   c->shift_delay = 0.4f;
-  c->gear_count = 4;
+  c->gear_count = 5;
   c->final_drive = 5;
   for (i = 0; i < 10; i++) {
     c->shift_up[i] = 3800;
     c->shift_down[i] = 1700;
   }
+  // The first one climbs steep banks from standstill. It ends soon, or a tap on the gas would kill who is near.
+  c->shift_up[1] = 900;
+  c->shift_down[1] = 700;
   c->drag[0] = 0.025f;
   c->drag[1] = 0.008f;
   c->drag[2] = 0.0005f;  // speed lost in a second

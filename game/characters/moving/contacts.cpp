@@ -81,6 +81,10 @@ void c_GM_player::PushApart(const c_Vector3& from, const c_Vector3& dir, float d
   other->ReceivePush(this, nearest, side * strength);
 }
 
+// The speed of one who leaps, rides or lies moves nobody: pushes would only add up in it, and who rides would shoot
+// like one who runs.
+static bool GivesWay(const c_GM_player& who) { return who.IsFreeToMove() && who.stance.now < PL_PRONE; }
+
 void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const c_Vector3& push) {
   if (!ai || ai->IsScriptMode()) return;
   ai->OnBumped(pusher, point);
@@ -90,9 +94,8 @@ void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const
     contacts.push_pause = waited > 2 ? 0.01f : 0.4f;
     if (waited > 2) return;
   }
-  // The speed of one who leaps, rides or lies moves nobody: pushes would only add up in it.
   constexpr float A_STEP = 0.8f;
-  if (IsFreeToMove() && stance.now < PL_PRONE && !GM_PL_IsAtEdge(pos, push, A_STEP)) vel += push;
+  if (GivesWay(*this) && !GM_PL_IsAtEdge(pos, push, A_STEP)) vel += push;
 }
 
 void c_GM_pl_contacts::QueuePush(const c_Vector3& push) {
@@ -108,7 +111,7 @@ void c_GM_player::TickPushes(float dt) {
     }
     // The server repeats a push until it sees him move: added up, a slow car would hurl him across the map.
     const c_Vector3& push = contacts.pushes[i].vel;
-    vel += push * std::clamp(1 - Ratio(vel.Dot(push), push.Length2(), 1), 0.0f, 1.0f);
+    if (GivesWay(*this)) vel += push * std::clamp(1 - Ratio(vel.Dot(push), push.Length2(), 1), 0.0f, 1.0f);
     contacts.pushes[i] = contacts.pushes[--contacts.push_count];
   }
 }

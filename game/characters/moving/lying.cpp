@@ -1,11 +1,13 @@
 // A lying character moves with a body of its own, which turns slowly and follows the ground.
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "base/numbers.h"
 #include "engine/core/angles.h"
 #include "engine/physics/level_faces.h"
 #include "engine/physics/prone_body.h"
+#include "game/characters/moving/aside.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/weapons/weapon.h"
@@ -127,7 +129,14 @@ void c_GM_player::DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* 
 
   const float before = GetHeading(lying.body);
   s_SNEAK2_ColInfo contacts;
+  // Whoever walks over him would shove him along; only from one who stays there he parts.
+  const auto passes = [](const c_GM_player* other) {
+    return other->gait.moving > 0 || other->contacts.through_time > 0;
+  };
+  std::optional<c_GM_pl_aside> passers;
+  if (!gait.keys) passers.emplace(s_sphere{pos, 2}, passes);
   COM_SNEAK2_DoTick(lying.body, collision.shape, dt, way.y, way.x, turn, &contacts);
+  passers.reset();
   const float heading = GetHeading(lying.body);
   if (follows_view) lying.yaw -= COM_hlp_GetAnglesDiff(before, heading);
 

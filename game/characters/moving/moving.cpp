@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <span>
 
 #include "engine/physics/level_faces.h"
 #include "game/ai/agent.h"
 #include "game/characters/body/body_sounds.h"
+#include "game/characters/moving/aside.h"
 #include "game/characters/player.h"
 #include "game/level/level.h"
 #include "game/level/physics/glass.h"
@@ -31,23 +31,9 @@ bool Slow(c_Vector3* vel, float by) {
   return true;
 }
 
-// As long as this lives, his comrades around there don't stop him.
-class c_ComradesAside {
- public:
-  c_ComradesAside(const c_GM_player& player, const s_sphere& around) {
-    const auto stays = [&](const c_GM_player* other) { return other == &player || player.IsEnemy(other); };
-    const u32 found = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
-    comrades = {near, std::remove_if(near, near + found, stays)};
-    for (const c_GM_player* const comrade : comrades) COM_COL_SphDO_Remove(comrade->collision.shape);
-  }
-  ~c_ComradesAside() {
-    for (const c_GM_player* const comrade : comrades) COM_COL_SphDO_Add(comrade->collision.shape);
-  }
-
- private:
-  c_GM_player* near[64];
-  std::span<c_GM_player*> comrades;
-};
+auto IsComradeOf(const c_GM_player& player) {
+  return [&player](const c_GM_player* other) { return other != &player && !player.IsEnemy(other); };
+}
 
 // Without rails: two who run into each other would slide off it.
 bool IsOnBridge(const c_GM_player& player) {
@@ -80,14 +66,18 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
   }
 
   const auto move = [&](bool through_comrades) {
-    std::optional<c_ComradesAside> aside;
-    if (through_comrades) aside.emplace(*this, s_sphere{pos, 2});
+    std::optional<c_GM_pl_aside> aside;
+    if (through_comrades) aside.emplace(s_sphere{pos, 2}, IsComradeOf(*this));
     COL_OBJ_SetPos(&collision.mover, &pos);
     COL_OBJ_SetDir(&collision.mover, &vel);
     return COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, ai && gets_through);
   };
   bool touched = move(!ai && gets_through && state_flags & PL_MOVING);
-  if (ai && met.touch_char && IsOnBridge(*this)) touched = move(true);
+  const bool walks = state_flags & PL_MOVING && state_flags & PL_ON_GROUND;
+  if (met.touch_char && (ai || walks) && IsOnBridge(*this)) {
+    touched = move(true);
+    if (!ai) contacts.through_time = 1;  // so that he parts from one in whom he stops
+  }
   HandlePhysicsContacts(dt, met);
   if (touched) *contact = 1;
   if (met.touch_char) state_flags |= PL_CONTACT;
@@ -172,7 +162,7 @@ bool c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float to
 
   // The body moves the whole way in one step: the time that the sender claims could be anything. Whether comrades have
   // let him through is known on his machine alone.
-  const c_ComradesAside aside(*this, around);
+  const c_GM_pl_aside aside(around, IsComradeOf(*this));
   collision.LoadColSpheres(stance.now);
   COL_OBJ_SetPos(&collision.mover, &from);
   for (u32 corners = 2; corners-- && !GAM_VEC_IsNear(collision.mover.pos, to, tolerance);) {

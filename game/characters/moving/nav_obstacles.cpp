@@ -149,6 +149,7 @@ void s_GM_pl_fireline::RemoveIfExpired() {
 }
 
 void s_GM_pl_fireline::DoTick(float dt) {
+  if (!owner) return;  // a script that he has asked in this frame has taken him away
   if ((ask_time -= dt) < 0 && (owner->aim.posture > 0 || owner->gun_block.IsBlocked() || hold_time > 0)) AskAside();
   if (!(hold_time > 0)) return;
   place_time -= dt;

@@ -206,12 +206,15 @@ static bool Spend(s_GNT_SrvPlayer* giver, const c_GM_player* character, u32 weap
   return true;
 }
 
+// The server's own soldiers know how far they reach: who lies beside their ground is treated from its edge.
 bool c_GNT_srvmain::AreNear(u32 a, u32 b) {
   constexpr float REACH = 5;
   if (!GNT_game.IsMultiplayer()) return true;
-  const s_GNT_SrvPlayer *const first = FindSrvPlayer(a), *const second = FindSrvPlayer(b);
+  s_GNT_SrvClient* client = nullptr;
+  const s_GNT_SrvPlayer *const first = FindSrvPlayer(a, &client), *const second = FindSrvPlayer(b);
   if (!first || !second || !first->replication || !second->replication) return false;
-  return a == b || first->replication->state.position.Dist2(second->replication->state.position) <= REACH * REACH;
+  return a == b || IsLocalClient(client->id) ||
+         first->replication->state.position.Dist2(second->replication->state.position) <= REACH * REACH;
 }
 
 // Who is treated can't walk meanwhile: nobody does it to his enemies.

@@ -90,6 +90,8 @@ static void Play(const s_Played& p) {
 }
 
 void SC_EndLoopsOfEndedScripts() {
+  COM_ScrEmitor_ForgetEndedScripts();
+  COM_MusicMng_ForgetEndedScripts();
   bool has_less_ambience = false;  // all of it has one owner: what stays begins anew
   std::erase_if(loops.sounds, [&](const s_Played& p) {
     const bool ends = p.maker.HasEnded(), is_ambient = p.priority == AMBIENT;

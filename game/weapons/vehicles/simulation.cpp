@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <ranges>
 #include <utility>
 
 #include "base/bytes.h"
@@ -151,6 +152,8 @@ float c_GM_vehicle::DriveWheels() {
   const c_PROF3_Scope measured(PROF_VEHICLE_WHEELS);
   const float angle = GetSteerCurve() * steering.max_angle;
   float shares = 0, free_speed = 0, free_count = 0;
+  const auto touches = [this](u32 wheel) { return COM_Tesmor_GetVehicleWheelCompression(root, wheel) > 0; };
+  const bool flies = std::ranges::none_of(std::views::iota(0u, static_cast<u32>(wheels.size())), touches);
   for (u32 i = 0; i < wheels.size(); i++) {
     s_GM_veh_wheel& w = wheels[i];
     const float half = (PI / 2 - angle * w.steering) / 2;
@@ -158,7 +161,8 @@ float c_GM_vehicle::DriveWheels() {
     COM_Tesmor_SetVehicleWheelSteer(root, i, turn);
     ControlWheel(&w);
     shares += std::fabs(w.now_torque);
-    if (w.now_brake != 0) continue;
+    // One that spins in the air would keep the gear too high for those that climb.
+    if (w.now_brake != 0 || !(flies || touches(i))) continue;
     free_speed += COM_Tesmor_GetVehicleWheelAngularSpeed(root, i);
     free_count++;
   }

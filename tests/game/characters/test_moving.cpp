@@ -260,6 +260,19 @@ TEST_F(Moving, PushesAsideOnlyWhomHeMeets) {
   EXPECT_GT(Me().pos.y, 10);
 }
 
+TEST_F(Moving, WhoLiesIsNotShovedAlongByAComradeWhoGetsThroughHim) {
+  c_GM_player* const other = Add({0, 9, 0});
+  ASSERT_TRUE(other);
+  other->stance.wanted = PL_PRONE;
+  ASSERT_TRUE(Until([&] { return other->stance.now == PL_PRONE; }));
+  Seconds(0.5f);
+  const c_Vector3 lies = other->pos;
+  Put(lies - c_Vector3(0.1f, 2.5f, 0));
+  Do("key W 6");
+  EXPECT_TRUE(Until([&] { return Me().pos.y > lies.y + 2; }, 6));
+  EXPECT_LT(other->pos.Dist(lies), 0.1f);
+}
+
 TEST_F(Moving, NobodyIsHurledAwayWhenTimeOrHeHimselfMovesOn) {
   c_GM_player* const other = Add({0, 9.5f, 0});
   ASSERT_TRUE(other);

@@ -483,6 +483,20 @@ TEST_F(Removal, OfWhoeverIsAtWorkLeavesHimWholeUntilTheFrameEnds) {
   }
 }
 
+TEST_F(Removal, OfWhoeverGivesAnOrderLeavesHimWhole) {
+  constexpr u32 MAY_FOLLOW = 23;
+  bool answered = false;
+  Begin([&](s_Event event) {
+    if (event == s_Event{PERSON, MAY_FOLLOW} && !std::exchange(answered, true)) ReleaseMe();
+  });
+  Enter("drill");
+  for (const int down : {1, 0, 1, 0}) {
+    INP_HostKey(GAM_controls.ctl[CTL_TEAM_COMMAND].code, down);
+    Frames(2);
+  }
+  EXPECT_TRUE(answered);
+}
+
 TEST_F(Removal, OfAThingTakesAlongWhatHangsOnIt) {
   bool hung_last = false;
   Write("witness", "int OnEvent(s_GAM_ObjScriptEvent *e) { return 1; }\n");

@@ -26,6 +26,9 @@ class Jeep : public c_Range {
 
 TEST_F(Jeep, IsDrivenSteeredSavedReversedAndLeft) {
   GetIn();
+  Me().contacts.QueuePush({3, 0, 0});  // a server's, of the car that still rolled
+  Seconds(0.2f);
+  EXPECT_EQ(Me().vel.Length(), 0) << "he would shoot like one who runs, as long as he rides";
   Hold(CTL_FORWARD, 5);
   EXPECT_GT(Place().y, 15);
   EXPECT_NEAR(Place().x, 14, 0.5f);

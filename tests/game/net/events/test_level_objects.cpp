@@ -407,15 +407,24 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     const std::string person = "int OnEvent(s_GAM_PlScriptEvent *e) { if (e->code == 1) Make(e->script); return 1; }";
     program.Put("levels/range/data/range/scripts/trainee.c", make + person);
     program.Put("scripts/visitor.c", make + person);
-    program.Put("g/objects/crate.c", make +
-                                         "int OnEvent(s_GAM_ObjScriptEvent *e) {"
-                                         "  if (e->code == 1) Make(0), SC_SND_PlaySound2D(1), SC_SND_Ambient_Play(1);"
-                                         "  return 1; }");
+    program.Put("g/objects/crate.c", make + R"(
+      int OnEvent(s_GAM_ObjScriptEvent *e) {
+        s_SC_Emitor_Create place;
+        if (e->code != 1) return 1;
+        Make(0);
+        SC_SND_PlaySound2D(1);
+        SC_SND_Ambient_Play(1);
+        SC_SND_PlaySound3Demitor(1, SC_Emitor_Create(&place));
+        SC_Music_Play("ini/sp/dangermusic.ini", e->nod);
+        return 1;
+      })");
   };
   constexpr auto look = [] {
     const auto soldiers = std::ranges::count(GNT_players->players, false, &c_GNT_player::IsHuman);
     const auto loops = std::ranges::count(PLT_SND_Playing(), 1u, &s_PLT_Sound::sound);
-    return FMT_Text("%d soldiers, %d things, %d loops", soldiers, GAM_inserted_objects.All().size(), loops);
+    const auto songs = std::ranges::count(PLT_SND_Playing(), u32{PLT_MUSIC}, &s_PLT_Sound::type);
+    return FMT_Text("%d soldiers, %d things, %d loops, %d songs", soldiers, GAM_inserted_objects.All().size(), loops,
+                    songs);
   };
   for (s_Player* machine : {&server, &ann, &ben}) machine->Do(put);
   Serve("hunt", "", "range");
@@ -426,11 +435,11 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     Type(server, restart);
     if (restart == std::string("mrot.restartmap")) Connect(ben);  // and loads meanwhile
     Play(RATE);
-    EXPECT_EQ(server.Do(look), "5 soldiers, 1 things, 4 loops") << restart;
-    EXPECT_EQ(ann.Do(look), "5 soldiers, 1 things, 4 loops") << restart;
+    EXPECT_EQ(server.Do(look), "5 soldiers, 1 things, 6 loops, 2 songs") << restart;
+    EXPECT_EQ(ann.Do(look), "5 soldiers, 1 things, 6 loops, 2 songs") << restart;
     EXPECT_EQ(server.Do([] { return GM_level.GetAIGroup(1, 0)->perils.size(); }), 5u) << restart;
   }
   AwaitOwnPlayer(ben);
   Play(RATE);
-  EXPECT_EQ(ben.Do(look), "5 soldiers, 1 things, 4 loops");
+  EXPECT_EQ(ben.Do(look), "5 soldiers, 1 things, 6 loops, 2 songs");
 }

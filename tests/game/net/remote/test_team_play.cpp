@@ -5,6 +5,7 @@
 #include "game/core/view_modes.h"
 #include "game/level/physics/doors.h"
 #include "game/net/rules/maps.h"
+#include "game/script/functions/player_weapons.h"
 #include "game/script/functions/players.h"
 #include "tests/game/net/network_game.h"
 
@@ -131,6 +132,30 @@ TEST_F(TeamPlay, AMedicReadsWhyHisKitDoesNothing) {
   Play(35);
   Steps(ben, {"button 1"});
   AwaitText(ben, "Too far away");
+}
+
+// They reach who lies beside their ground from its edge.
+TEST_F(TeamPlay, SoldiersOfTheServerTreatFromAfar) {
+  constexpr u32 MEDICS = 5;  // their group
+  Serve("flag");
+  Join(ann);
+  Enter(ann, 0);
+  Put(ann, {-20, 0, 0}, 0);
+  server.Do([] {
+    const s_SC_P_RespawnPos start{{-20, 5.4f, 0}};
+    s_SC_P_Create who{};
+    who.kind = 3;
+    who.definition = "default_AIUS";
+    who.start = &start;
+    who.group = MEDICS;
+    SC_P_Create(&who);
+  });
+  const auto medic = [] { return GNT_players->FindPlayerBySideGroup(0, MEDICS, 0); };
+  Await(server, "the medic", [=] { return medic() && medic()->IsInPlay(); });
+  Hurt(ann, 30);
+  server.Do([=, a = ann.id] { SC_P_Healing(medic(), GNT_players->FindPlayer(a), 0); });
+  Await(
+      server, "her health", [a = ann.id] { return Character(a)->health.Now() == Character(a)->health.Full(); }, 100);
 }
 
 TEST_F(TeamPlay, RoundsAreWonUntilTheResultsShowAndTheNextMapComes) {
