@@ -141,7 +141,7 @@ static void Hand(u32 i) {
     Count("players who look into a wall", watch.looks_into_walls);
     Count("players who move without a key", watch.moves_by_himself);
     Count("players who get stuck", !GetsAway(game));
-    Count("players who fall through the ground", watch.last.z < -5 && watch.last.DistXY(middle) < 20);
+    Count("players who fall through the ground", Me().pos.z < -5 && Me().pos.DistXY(middle) < 1.5f * reach);
     if (Me().link.type != PL_LINK_NONE) {
       Me().link.Break(false);
       game.Seconds(0.5f);

@@ -203,5 +203,10 @@ inline int Measure(int count, char** words, const std::vector<s_MEASURE>& all) {
     }
   }
   while (!running.empty()) wait_for_one();
+  if (played.empty()) {
+    fprintf(stderr, "%s has no such game. There are:\n", words[0]);
+    for (const s_MEASURE& one : all) fprintf(stderr, "%s 0 to %u\n", one.name, one.games - 1);
+    return 2;
+  }
   return can_play ? 0 : CANNOT_PLAY;
 }

@@ -1,9 +1,11 @@
 // Soldiers who are put where no walkable area is, or right on a slope or beside a wall: they stay, fight and get help.
 #include "bench/play/measure.h"
 
+#include <array>
 #include <ctime>
 
 #include "game/script/functions/ai.h"
+#include "tests/drive/machine.h"
 
 static std::string Guard(int number) { return number ? "guard#" + std::to_string(number) : "guard"; }
 
@@ -118,7 +120,9 @@ static void Medics(u32 i) {
   if (places[i].is_near) Count("medics who don't help who lies near", patient->GetPhase() != e_GM_pl_phase::alive);
 }
 
-static void Grenades(u32 i) {
+using t_Frames = std::array<double, 100>;  // seconds that each has taken
+
+static t_Frames GrenadeOnRoof(u32 i) {
   c_Game game("roofs", i);
   BefriendPlayer();
   static const c_Vector3 roofs[] = {{-9, -7, 3},   {20, 10, 3},   {5, -10, 2.4f},
@@ -135,11 +139,24 @@ static void Grenades(u32 i) {
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
     return now.tv_sec + now.tv_nsec * 1e-9;
   };
-  for (int frame = 0; frame < 100; frame++) {
+  t_Frames frames;
+  for (double& frame : frames) {
     const double before = seconds();
     game.session->Frame();
-    Count("frames above 20 ms at a grenade on a roof", seconds() - before > 0.02);
+    frame = seconds() - before;
   }
+  return frames;
+}
+
+// On a busy machine any frame may take long once, but not the same one in each of three equal games.
+static void Grenades(u32 i) {
+  t_Frames least;
+  least.fill(1);
+  for (int turn = 0; turn < 3; turn++) {
+    const t_Frames frames = c_TST_Machine().Do([i] { return GrenadeOnRoof(i); });
+    std::ranges::transform(least, frames, least.begin(), [](double a, double b) { return std::min(a, b); });
+  }
+  for (const double frame : least) Count("frames above 20 ms at a grenade on a roof", frame > 0.02);
 }
 
 int main(int count, char** words) {

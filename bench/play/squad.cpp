@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/format.h"
+#include "game/level/physics/doors.h"
 #include "game/script/functions/ai.h"
 
 class c_Squad : public c_Game {
@@ -32,12 +33,12 @@ class c_Squad : public c_Game {
       return Until([&] { return me->pos.DistXY(to) < 0.6f && std::fabs(me->pos.z - to.z) < 1; }, seconds);
     });
   }
-  bool IsWithMe(const c_GM_player* man) const {
-    return man->pos.DistXY(me->pos) < 8 && std::fabs(man->pos.z - me->pos.z) < 2;
+  bool IsWithMe(const c_GM_player* man, float within) const {
+    return man->pos.DistXY(me->pos) < within && std::fabs(man->pos.z - me->pos.z) < 2;
   }
-  void CountWhoIsMissing(const char* what, float seconds) {
-    Until([this] { return std::ranges::all_of(men, [this](auto* man) { return IsWithMe(man); }); }, seconds);
-    for (const c_GM_player* const man : men) Count(what, !IsWithMe(man));
+  void CountWhoIsMissing(const char* what, float seconds, float within = 8) {
+    Until([&] { return std::ranges::all_of(men, [&](auto* man) { return IsWithMe(man, within); }); }, seconds);
+    for (const c_GM_player* const man : men) Count(what, !IsWithMe(man, within));
   }
 
   c_GM_player* me = nullptr;
@@ -53,17 +54,18 @@ static void Follow(u32 i) {
     const char* what;
     c_Vector3 start;
     std::vector<c_Vector3> way;
+    float within = 8;
   } ways[] = {
-      {"comrades who don't follow through a door", {-26, -10, 0}, {{-20, -10, 0.1f}}},
+      {"comrades who don't follow through a door", {-26, -10, 0}, {{-20, -10, 0.1f}, {-17.8f, -11.8f, 0.1f}}, 5},
       {"comrades who don't come out of a hut again", {-20, -10, 0.1f}, {{-32, -10, 0}}},
       {"comrades who don't follow upstairs", {2, -5, 0}, UPSTAIRS},
       {"comrades who don't follow over a bridge", {-5, 14, 0}, {{3, 36, 0}}},
       {"comrades who don't follow round a house", {2, -6, 0}, {{-3, 3, 0}, {4, 10, 0}}},
   };
-  const auto& [what, start, way] = ways[i % std::size(ways)];
+  const auto& [what, start, way, within] = ways[i % std::size(ways)];
   c_Squad squad(i, start);
   squad.Go("walk", way);
-  squad.CountWhoIsMissing(what, 15);
+  squad.CountWhoIsMissing(what, 15, within);
 }
 
 // They can't swim: they go round by the bridge.
@@ -95,9 +97,10 @@ static void Lift(u32 i) {
   Count("players whom the squad shuts in a lift's shaft", !squad.Go("walk", {{-30, -23, 0}}, 10));
 }
 
-// An enemy stays where he stands.
+// An enemy stays where he stands. The door is open: before a shut one nobody would get through in time.
 static void Enemy(u32 i) {
   c_Squad squad(i, {-20, -10, 0.1f}, 0);
+  GNT_doors.doors[0].SetOpenState(1);
   Soldier(squad, 1, {-22.9f, -10 + 0.1f * (static_cast<float>(i) - 3), 0.1f})->ai->SetScriptMode(true);
   Count("players who get through an enemy in a doorway", squad.Go("walk", {{-26, -10, 0}}, 8));
 }
