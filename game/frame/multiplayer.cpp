@@ -362,6 +362,7 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
     GM_MP_main.mode_script._Call_RestartMap();
   }
   EndResults();
+  GNT_main.client->ReceiveMessages();  // of the last deaths: what fell then would be taken from the next lives
   server->DerespawnAllPlayers();
   if (!round) {
     GM_MP_voting.OnMapRestart();

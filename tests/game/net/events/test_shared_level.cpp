@@ -206,6 +206,26 @@ TEST_F(NetworkGame, AWeaponDroppedInTheLastLifeStaysInThisOne) {
   }
 }
 
+// She is struck down in the very frame in which the next round begins.
+TEST_F(NetworkGame, AWeaponThatFellAsTheRoundEndedIsBackInTheNext) {
+  constexpr u32 rifle = 22;
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  Play(2 * RATE);
+  server.Do([a = ann.id] {
+    s_GM_pl_hit hit;
+    hit.damage = 300;
+    Character(a)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+  });
+  Type(server, "mrot.restartround");
+  Play(2);
+  Await(server, "her next life", [a = ann.id] { return IsAlive(a); });
+  Play(RATE);
+  for (s_Player* machine : {&server, &ann})
+    EXPECT_TRUE(machine->Do([a = ann.id] { return Character(a)->inventory.HasWeapon(rifle); }));
+}
+
 TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
   constexpr u32 rifle = 22;
   Serve("dm");
