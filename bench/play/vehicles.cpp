@@ -76,6 +76,19 @@ static void ManWhoLies(u32 seed) {
   Count("men who lie before a slow jeep and die", !IsAlive(man));
 }
 
+// A comrade stands close before or behind the jeep when the player drives off.
+static void AtTheBumper(u32 seed) {
+  c_Game game("vehicles", seed);
+  const float ahead = seed % 2 ? 1 : -1, gap = 0.4f + 0.3f * float(seed / 8 % 3);
+  s_Driver driver(game, "jeep", {-40, -70, 0.8f}, 0);
+  const c_Vector3 at{-40.6f + 0.4f * float(seed / 2 % 4), -70 + ahead * (2.2f + gap), 0};
+  const c_GM_player* const man = Soldier(game, 0, at, float(seed) * 1.3f);
+  game.Seconds(1);
+  desk::Key(ahead > 0 ? 'W' : 'S', true);
+  game.Seconds(2);
+  Count("comrades who stand at a jeep's bumper and die as it drives off", !IsAlive(man));
+}
+
 // Full speed on flat ground, then the wheel.
 static void Steering(u32 seed) {
   c_Game game("vehicles", seed);
@@ -162,6 +175,7 @@ int main(int count, char** words) {
                   {"river", 48, River},
                   {"stopped", 12, StoppedInRiver},
                   {"lying", 16, ManWhoLies},
+                  {"bumper", 48, AtTheBumper},
                   {"steering", 32, Steering},
                   {"landing", 16, Landing},
                   {"pushed", 8, Pushed},

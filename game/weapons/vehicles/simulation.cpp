@@ -330,13 +330,19 @@ void c_GM_vehicle::TellListeners(float dt, float speed_before) {
 // The computer's soldiers step out of its way.
 void c_GM_vehicle::WarnThoseAhead() {
   constexpr float SLOW = 1.5f, LIFE = 0.3f, BESIDE_WHEELS = 0.5f, SECONDS_AHEAD = 6, SEEN = 60;
-  if (engine.speed < SLOW || wheels.empty()) return;
+  if (wheels.empty()) return;
+  c_Vector3 velocity = GetVelocity();
+  if (engine.speed < SLOW) {
+    if (!engine.drives) return;
+    // Once it rolls, there is no time left for those who stand at its bumpers.
+    velocity = GM_PartAxis(root, AXIS_Y) * (engine.gear ? SLOW : -SLOW);
+  }
   const auto side = [](const s_GM_veh_wheel& wheel) { return std::fabs(wheel.pos.x); };
   const s_SC_AI_MovingPeril warning{.flags = MOVING_PERIL_PASSES,
                                     .side = GM_SIDES,
                                     .nod = root,
                                     .start = GM_PartPos(root),
-                                    .velocity = GetVelocity(),
+                                    .velocity = velocity,
                                     .radius = side(*std::ranges::max_element(wheels, {}, side)) + BESIDE_WHEELS,
                                     .path = {0, 0, SECONDS_AHEAD},
                                     .reach = {SEEN, SEEN},
