@@ -53,7 +53,7 @@ static bool CloseWall(c_GM_pl_ai_move::s_Closed* closed, const c_Vector3& feet, 
 }
 
 void c_GM_pl_ai_move::CloseAhead() {
-  constexpr float SMALLEST = 0.5f, LARGEST = 2, BEFORE_HIM = 0.4f, A_WHILE = 30;
+  constexpr float SMALLEST = 0.5f, LARGEST = 2, BEFORE_HIM = 0.4f, A_WHILE = 15;
   if (Player().state_flags & PL_CONTACT || owner->door.active) return;  // comrades and doors give way
   closed.time = A_WHILE;
   const c_Vector3 feet = Player().pos;
