@@ -18,6 +18,7 @@
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
 #include "game/script/functions/multiplayer.h"
+#include "game/script/functions/players.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "tests/drive/bad_line.h"
 #include "tests/drive/machine.h"
@@ -48,6 +49,15 @@ inline c_GM_player* Character(u32 player) { return GNT_players->FindGMPlayer(pla
 inline bool IsAlive(u32 player) {
   const c_GM_player* const character = Character(player);
   return character && character->gnt_player->IsInPlay() && character->GetPhase() == e_GM_pl_phase::alive;
+}
+inline void AddFigure(u32 group, const c_Vector3& at) {  // whom nobody steers
+  const s_SC_P_RespawnPos start{at};
+  s_SC_P_Create who{};
+  who.kind = 3;
+  who.definition = "default_AIUS";
+  who.start = &start;
+  who.group = group;
+  SC_P_Create(&who);
 }
 inline void Write(const char* path, const std::string& text) {
   COM_CreateDirForFile(path);

@@ -506,15 +506,7 @@ TEST_F(NetworkGame, AServerMovesDeadFiguresOfItsScriptsAndGoesOn) {
   constexpr u32 FIGURES = 5;  // their group
   const c_Vector3 there{-30, 12, 0};
   Serve("dm");
-  server.Do([] {
-    const s_SC_P_RespawnPos start{{-30, 8, 0}};
-    s_SC_P_Create who{};
-    who.kind = 3;
-    who.definition = "default_AIUS";
-    who.start = &start;
-    who.group = FIGURES;
-    SC_P_Create(&who);
-  });
+  server.Do([] { AddFigure(FIGURES, {-30, 8, 0}); });
   const auto find = [] { return GNT_players->FindPlayerBySideGroup(0, FIGURES, 0); };
   Await(server, "the figure", [=] { return find() && find()->IsInPlay(); });
   server.Do([=] {

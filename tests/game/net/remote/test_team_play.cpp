@@ -141,15 +141,7 @@ TEST_F(TeamPlay, SoldiersOfTheServerTreatFromAfar) {
   Join(ann);
   Enter(ann, 0);
   Put(ann, {-20, 0, 0}, 0);
-  server.Do([] {
-    const s_SC_P_RespawnPos start{{-20, 5.4f, 0}};
-    s_SC_P_Create who{};
-    who.kind = 3;
-    who.definition = "default_AIUS";
-    who.start = &start;
-    who.group = MEDICS;
-    SC_P_Create(&who);
-  });
+  server.Do([] { AddFigure(MEDICS, {-20, 5.4f, 0}); });
   const auto medic = [] { return GNT_players->FindPlayerBySideGroup(0, MEDICS, 0); };
   Await(server, "the medic", [=] { return medic() && medic()->IsInPlay(); });
   Hurt(ann, 30);
