@@ -120,6 +120,27 @@ static void Medics(u32 i) {
   if (places[i].is_near) Count("medics who don't help who lies near", patient->GetPhase() != e_GM_pl_phase::alive);
 }
 
+// He stands where nobody can get: those who follow him wait at its foot.
+static void Above(u32 i) {
+  c_Game game("roofs", i);
+  BefriendPlayer();
+  static const c_Vector3 tops[] = {{-15, 12, 4}, {20, 10, 3}, {5, -10, 2.4f}};
+  const c_GM_player* const me = PutMe(tops[i % 3]);
+  c_GM_player* men[3];
+  for (int k = 0; k < 3; k++) {
+    men[k] = Soldier(game, 0, {1.5f * static_cast<float>(k + i), -50, 0});
+    SC_P_Ai_TeamCmds_Set(men[k]->gnt_player, 2);
+    SC_P_Ai_TeamCmd_SetModeFollow(men[k]->gnt_player);
+  }
+  game.Seconds(40);
+  bool leaves[3] = {};
+  for (int second = 0; second < 20; second++) {
+    game.Seconds(1);
+    for (int k = 0; k < 3; k++) leaves[k] |= men[k]->pos.DistXY(me->pos) > 15;
+  }
+  for (const bool one : leaves) Count("comrades who don't stay with who stands on a tower or a roof", one);
+}
+
 using t_Frames = std::array<double, 100>;  // seconds that each has taken
 
 static t_Frames GrenadeOnRoof(u32 i) {
@@ -166,5 +187,6 @@ int main(int count, char** words) {
                   {"slopes", 14, Slopes},
                   {"rounds", 3, Rounds},
                   {"medics", 12, Medics},
+                  {"above", 12, Above},
                   {"grenades", 6, Grenades}});
 }

@@ -113,6 +113,18 @@ static void Run(u32 i) {
   squad.CountWhoIsMissing("comrades who stay 8 m away when he stands", 20);
 }
 
+// Nobody can follow him onto the jeep beside which they all stand.
+static void Bonnet(u32 i) {
+  const float turn = static_cast<float>(i);
+  c_Squad squad(i, {25 + 6 * std::sin(turn), -20 + 6 * std::cos(turn), 0});
+  squad.Seconds(3);
+  const c_Vector3 top{25, -20.5f, 1.5f};
+  squad.me->SetPos_FromScript(&top, nullptr, nullptr, 0);
+  squad.Seconds(30);
+  for (const c_GM_player* const man : squad.men)
+    Count("comrades who run away from who has climbed a jeep", man->pos.Dist(squad.me->pos) > 15);
+}
+
 // ---- orders ----
 
 static void Sent(u32 i) {
@@ -207,6 +219,7 @@ int main(int count, char** words) {
                   {"lift", 10, Lift},
                   {"enemy", 6, Enemy},
                   {"run", 6, Run},
+                  {"bonnet", 12, Bonnet},
                   {"sent", 6, Sent},
                   {"aim", 8, Aim},
                   {"jeep", 8, Jeep},

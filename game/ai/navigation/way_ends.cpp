@@ -131,10 +131,24 @@ bool GM_AIGA_PlaceEnd(c_GM_AiArray* array, c_Vector3* to) {
   return true;
 }
 
+// At his height or below him: each search sees only what lies within a metre of its point's height.
+static bool FindClosest(c_GM_AiArray* array, const c_Vector3& to, c_Vector3* out) {
+  constexpr float FAR = 20, STEP = 2;
+  float nearest = FAR;
+  for (float below = 0; below < nearest; below += STEP) {
+    c_Vector3 place;
+    if (!array->GetNearestPoint(to - c_Vector3{0, 0, below}, nullptr, &place, nearest) || place.Dist(to) >= nearest)
+      continue;
+    nearest = place.Dist(to);
+    *out = place;
+  }
+  return nearest < FAR || array->GetNearestPoint(to, nullptr, out);
+}
+
 bool GM_AIGA_PlaceEnds(c_GM_AiArray* array, const c_Vector3& from, const c_Vector3& to) {
   c_Vector3 end = to;
   return GM_AIGA_PlaceStart(array, from) &&
-         (GM_AIGA_PlaceEnd(array, &end) || (array->GetNearestPoint(to, nullptr, &end) && array->SetEnd(end)));
+         (GM_AIGA_PlaceEnd(array, &end) || (FindClosest(array, to, &end) && array->SetEnd(end)));
 }
 
 // Who stands below or above the area walks beside its way at first: up the side of a ditch, not through that of a

@@ -5,6 +5,7 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
 #include "game/ai/navigation/array.h"
+#include "game/ai/navigation/way_ends.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/ai/script_area.h"
 #include "game/characters/player.h"
@@ -163,15 +164,20 @@ struct s_Step {
   bool may_run = true;
 };
 
-// False: there is no way.
+// False: there is no way, or he is as near as one gets.
 bool ShortenStep(c_GM_pl_ai* ai, s_Step* step) {
   auto& way = step->way_on;
   if (!GM_AIGA_FindWayPoints(ai->player->pos, step->goal, way.items, &way.count, way.capacity, ai->player, true, 0)) {
     ai->debug_log.Add(AI_LOG_WARNING, "_MainTask_Move() cannot find a way");
     return false;
   }
-  c_Vector3 end;
+  c_Vector3 end = step->goal;
   if (!GM_AIGA_PointAlongWay(way.items, way.count, ai->main_task.stepDist, &end)) {
+    // No move leads to who is on a tower or in a river: he goes to where the way ends.
+    if (!GM_AIGA_PlaceEnd(AIGA_DynamicArray, &end)) {
+      step->goal = step->target = way[way.count - 1];
+      if (ai->player->pos.Dist(step->goal) < ai->main_task.arriveDist) return false;
+    }
     way.count = 0;
     return true;
   }
