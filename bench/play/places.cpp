@@ -141,6 +141,28 @@ static void Above(u32 i) {
   for (const bool one : leaves) Count("comrades who don't stay with who stands on a tower or a roof", one);
 }
 
+// A level's script sends those of the rounds elsewhere. In each other game somebody hits them there.
+static void Posts(u32 i) {
+  constexpr float NEAR = 2, POSTED = 30;
+  c_Game game("rounds", i);
+  BefriendPlayer();
+  game.Seconds(5 + 3 * static_cast<float>(i));
+  const c_Vector3 posts[] = {{-10, -12, 0}, {0, -10, 0}, {8, 10, 0}, {15, 0, 0}};
+  c_GM_player* guards[std::size(posts)];
+  for (size_t k = 0; k < std::size(posts); k++)
+    Send(guards[k] = Person(Guard(static_cast<int>(k)).c_str()), posts[k], NEAR);
+  game.Seconds(20);
+  bool is_there[std::size(posts)];
+  for (size_t k = 0; k < std::size(posts); k++) {
+    is_there[k] = guards[k]->pos.Dist(posts[k]) < NEAR + 1;
+    if (i % 2) SC_P_MakeDamage(guards[k]->gnt_player, 5);
+  }
+  game.Seconds(POSTED);
+  for (size_t k = 0; k < std::size(posts); k++)
+    Count("guards who don't stay where a level's script sends them",
+          !is_there[k] || guards[k]->pos.Dist(posts[k]) > NEAR + 1);
+}
+
 using t_Frames = std::array<double, 100>;  // seconds that each has taken
 
 static t_Frames GrenadeOnRoof(u32 i) {
@@ -186,6 +208,7 @@ int main(int count, char** words) {
                   {"upstairs", 6, Upstairs},
                   {"slopes", 14, Slopes},
                   {"rounds", 3, Rounds},
+                  {"posts", 4, Posts},
                   {"medics", 12, Medics},
                   {"above", 12, Above},
                   {"grenades", 6, Grenades}});

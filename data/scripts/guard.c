@@ -7,12 +7,15 @@
 #include "soldiers.h"
 #include "tasks.h"
 
-enum { PATROL = 1, SEARCH = 2, STANDING = 0, WALKING = 1, THEIR_SIDE = 1, DEAD = 5, MOST_DEAD = 16 };
+enum { PATROL = 9001, SEARCH = 9002 };  // tasks; a level's script has numbers of its own
+enum { STANDING = 0, WALKING = 1, THEIR_SIDE = 1, DEAD = 5, MOST_DEAD = 16 };
 enum { MOST_MISSING = 8 };  // places of his round, one after the other
 
 unsigned long g_me, g_place;
 int g_next;
 int g_has_no_round;
+int g_is_posted;  // a level's script has sent him to his post
+c_Vector3 g_post;
 float g_stands;  // seconds since he last walked
 int g_strolls;
 unsigned long g_found[MOST_DEAD];  // his comrades, dead
@@ -82,10 +85,15 @@ unsigned long NextPlace(void) {
 
 void GoOn(void) {
   c_Vector3 pos;
-  unsigned long place = NextPlace();
+  unsigned long place;
+  g_stands = 0;
+  if (g_is_posted) {
+    GoTo(PATROL, &g_post);
+    return;
+  }
+  place = NextPlace();
   if (!place) place = NextPlace();
   g_has_no_round = !place;
-  g_stands = 0;
   SC_NOD_GetWorldPos(place ? place : g_place, &pos);
   GoTo(PATROL, &pos);
 }
@@ -177,13 +185,22 @@ void Tick(float dt) {
   Stroll(g_fight <= 0 && g_look_time <= 0);
 }
 
+void TakePost(void) {
+  s_SC_P_status body;
+  if (!SC_P_GetStatus(g_me, &body)) return;
+  SC_P_Ai_StopMoving(g_me);  // he may only have come by, on his round
+  g_has_no_round = g_is_posted = 1;
+  g_post = body.pos;
+  GoOn();  // so that he comes back after a fight
+}
+
 void Appeared(void) {
   s_SC_P_AI_MoveStyle style;
   style.mode[0].flags = 1 | 4;  // in peace he neither runs nor crouches on his way
   SC_P_Ai_SetMoveStyle(g_me, &style);
   g_strolls = 0;  // coming into play has given him a fresh mind
   Stroll(1);
-  g_next = 0;
+  g_next = g_is_posted = 0;
   GoOn();
 }
 
@@ -192,6 +209,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
   if (e->code == PERSON_INIT) Create(e->script);
   if (e->code == PERSON_RESPAWNED) Appeared();
   if (e->code == PERSON_TASK_DONE && e->p1 == PATROL && !g_has_no_round) GoOn();
+  if (e->code == PERSON_TASK_DONE && e->p1 != g_task.id) TakePost();
   if (e->code == PERSON_HIT) LeaveTask(g_me, 10);
   if (e->code == PERSON_TICK) Tick(e->elapsed);
   e->interval = 0.5f;
