@@ -93,6 +93,8 @@ bool IsFolder(const std::string& root, const std::string& path) {
   return g_cache.Kind(place.folder, place.entry) == e_kind::folder;
 }
 
+bool IsFile(const s_Place& place) { return place.entry && g_cache.Kind(place.folder, place.entry) == e_kind::file; }
+
 // The loose file that reading finds. One's own changes to a level aren't in the map that is played.
 bool FindLooseFile(const std::string& path, std::string* host) {
   if (MNT_FindArchive(path, host)) return true;
@@ -104,7 +106,7 @@ bool FindLooseFile(const std::string& path, std::string* host) {
   for (const std::string* root : {first, second}) {
     if (root == &g_roots.write && (MNT_IsOfPlayedMap(path) || is_script)) continue;
     const s_Place place = Walk(*root, path);
-    if (!place.entry || g_cache.Kind(place.folder, place.entry) != e_kind::file) continue;
+    if (!IsFile(place)) continue;
     if (host) *host = HostPath(place);
     return true;
   }
@@ -313,9 +315,11 @@ std::vector<s_FS_Copy> FS_ReadEach(const char* game_path) {
     s_FS_Copy copy{(packed.is_foreign ? "a user map's " : "") + path, std::vector<u8>(packed.size), packed.is_foreign};
     if (MNT_Read(packed, copy.bytes.data())) copies.push_back(std::move(copy));
   }
+  const std::string spare = path + FS_SPARE_END;
   for (const std::string* root : {&g_roots.data, &g_roots.write}) {
-    const s_Place place = Walk(*root, path);
-    if (!place.entry || g_cache.Kind(place.folder, place.entry) != e_kind::file) continue;
+    s_Place place = Walk(*root, path);
+    if (!IsFile(place)) place = Walk(*root, spare);
+    if (!IsFile(place)) continue;
     s_FS_Copy copy{root == &g_roots.data ? path : HostPath(place), {}};
     if (ReadLoose(HostPath(place), &copy.bytes)) copies.push_back(std::move(copy));
   }

@@ -57,6 +57,9 @@ struct s_FS_Copy {
   bool is_foreign = false;  // see FS_IsForeign
 };
 std::vector<s_FS_Copy> FS_ReadEach(const char* path);
+// What ships as a link into the project may have a copy beside it, with this behind its name. FS_ReadEach takes that
+// where the link leads nowhere, or got lost on the way.
+constexpr const char* FS_SPARE_END = ".spare";
 
 // Host path of the write folder.
 const std::string& FS_GetWriteRoot();

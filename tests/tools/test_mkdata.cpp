@@ -6,6 +6,7 @@
 #include <cstring>
 #include <filesystem>
 
+#include "engine/core/texts.h"
 #include "tests/temporary_game.h"
 
 namespace {
@@ -99,6 +100,10 @@ TEST_F(DataBuilder, TellsOfNumbersThatNameNothing) {
   EXPECT_EQ(make("", "", ""), "game data: 6 of 6 files made\n");
   Write("ini/txt/texts.txt", "12001 Sling\n12002 Swing it\n");
   EXPECT_NE(Get(root + "/made/ini/txt/texts.txt").find("Swing"), std::string::npos) << "F8 takes it without a build";
+  std::filesystem::rename(root + "/sources", root + "/away");
+  ASSERT_TRUE(FS_Init((root + "/made").c_str(), Written("").c_str()));
+  EXPECT_EQ(std::u16string(WTXT_Get(12002)), u"Throw it") << "a copy of the game has its texts, too";
+  std::filesystem::rename(root + "/away", root + "/sources");
   const std::string said = make("`w_b_shot 0 9 0\n`w_new 4 12003 0 `w_magazine 0 7 8 1 `w_b_snd 0 0 4002\n",
                                 "[3]\nweap = 5\nammo = 6, 1, 8\n", "model b levels\\hill\\crate item 4\n");
   for (const char* told : {"ini/weapons.txt(8): there is no missile 9", "ini/weapons.txt(9): there is no text 12003",

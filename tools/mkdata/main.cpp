@@ -41,7 +41,7 @@ constexpr s_Rule RULES[] = {
     {".inc", nullptr},
     {".scr", nullptr},  // compiled by hand, beside its source
     {".h", MAKE_Link},
-    {"ini/txt/texts.txt", MAKE_Link},
+    {"ini/txt/texts.txt", MAKE_Texts},
     {".c", MAKE_Script, ".h"},
     {"ini/weapons.txt", MAKE_Weapons},
     {"ini/mp/vip.txt", MAKE_WindowsText},

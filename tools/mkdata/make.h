@@ -43,6 +43,7 @@ class c_Making {
 
 bool MAKE_Copy(c_Making*);
 bool MAKE_Link(c_Making*);         // what the running editor reads: as it is now, not as it was built
+bool MAKE_Texts(c_Making*);        // the same, and a copy for a game that is taken away from its sources
 bool MAKE_WindowsText(c_Making*);  // with CR LF at the line ends
 bool MAKE_Weapons(c_Making*);      // the same, after a look at the number of values behind each command
 bool MAKE_Calibration(c_Making*);  // .calibration: how a level lies on its map

@@ -1,5 +1,6 @@
 // Text files: most are copied as they are.
 #include "base/bytes.h"
+#include "engine/files/paths.h"
 #include "tools/mkdata/lines.h"
 #include "tools/mkdata/make.h"
 
@@ -11,6 +12,11 @@ bool MAKE_Copy(c_Making* making) {
 bool MAKE_Link(c_Making* making) {
   making->AddLink();
   return true;
+}
+
+bool MAKE_Texts(c_Making* making) {
+  making->Add(making->path + FS_SPARE_END, making->text);
+  return MAKE_Link(making);
 }
 
 bool MAKE_WindowsText(c_Making* making) {

@@ -160,10 +160,11 @@ u32 c_GM_Campaign::ReadProgress(e_GM_Progress which, u32* difficulty) const {
   const u32 number = ReadNumber(which, difficulty);
   s_Reached reached;
   if (which == GM_PROGRESS_BEST) {
-    // An earlier version has written down the mission of the present progress alone, another one none.
+    // An earlier version has written down the mission of the present progress alone, another one none. The best one is
+    // at least as far.
     for (const e_GM_Progress known : {GM_PROGRESS_BEST, GM_PROGRESS_PRESENT})
       if (ReadReached(known, &reached) && reached.then == number) return reached.now;
-    return number;
+    return number ? std::max(number, ReadProgress(GM_PROGRESS_PRESENT)) : 0;
   }
   if (ReadReached(which, &reached)) return reached.now;
   const s_GM_CampaignSave* const save = number ? GetNewestOfRun() : nullptr;  // which tells more than the number
@@ -214,6 +215,7 @@ bool c_GM_Campaign::WriteReached(e_GM_Progress which, u32 number, u32 difficulty
 }
 
 bool c_GM_Campaign::WriteProgress(u32 number, u32 difficulty, const t_SC_Globals& variables) const {
+  KeepBest();
   bool written = true;
   for (const e_GM_Progress which : {GM_PROGRESS_BEST, GM_PROGRESS_PRESENT})
     if (ReadProgress(which) <= number) written &= WriteReached(which, number, difficulty, variables);
@@ -221,6 +223,7 @@ bool c_GM_Campaign::WriteProgress(u32 number, u32 difficulty, const t_SC_Globals
 }
 
 bool c_GM_Campaign::ReturnTo(u32 number, u32 difficulty, const t_SC_Globals& variables) const {
+  KeepBest();
   return WriteReached(GM_PROGRESS_PRESENT, number, difficulty, variables);
 }
 
@@ -243,7 +246,18 @@ bool c_GM_Campaign::IsWon() const {
   return !levels.empty() && ReadProgress(GM_PROGRESS_PRESENT) > levels.back().number;
 }
 
+// Earlier versions have told at most with the present progress, which is about to change, what the best one means.
+void c_GM_Campaign::KeepBest() const {
+  s_Reached best;
+  u32 difficulty = GM_NORMAL;
+  const u32 number = ReadNumber(GM_PROGRESS_BEST, &difficulty);
+  const bool is_known = ReadReached(GM_PROGRESS_BEST, &best) && best.then == number;
+  if (number && number != ALL_LEVELS && !is_known)
+    WriteReached(GM_PROGRESS_BEST, ReadProgress(GM_PROGRESS_BEST), difficulty, {});
+}
+
 void c_GM_Campaign::DeleteProgress() const {
+  KeepBest();
   for (const char* const file : {NUMBER_FILES[GM_PROGRESS_PRESENT], REACHED_FILES[GM_PROGRESS_PRESENT]}) {
     const std::string path = GetSaveFolder() + file;
     FS_SetWritable(path.c_str());

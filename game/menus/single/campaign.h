@@ -109,5 +109,6 @@ class c_GM_Campaign {
   u32 ReadNumber(e_GM_Progress which, u32* difficulty = nullptr) const;
   bool WriteNumber(e_GM_Progress which, u32 number, u32 difficulty) const;
   bool ReadReached(e_GM_Progress which, s_Reached* out) const;  // false: an earlier version has written none
+  void KeepBest() const;
   bool WriteReached(e_GM_Progress which, u32 number, u32 difficulty, const t_SC_Globals& variables) const;
 };

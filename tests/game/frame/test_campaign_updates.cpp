@@ -91,7 +91,7 @@ class CampaignUpdates : public c_GameWithFiles {
   }
   std::string Unlocked() {
     c_GM_Campaign campaign;
-    EXPECT_TRUE(campaign.Load(definition.c_str()));
+    EXPECT_TRUE(campaign.Init(definition.c_str()));
     std::string levels;
     for (u32 i = 0; i < campaign.CountUnlocked(); i++)
       levels += campaign.levels[i].file[campaign.levels[i].file.size() - 5];
@@ -141,6 +141,16 @@ TEST_F(CampaignUpdates, LeadOnFromWhereThePlayerStood) {
   Restore("in b");
   for (const char* const file : {"variables.dat", "unlocked.dat"}) std::filesystem::remove(InFolder(file));
   Keep("in b, by an earlier version");
+  Define("0a 1b 2c");
+  Begin();
+  Leave();
+  Keep("anew in a, after an earlier version");
+  Restore("in b");
+  std::filesystem::remove(InFolder("unlocked.dat"));
+  Define("0n 1a 2b 3c");
+  Begin();
+  Leave();
+  Keep("anew in n, after an earlier version");
   Restore("in b without saves");
   ASSERT_TRUE(std::filesystem::remove(InFolder("p.dat")));
   Keep("in b, but the machine has stopped before the second file");
@@ -169,7 +179,9 @@ TEST_F(CampaignUpdates, LeadOnFromWhereThePlayerStood) {
       {"anew in a", "0n 1a 2b 3c", "a", "na"},
       {"in b, by an earlier version", "0a 1b 2c", "b saved", "a"},
       {"in b, by an earlier version", "0b 1c", "b saved", "b"},
-      {"in b, by an earlier version", "0n 1a 2b 3c", "b saved", "n"},
+      {"in b, by an earlier version", "0n 1a 2b 3c", "b saved", "na"},
+      {"anew in a, after an earlier version", "0n 1a 2b 3c", "a", "na"},
+      {"anew in n, after an earlier version", "0n 1a 2b 3c", "n", "na"},
       {"in b, but the machine has stopped before the second file", "0a 1b 2c", "b taken", "a"},
       {"in the second a", "0a 1a 2c", "a taken", "a"},
       {"in the second a", "0a 1n 2a 3c", "a taken", "an"},
