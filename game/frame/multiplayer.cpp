@@ -355,6 +355,7 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
     map_request = {.wanted = true, .anew = true};
     return true;
   }
+  GAM_inserted_objects.BeginRound();
   if (round) {
     if (!GM_MP_main.mode_script._Call_RestartRound()) return new_round_wanted = false;
   } else {
@@ -467,6 +468,7 @@ void c_GM_Manager::OnRestartNotice() {
 void c_GM_Manager::OnRestart(bool round) {
   EndResults();
   GM_hud.LevelReset();
+  GAM_inserted_objects.BeginRound();
   if (round)
     GM_MP_main.mode_script._Call_RestartRound();
   else if (GNT_game.IsRunning())
