@@ -143,7 +143,7 @@ class c_GM_pl_ai {
   // --- agent/tick.cpp ---
   void DoTick_OnFoot(float dt);
   void UpdateMode(float dt);
-  void SetDefaultProps();
+  void SetDefaultProps();  // agent/orders.cpp
 
   // --- agent/input.cpp, agent/trigger.cpp: the wishes, and the keys that fulfil them ---
   bool ChooseWishes(s_GM_pl_input* input, float dt);

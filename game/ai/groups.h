@@ -57,7 +57,6 @@ class c_GM_AiGroup {
   void ClearMoveOrders() { move_orders.clear(); }
   void OnMemberKill(c_GM_player* victim);  // a member has brought an enemy into coma or killed him
   void DoTick(float dt);
-  void ForgetEndedScripts();  // the dangers that they have told of
   void Save(const s_SAV_Writer& out) const;
   void Load(const s_SAV_Reader& in);
 
@@ -65,6 +64,7 @@ class c_GM_AiGroup {
   u32 Peril_Add(const s_SC_AI_Peril* record);
   bool Peril_Remove(u32 id);
   void Peril_ReleaseAll();
+  void ForgetEndedScripts();  // the dangers that they have told of
   u32 GetPerilVersion() const { return peril_version; }
   bool IsPointInPeril(c_GM_player* character, c_Vector3 point, u32 stance) const;
   bool IsWayInPeril(const c_Vector3& from, const c_Vector3& to, c_GM_player* character, bool allow_static) const;

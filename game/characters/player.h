@@ -313,7 +313,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   struct s_Tick;  // the steps of its frame
   struct s_Blow;  // what hurts it
 
-  // --- life: record/life.cpp, record/tick.cpp, record/save.cpp ---
+  // --- life: life.cpp, tick.cpp, save.cpp, character_file.cpp in record/ ---
   void DoTick_Timers(float dt);
   void LeaveStance(bool keep_body);
   void RestoreBody(bool in_world);
@@ -328,7 +328,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void ApplyImpactDamage(float scale, const c_Vector3& change);  // velocity before minus velocity after
   void TwitchInComa(float dt);
   void DoTick_FlyAway(float dt);
-  bool CheckFatalFall();
+  bool CheckFatalFall();  // moving/contacts.cpp
 
   // --- controls of the local player: record/input.cpp, and commands/command_keys.cpp for menu, orders and calls ---
   void FillInputFromControls(s_GM_pl_input* input);
@@ -354,7 +354,6 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void TickSprintWeights(float dt, bool moving, bool sprinting);
   void FollowViewYaw(float dt, bool moving);
   void UpdateLean(float dt, u32 keys);
-  void LimitLean();
   void ClampPitch(float new_pitch);  // sets it within the limits of the stance
   void SetAnimRequest(const s_GM_pl_input& input);
   void FillNetAnimState(s_GM_pl_animinput* out) const;
@@ -371,6 +370,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void CatchUpWithOwner();
   void DoTick_StanceInput(float dt, s_GM_pl_input* input);
   void ChangeStance(float dt, u32 wanted, bool forced);
+  void LimitLean();
   bool DoTick_Water(float dt, bool remote);
   bool IsHeadInWater(float dt);
   void DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity);

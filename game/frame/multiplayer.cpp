@@ -238,11 +238,6 @@ bool c_GM_Manager::StartLevelOfMap() {
   return true;
 }
 
-// As its host has set it up, whatever wishes have taken its place since.
-static const s_GM_MP_RotationEntry& GetOwnEntry(const s_GM_MP_RotationEntry& entry) {
-  return entry.replaced.empty() ? entry : GetOwnEntry(entry.replaced[0]);
-}
-
 // A map of the rotation is gone to, also one that has lost its place; any other that is installed takes the running
 // entry's.
 void c_GM_Manager::ChangeMap() {
@@ -266,21 +261,17 @@ void c_GM_Manager::ChangeMap() {
   }
   // If it can't be played, the map whose place it takes goes on.
   std::vector<s_GM_MP_RotationEntry>& all = server_settings->rotation;
-  const auto lost = std::ranges::find_if(all, is_wanted, GetOwnEntry);
+  const auto lost = std::ranges::find_if(all, is_wanted, &s_GM_MP_RotationEntry::GetOwn);
   const bool comes_back = lost != all.end();
   if (comes_back) rotation = static_cast<u32>(lost - all.begin());
   const u32 wanted = rotation;
-  all.insert(all.begin() + wanted, s_GM_MP_RotationEntry(comes_back ? GetOwnEntry(*lost) : all[wanted]));
+  all.insert(all.begin() + wanted, s_GM_MP_RotationEntry(comes_back ? lost->GetOwn() : all[wanted]));
   if (comes_back) all[wanted].hangs = false;
   const bool is_there =
       comes_back || server_settings->SetRotationEntry(wanted, request.map.c_str(), request.mode.c_str());
   if (is_there) MpSrv_NextMap(true);
   const u32 other = rotation == wanted ? wanted + 1 : wanted;
-  if (is_there && other != wanted) {
-    auto& before = all[other].replaced;  // of many wishes in a row only the last stays, and what the first has replaced
-    if (!before.empty() && !before[0].replaced.empty()) before = std::vector(before[0].replaced);
-    all[wanted].replaced.push_back(std::move(all[other]));
-  }
+  if (is_there && other != wanted) all[wanted].TakePlaceOf(std::move(all[other]));
   all.erase(all.begin() + other);
   if (rotation > other) rotation--;
 }
@@ -314,15 +305,14 @@ bool c_GM_Manager::MpSrv_LeaveHangingMap(const std::string& place) {
   std::vector<s_GM_MP_RotationEntry>& entries = server_settings->rotation;
   LeaveOut(entries[rotation].map_name, FMT_Text("its script never comes to an end at %s", place));
   entries[rotation].hangs = true;
-  const std::vector replaced = std::exchange(entries[rotation].replaced, {});
-  if (!replaced.empty()) entries[rotation] = replaced[0];
+  const bool was_wish = entries[rotation].GiveBackPlace();
   const bool is_wish = !map_request.map.empty();
   const bool goes_on = is_wish || dedicated || !std::ranges::all_of(entries, &s_GM_MP_RotationEntry::hangs);
   if (is_wish) {
     ChangeMap();
   } else if (goes_on) {
     map_request = {};  // whoever wants the next map or a restart gets this one
-    MpSrv_NextMap(!replaced.empty());
+    MpSrv_NextMap(was_wish);
   }
   return goes_on;
 }
@@ -355,6 +345,7 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
     map_request = {.wanted = true, .anew = true};
     return true;
   }
+  GAM_inserted_objects.BeginRound();
   if (round) {
     if (!GM_MP_main.mode_script._Call_RestartRound()) return new_round_wanted = false;
   } else {
@@ -467,6 +458,7 @@ void c_GM_Manager::OnRestartNotice() {
 void c_GM_Manager::OnRestart(bool round) {
   EndResults();
   GM_hud.LevelReset();
+  GAM_inserted_objects.BeginRound();
   if (round)
     GM_MP_main.mode_script._Call_RestartRound();
   else if (GNT_game.IsRunning())

@@ -68,6 +68,14 @@ std::shared_ptr<s_NOD> c_GAM_InsertedBES_list::GetModel(const char* file) const 
   return {marks ? BES_LoadPlaceholder(file) : BES_Load(file, 0), BES_ReleaseNOD};
 }
 
+s_NOD* c_GAM_InsertedBES_list::FindFormer(const s_NOD* parent, const std::string& file, const std::string& name) const {
+  const auto former = std::ranges::find_if(items, [&](const auto& item) {
+    return item->lasts && item->round < round && item->nod->parent == parent && item->file == file &&
+           item->name == name;
+  });
+  return former == items.end() ? nullptr : (*former)->nod;
+}
+
 s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_entity, const char* name, u32 entity,
                                       bool lasts) {
   const std::shared_ptr<s_NOD> model = parent ? GetModel(file) : nullptr;
@@ -80,6 +88,12 @@ s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_e
     LG(LOG_ERROR, "%s is not inserted: the user map has too many or too large things", file);
     return nullptr;
   }
+  if (s_NOD* const former = lasts ? FindFormer(parent, file, name ? name : "") : nullptr) {
+    entity = former->entity;  // the other machines know it by that
+    GAM_OBJSCR_Release(former);
+    Remove(former);
+    if (!SCR_H(parent)) return nullptr;  // its script has removed that, too
+  }
   s_NOD* const nod = BES_NOD_Duplicate(model.get(), nullptr, false, 0);
   if (name && *name) {
     NOD_SetName(nod, name);
@@ -90,7 +104,7 @@ s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_e
   ED_ent_list.visitors.push_back(nod);
   if (!no_entity && ED_ent_list.AddNodAsEntity(nod, entity)) ED_ent_list.Get(nod->entity)->bes = file;
   items.push_back(std::make_unique<s_GAM_InsertedBES>(
-      s_GAM_InsertedBES{model, nod, file, no_entity, name && *name ? name : "", lasts, std::move(room)}));
+      s_GAM_InsertedBES{model, nod, file, no_entity, name && *name ? name : "", lasts, round, std::move(room)}));
   return nod;
 }
 

@@ -70,6 +70,8 @@ class c_GM_WeapSystem : public s_GM_WeapTraces {
   bool IsShot(const s_GM_ShotHead& head) const;  // its shooter exists, and its missile is one that is traced
   // False: not a shot that could be followed to its end.
   bool ProcessShot(const s_GM_shot& in, s_GM_shot* out, u32 options, s_GM_ShotReport* report = nullptr);
+  u32 AlertGroupNearLine(c_GM_player* shooter, const c_Vector3& start, const c_Vector3& end);  // enemies near the line
+  void FriendlyFireSpeech(c_GM_player* shooter, const c_Vector3& start, const c_Vector3& end);
 
   // ---- explosions: explosions.cpp ----
   void AddEffect(const s_GM_explosion& explosion);  // carried out with the next tick
@@ -90,8 +92,6 @@ class c_GM_WeapSystem : public s_GM_WeapTraces {
   bool ImpactExplosion(const c_Vector3& point);  // of the cheat; true: it explodes, and nothing else is shown
   void FlyBySound(const c_Vector3& start, const c_Vector3& segment, const c_GM_player* shooter);
   void NearMissEffect(u32 group, const c_Vector3& start, const c_Vector3& end);
-  u32 AlertGroupNearLine(c_GM_player* shooter, const c_Vector3& start, const c_Vector3& end);  // enemies near the line
-  void FriendlyFireSpeech(c_GM_player* shooter, const c_Vector3& start, const c_Vector3& end);
   bool IsNearCamera(s_NOD* object, u32 form);  // e_GM_NearForm
 
   // ---- marks: marks.cpp, scorches.cpp, tracers.cpp, cartridges.cpp ----

@@ -141,6 +141,7 @@ class c_GM_pl_ai_move {
   void Go(const char* move_name, const c_Vector3& target, const s_GM_pl_ai_moveorder& order);
   bool Stop(u32 quiet, const char* reason);  // the answer of the callback, false without one
   void Finish();
+  void Halt();  // ends the move without a word and leaves the door behaviour alone
   void CancelPosBlend() { blend_left = 0; }
 
   bool IsFollowingWay() const { return way_state == AI_WAY_FOLLOW; }
@@ -165,11 +166,8 @@ class c_GM_pl_ai_move {
   // --- save.cpp ---
   void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false: the record is damaged, the controller is fresh
-
-  // --- door.cpp ---
-  void PushState();
+  void PushState();                   // while a door is opened
   void PopState();
-  void Halt();  // ends the move without a word and leaves the door behaviour alone
 
  private:
   c_GM_player& Player() const;

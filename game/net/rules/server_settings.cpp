@@ -151,6 +151,18 @@ std::string s_GM_MP_RotationEntry::GetFile() const {
   return user_map_id ? FMT_Text("%d", user_map_id) : FileName(map_ini.c_str());
 }
 
+// Of many wishes in a row only the last stays, and what the first has replaced.
+void s_GM_MP_RotationEntry::TakePlaceOf(s_GM_MP_RotationEntry other) {
+  if (!other.replaced.empty()) other.replaced = {other.GetOwn()};
+  replaced = {std::move(other)};
+}
+
+bool s_GM_MP_RotationEntry::GiveBackPlace() {
+  if (replaced.empty()) return false;
+  *this = s_GM_MP_RotationEntry(replaced[0]);
+  return true;
+}
+
 bool c_GM_MP_ServerSettings::GetRotationMap(u32 index, s_GM_MP_Map** map, u32* mode) const {
   const s_GM_MP_RotationEntry& entry = rotation[index];
   *map = GM_MP_maps.FindByFile(entry.GetFile().c_str(), entry.map_name);

@@ -55,6 +55,10 @@ struct s_GM_MP_RotationEntry {
   std::vector<s_GM_MP_RotationEntry> replaced;
 
   std::string GetFile() const;  // ford.ini, or a user map's number
+  // As its host has set it up, whatever wishes have taken its place since.
+  const s_GM_MP_RotationEntry& GetOwn() const { return replaced.empty() ? *this : replaced[0].GetOwn(); }
+  void TakePlaceOf(s_GM_MP_RotationEntry other);  // a wish does
+  bool GiveBackPlace();                           // false: it has taken none
 };
 
 class c_GM_MP_ServerSettings {

@@ -49,28 +49,26 @@ class c_GM_vehicle {
   c_GM_vehicle(const c_GM_vehicle&) = delete;
   c_GM_vehicle& operator=(const c_GM_vehicle&) = delete;
 
-  // ---- life: vehicle.cpp, vehicle_save.cpp ----
+  // ---- life: vehicle.cpp, vehicle_save.cpp, tracks.cpp ----
   bool Init(const s_SC_VehicleInit& record);
   void Release();                         // frees it, once its own operations have returned
   static bool Remove(s_NOD* script_nod);  // true: there was one
   void WheelControlInit(const s_SC_Vehicle_WheelControl& record);
   u32 AddTrack(const s_SC_Vehicle_TrackDefinition& record);  // how many there are now
-  bool AddSeat(const s_SC_VehicleSeatInit& record);
   void AddPhysics(const s_SC_Vehicle_Wheel* wheels, u32 count);
   static s_Tesmor_wheel ConvertWheel(const s_SC_Vehicle_Wheel& wheel);
   void SetHealth(float value);
   void Destroy(u32 killer, u32 weapon);  // before its model becomes the destroyed one
   void Rebuild();                        // after that
+  void UpdateSideFlag();
+  void SetNetObj(c_GNT_TesmorObj* object);
   void Save(const s_SAV_Writer& out) const;
   bool Load(const s_SAV_Reader& in);  // false: its nodes are gone
   void Forget(const s_NOD* part);     // the node goes
 
-  // ---- each frame: simulation.cpp, tracks.cpp ----
+  // ---- each frame: simulation.cpp ----
   void DoTick(float dt);
-  void SetReplayRecord(const s_GM_veh_netstate* record);
-  void PlayReplayStep();
   float GetSteerCurve() const;  // -1 to 1
-  void UpdateSideFlag();
   void PlayHorn(bool local);
   void WriteWheelCompressions(std::vector<u8>* out) const;
   void ReadWheelCompressions(const u8* data, u32 size, u32* position);
@@ -84,7 +82,8 @@ class c_GM_vehicle {
   void ReadNetState(const s_GNT_TesmorStateSlot& state);
   void FillNetSnapshot(s_GM_veh_snapshot* out, bool only_moving);  // true: a vehicle at rest leaves out its place
   void PushNetSnapshot(const s_GM_veh_snapshot& snapshot);
-  void SetNetObj(c_GNT_TesmorObj* object);
+  void SetReplayRecord(const s_GM_veh_netstate* record);
+  void PlayReplayStep();
   void SetPhysicsSync() { physics_sync = 1; }
   void ClearPhysicsSync() {
     physics_sync = 0;
@@ -101,6 +100,7 @@ class c_GM_vehicle {
   void GetDriveState(s_GM_veh_drivestate* out) const;
 
   // ---- seats: crew.cpp ----
+  bool AddSeat(const s_SC_VehicleSeatInit& record);
   s_GM_veh_seat* GetSeat(u32 index) { return index < seats.size() ? &seats[index] : nullptr; }
   void SetSeatOccupant(u32 seat, c_GM_player* character);  // null: free again
   bool HasDriver() const { return GetDriver() != nullptr; }

@@ -377,10 +377,11 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
       int OnEvent(s_GM_MP_ModeEvent *e) {
         if (e->code == MODE_INIT) {
           SC_PlScr_Add("scripts\\visitor");
-          SC_Scene_InsertBES(SC_NOD_GetNoMessage_Entity("ground"), "g\\items\\mgun.bes", 0, "gift");
           SC_SetObjectScript(SC_NOD_GetNoMessage_Entity("ground"), "g\\objects\\crate");
           SC_MP_ActivateScenePlayersScripts();
         }
+        if (e->code == MODE_INIT || e->code == MODE_RESTART_MAP || e->code == MODE_RESTART_ROUND)
+          SC_Scene_InsertBES(SC_NOD_GetNoMessage_Entity("ground"), "g\\items\\mgun.bes", 0, "gift");
         e->w1 = 1;
         return 1;
       })");
@@ -412,6 +413,7 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
         s_SC_Emitor_Create place;
         if (e->code != 1) return 1;
         Make(0);
+        SC_Scene_InsertBES(e->nod, "g\\items\\mgun.bes", 0, "own");
         SC_SND_PlaySound2D(1);
         SC_SND_Ambient_Play(1);
         SC_SND_PlaySound3Demitor(1, SC_Emitor_Create(&place));
@@ -426,6 +428,7 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     return FMT_Text("%d soldiers, %d things, %d loops, %d songs", soldiers, GAM_inserted_objects.All().size(), loops,
                     songs);
   };
+  constexpr auto number = [] { return BES_GetNodEntity(ED_ent_list.root_nod, "gift")->entity; };
   for (s_Player* machine : {&server, &ann, &ben}) machine->Do(put);
   Serve("hunt", "", "range");
   Join(ann);
@@ -435,11 +438,12 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     Type(server, restart);
     if (restart == std::string("mrot.restartmap")) Connect(ben);  // and loads meanwhile
     Play(RATE);
-    EXPECT_EQ(server.Do(look), "5 soldiers, 1 things, 6 loops, 2 songs") << restart;
-    EXPECT_EQ(ann.Do(look), "5 soldiers, 1 things, 6 loops, 2 songs") << restart;
+    EXPECT_EQ(server.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs") << restart;
+    EXPECT_EQ(ann.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs") << restart;
+    EXPECT_EQ(ann.Do(number), server.Do(number)) << "what one tells its script on the other gets lost";
     EXPECT_EQ(server.Do([] { return GM_level.GetAIGroup(1, 0)->perils.size(); }), 5u) << restart;
   }
   AwaitOwnPlayer(ben);
   Play(RATE);
-  EXPECT_EQ(ben.Do(look), "5 soldiers, 1 things, 6 loops, 2 songs");
+  EXPECT_EQ(ben.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs");
 }
