@@ -91,6 +91,19 @@ static void Taught(u32 i) {
   Count("drills lost by who does what he is told", !drill.Wins(1));
 }
 
+// He gives the order from behind the sandbags.
+static void Cover(u32 i) {
+  c_Drill drill(i);
+  const char* const places[] = {"-4,-10.2", "4,-11.5", "0,-12", "-4,-13", "4,-14.5", "0,-16"};
+  Learn(drill, places[i % std::size(places)]);
+  drill.Do("hold crouch 0.1");
+  drill.Seconds(2);
+  drill.Attack(TEAMCMD_COVER_FIRE);
+  const auto has_fired = [](const char* who) { return c_Drill::IsFit(who) && HasFired(*Person(who)); };
+  Count("orders for cover fire after which nobody fires for 15 s",
+        !drill.Until([&] { return has_fired("ben") || has_fired("medic") || has_fired("carrier"); }, 15));
+}
+
 static void Eyes(u32 i) {
   c_Drill drill(i);
   Learn(drill, i % 2 ? "-4,-11.2" : "4,-11.2");
@@ -111,5 +124,7 @@ static void Eyes(u32 i) {
 }
 
 int main(int count, char** words) {
-  return Measure(count, words, {{"alone", 24, Alone}, {"led", 24, Led}, {"taught", 36, Taught}, {"eyes", 24, Eyes}});
+  return Measure(
+      count, words,
+      {{"alone", 24, Alone}, {"led", 24, Led}, {"taught", 36, Taught}, {"cover", 24, Cover}, {"eyes", 24, Eyes}});
 }

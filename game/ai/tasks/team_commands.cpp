@@ -211,6 +211,10 @@ void c_GM_pl_ai_teamcmd::_DoTick_CoverFire(float dt) {
   timer = 2;
   cover_fire_mark = {1, {}, 5};
   target->GetBodyPos(&cover_fire_mark.point);
+  // Whom he hasn't seen yet he looks for there.
+  if (!owner->situation.known.count && owner->watch_places.FindLooking() < 0 &&
+      target->GetPhase() == e_GM_pl_phase::alive)
+    owner->watch_places.Add(target, cover_fire_mark.point, 0, timer, AI_PLACE_AT_ONCE);
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {

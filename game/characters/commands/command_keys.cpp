@@ -14,7 +14,6 @@ namespace {
 
 constexpr u32 QUICK_KEYS = 5;
 constexpr u32 TEXT_LEAVE_FIRST = 3197;
-enum e_Choice : u32 { CHOICE_MEDIC = 0, CHOICE_AMMO = 1 };  // of the single-player menu
 
 void OpenMenu(c_GM_player* player, const char* path) {
   GM_level.SetCommandMenuPath(path);
@@ -37,9 +36,9 @@ bool UseQuickKeys(c_GM_player* player) {
 void c_GM_player::ChooseCommand(u32 choice) {
   if (GNT_game.IsMultiplayer()) return GM_level.ChooseCommandMenuItem(this, choice);
   GM_hud.CloseCommandMenu();
-  if (choice == CHOICE_MEDIC)
+  if (choice == CMDMENU_CALL_MEDIC)
     CallMedic();
-  else if (choice == CHOICE_AMMO)
+  else if (choice == CMDMENU_CALL_FOR_AMMO)
     AskNearestForAmmo();
   else
     GM_level_script.RaiseCommandEvent(choice);

@@ -9,6 +9,9 @@
 class c_GM_player;
 struct s_GM_pl_input;
 
+// Their order counts: those behind FOLLOW mean a place, those from COVER_FIRE on that of an enemy. Each has a row in
+// COMMANDS (team_commands.cpp), a picture in hud/squad.cpp, what soldiers do of it in game/ai/tasks/team_commands.cpp,
+// and its name for scripts in data/dev/compiler/events.h.
 enum e_GM_teamcmd : u32 {
   TEAMCMD_HOLD = 0,
   TEAMCMD_FOLLOW = 1,

@@ -1,6 +1,8 @@
 // Medical kits and ammunition that comrades carry for others.
+#include "engine/core/texts.h"
 #include "game/ai/agent.h"
 #include "game/characters/hud/command_menu.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
@@ -16,14 +18,17 @@ struct s_Supply {
   u32 ammo, weapon;
   u32 request;       // bit of the level's switches that allows the call
   u32 line, speech;  // what the caller says
+  u32 errand;        // of who brings it
 };
-constexpr s_Supply MEDICAL{22, 60, 1, 1800, 41}, AMMO{23, 61, 2, 1808, 121};
+constexpr s_Supply MEDICAL{22, 60, 1, 1800, 41, AI_TASK_HEAL}, AMMO{23, 61, 2, 1808, 121, AI_TASK_GIVE_AMMO};
 
 bool Has(const c_GM_player& player, const s_Supply& supply, bool idle_only) {
   if (idle_only && player.ai && player.ai->errand.task) return false;
   return GM_weapons.GetAmmoMax(supply.ammo, player.gnt_player) > 1 && player.inventory.GetAmmo(supply.ammo) &&
          player.inventory.HasWeapon(supply.weapon);
 }
+
+void TellNobodyComes() { GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(CMDMENU_TEXT_NOBODY), 5, 0xFFFFFFFF); }
 
 // The nearest comrade who can help; the caller asks him.
 c_GM_player* Ask(c_GM_player* caller, const s_Supply& supply, float range) {
@@ -32,13 +37,18 @@ c_GM_player* Ask(c_GM_player* caller, const s_Supply& supply, float range) {
   const u32 count = GNT_players->GetPlayersInSphere(
       near, std::size(near), GNT_FilterSide(caller->GetSide()) | GNT_F_IN_PLAY | GNT_F_NOT_ENEMIES, &sphere);
   c_GM_player* best = nullptr;
+  bool is_coming = false;
   for (u32 i = 0; i < count; i++) {
     c_GM_player* const p = near[i];
+    is_coming |= p->ai && p->ai->errand.task == supply.errand && p->ai->errand.target == caller;
     if (p != caller && p->ai && !p->ai->IsScriptMode() && p->link.type == PL_LINK_NONE && Has(*p, supply, true) &&
         (!best || p->pos.Dist2(caller->pos) < best->pos.Dist2(caller->pos)))
       best = p;
   }
-  if (!best) return nullptr;
+  if (!best || caller->link.type != PL_LINK_NONE) {  // in his seat nobody gets to him
+    if (!is_coming) TellNobodyComes();
+    return nullptr;
+  }
   s_SC_SpeechAdd line;
   line.player = caller->gnt_player;
   line.text_id = supply.line;
@@ -78,6 +88,8 @@ void c_GM_player::RequestMedic() {
     SayItem(this, GM_level.GetCommandMenu1());
   else if (GetSwitches().flags & MEDICAL.request)
     CallMedic();
+  else
+    TellNobodyComes();
 }
 
 void c_GM_player::CallForAmmo() {
@@ -85,4 +97,6 @@ void c_GM_player::CallForAmmo() {
     SayItem(this, GM_level.GetCommandMenu2());
   else if (GetSwitches().flags & AMMO.request)
     AskNearestForAmmo();
+  else
+    TellNobodyComes();
 }

@@ -23,6 +23,10 @@ struct s_GM_cmdmenu_text {  // a number of the text table or a text of its own
 constexpr const char* CMDMENU_MAIN = "ini\\mp\\cmdmenus\\main.ini";
 
 enum e_GM_cmdmenu_special : u32 { CMDMENU_MEDIC = 1, CMDMENU_AMMO = 2 };
+// What somebody who plays alone chooses there; other values are those of the level's own lines.
+enum e_GM_cmdmenu_choice : u32 { CMDMENU_CALL_MEDIC = 0, CMDMENU_CALL_FOR_AMMO = 1, CMDMENU_CANCEL = 255 };
+
+constexpr u32 CMDMENU_TEXT_NOBODY = 3190;  // "Nobody can be called now"
 
 struct s_GM_cmdmenu_item {
   s_GM_cmdmenu_text text;

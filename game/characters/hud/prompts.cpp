@@ -3,6 +3,7 @@
 
 #include "engine/console/console.h"
 #include "engine/core/texts.h"
+#include "game/characters/hud/command_menu.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
@@ -22,11 +23,9 @@ enum : u32 {
   TEXT_MEDIC = 3182,
   TEXT_AMMO = 3183,
   TEXT_LAST_COMMAND = 3184,
-  TEXT_NOBODY = 3190,
   TEXT_KILLED_BY = 3410,
   TEXT_KILLED_CHOICES = 3411,
 };
-constexpr u32 LAST_COMMAND = 255;
 enum e_TeamKill : u32 { FORGET = 0, FORGIVE = 1, PUNISH = 2, KICK = 3, BAN = 4, TEAMKILL_CHOICES };
 
 s_INP_UniControl GetDigit(size_t index) { return {INP_DEV_KEYBOARD, 0, static_cast<u8>(index + KEY_1), 0}; }
@@ -48,9 +47,9 @@ void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) co
     const auto add = [&](u32 value, u32 text, u32 control, bool possible) {
       out->items.push_back({value, !possible, GAM_controls.ctl[control], WTXT_Get(text)});
     };
-    if (commands.flags & 1) add(0, TEXT_MEDIC, CTL_MEDIC, player->CanBeHealed());
+    if (commands.flags & 1) add(CMDMENU_CALL_MEDIC, TEXT_MEDIC, CTL_MEDIC, player->CanBeHealed());
     if (commands.flags & 2)
-      add(1, TEXT_AMMO, CTL_AMMO,
+      add(CMDMENU_CALL_FOR_AMMO, TEXT_AMMO, CTL_AMMO,
           player->inventory.CouldAmmoBeRefilled() && player->GetPhase() == e_GM_pl_phase::alive);
     const auto first = std::ranges::find(out->items, false, &s_GM_hud_menuitem::disabled);
     out->initial = static_cast<u32>(first - out->items.begin());
@@ -58,8 +57,8 @@ void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) co
   for (u32 i = 0; i < std::min<u32>(commands.count, std::size(commands.items)); i++)
     out->items.push_back(
         {commands.items[i].value, false, GetDigit(out->items.size()), WTXT_Get(commands.items[i].text)});
-  if (out->items.empty()) out->title = WTXT_Get(TEXT_NOBODY);
-  out->items.push_back({LAST_COMMAND, false, {}, WTXT_Get(TEXT_LAST_COMMAND)});
+  if (out->items.empty()) out->title = WTXT_Get(CMDMENU_TEXT_NOBODY);
+  out->items.push_back({CMDMENU_CANCEL, false, {}, WTXT_Get(TEXT_LAST_COMMAND)});
 }
 
 void c_GM_hud::OpenCommandMenu(c_GM_player* player, bool refresh) {

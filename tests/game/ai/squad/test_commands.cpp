@@ -335,6 +335,36 @@ TEST_F(Drill, TheMenuOfCallsBeginsWithOneThatHelps) {
   }
 }
 
+TEST_F(Drill, WhoCallsReadsThatNobodyComesUnlessSomebodyDoes) {
+  constexpr u32 RIFLE_ROUNDS = 2, SUPPLIES = 23;
+  c_GM_player &me = Person("player"), &carrier = Person("carrier");
+  const auto reads_after = [&](u32 call) {
+    GM_notices.lists[HUD_LIST_MESSAGES].lines.clear();
+    Press(call);
+    return !GM_notices.lists[HUD_LIST_MESSAGES].lines.empty();
+  };
+  me.health.Set(me.health.Full() / 2);
+  me.inventory.ammo[RIFLE_ROUNDS] = 20;
+  EXPECT_FALSE(reads_after(CTL_MEDIC));
+  EXPECT_EQ(Mind("medic").errand.task, AI_TASK_HEAL);
+  EXPECT_FALSE(reads_after(CTL_MEDIC));  // he is on his way
+
+  const u32 carried = std::exchange(carrier.inventory.ammo[SUPPLIES], 0);
+  EXPECT_TRUE(reads_after(CTL_AMMO));
+  carrier.inventory.ammo[SUPPLIES] = carried;
+  me.link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 0, 1);
+  Wait(2);
+  EXPECT_TRUE(reads_after(CTL_AMMO));
+  me.link.LeaveVehicle(nullptr, 0);
+  Wait(2);
+  s_SC_PC_CmdMenu calls;
+  GM_level.GetCommandMenu(&calls);
+  calls.flags = 0;
+  GM_level.SetCommandMenu(&calls);
+  EXPECT_TRUE(reads_after(CTL_AMMO));
+  EXPECT_EQ(Mind("carrier").errand.task, AI_TASK_NONE);
+}
+
 TEST_F(Drill, CallsPauseAreAnsweredAndDieWithTheSpeaker) {
   constexpr u32 ANSWERED = 137, OUCH = 1, FIRST_CLASS = 1;
   c_GM_player &ben = Person("ben"), &medic = Person("medic"), &carrier = Person("carrier");

@@ -8,7 +8,8 @@ enum { MEDICAL_KIT = 60, AMMUNITION_BOX = 61 };
 enum { DRESSINGS = 22, SUPPLIES = 23 };
 enum { JOINS_WHEN_ASKED = 1 };
 enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1, ORDERED = 2, WATCH = 3 };  // messages to and from the level's script
-enum { SEES_AT_FIRST = 25, SEES_IN_THE_FIGHT = 45, NOTICES = 10 };  // metres: so the squad has to be led there
+enum { SEES_AT_FIRST = 25, NOTICES = 10 };  // metres: so the squad has to be led there
+enum { SQUAD_SEES = 55, ENEMY_SEES = 45 };  // in the fight; from behind the sandbags, too
 enum { PLAYER_HEALTH = 500, SQUAD_HEALTH = 600, ENEMY_HEALTH = 400 };  // he leads, they fight
 enum { AT_EASE = 1, UNDER_FIRE = 5 };  // metres by which an enemy may miss at 100, until a squad attacks and then
 
@@ -65,7 +66,7 @@ void Watch(int expects) {
   props.viewCone[0].angle = 7;
   props.viewCone[0].sharpness = 0;
   if (expects) props.sightMult = 30;
-  if (expects) props.sightRange = SEES_IN_THE_FIGHT;
+  if (expects) props.sightRange = ENEMY_SEES;
   SC_P_Ai_SetProps(g_me, &props);
 }
 
@@ -110,7 +111,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       break;
     case PERSON_MESSAGE:
       if (e->p1 == FIGHT) {
-        SetSight(g_me, SEES_IN_THE_FIGHT);
+        SetSight(g_me, g_role == ENEMY ? ENEMY_SEES : SQUAD_SEES);
         SetMindFlags(g_me, HOLDS_FIRE, 0);
       }
       if (e->p1 == ORDERED) Ordered(e->p2);
