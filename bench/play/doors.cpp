@@ -85,6 +85,24 @@ static void Lean(u32 seed) {
   Count("men whom a door hurls away that somebody leans on", fastest > 6);
 }
 
+// Four stand at the hinge of an open door, and go out and in.
+static void Hinge(u32 seed) {
+  c_Game game("crowd", seed);
+  std::vector<c_GM_player*> men;
+  for (int i = 0; i < 4; i++) {
+    const float heading = seed * 0.7f + i * PI / 2;
+    men.push_back(Soldier(game, 1, {-10.9f + 0.15f * std::sin(heading), 0.65f + 0.15f * std::cos(heading), 0}));
+  }
+  GNT_doors.doors[0].SetOpenState(0.3f + 0.1f * (seed % 7));
+  for (int i = 0; i < 4; i++) Send(men[i], {i % 2 ? -13.0f : -8.0f, 0, 0});
+  float fastest = 0;
+  for (int frame = 0; frame < 3 * 25; frame++) {
+    game.Seconds(0.04f);
+    for (const c_GM_player* man : men) fastest = std::max(fastest, man->vel.Length());
+  }
+  Count("men at a door's hinge whom the leaf hurls away", fastest > 6);
+}
+
 // A jeep has burnt out before the door; two go in and two come out.
 static void Wreck(u32 seed) {
   c_Game game("wreck", seed);
@@ -129,5 +147,6 @@ int main(int count, char** words) {
                   {"wreck", 10, Wreck},
                   {"lock", 24, Lock},
                   {"lean", 20, Lean},
+                  {"hinge", 48, Hinge},
                   {"leap", 24, Leap}});
 }

@@ -12,6 +12,7 @@ namespace {
 constexpr float APART = 0.66f, GRAVITY = 9.81f;
 constexpr float STEEPEST = 0.9f;       // z of the look vector: a body never stands up
 constexpr float LONGEST_STEP = 0.05f;  // a long frame is cut, so that the spheres keep their line
+constexpr float STANDSTILL = 0.0002f;  // only the first frames of a level are as short
 constexpr float SHORTEST_FRAME = 0.001f;
 constexpr int MOST_STEPS = 8, STRAIGHTEN = 4;
 constexpr u32 MASK = COL_MASK_STATIC | COL_MASK_BODIES | COL_MASK_CHARACTERS;
@@ -227,9 +228,9 @@ void COM_SNEAK2_DoTick(c_SNEAK2* b, s_COM_COL_sphdo* self, float dt, float fwd, 
   const int steps = std::clamp(int(std::ceil(dt / LONGEST_STEP)), 1, MOST_STEPS);
   const float part = std::min(dt / float(steps), LONGEST_STEP);
   for (int i = 0; i < steps; i++) Crawl(*b, self, part, fwd, side, turn, info);
-  // The millimetres that keep it off what it touches are no speed, however short the first frames of a level are.
-  const float time = std::max(dt, SHORTEST_FRAME);
-  for (int i = 0; i < 3; i++) b->velocity[i] = (b->at[i] - before.at[i]) * (1 / time);
+  // What puts the body right is no speed: centimetres while a level begins and time stands still, later millimetres.
+  const float rate = dt < STANDSTILL ? 0 : 1 / std::max(dt, SHORTEST_FRAME);
+  for (int i = 0; i < 3; i++) b->velocity[i] = (b->at[i] - before.at[i]) * rate;
 }
 
 // ---- the dead and the unconscious ----

@@ -236,6 +236,15 @@ void Tangents(c_Vector3 n, c_Vector3 out[2]) {
   out[1] = n.Cross(out[0]);
 }
 
+// To make room at once for a sleeper near its hinge a leaf would whirl, and hurl people away.
+void TurnSlowly(const TesmorBody& leaf, const TesmorBody& sleeper, c_Vector3 at, c_Vector3 normal, s_Row* r) {
+  constexpr float MOST = 0.2f;  // radians of overlap that count
+  if (!leaf.door || leaf.door->slides || sleeper.Simulated()) return;
+  const float lever = std::fabs(leaf.door->axis.Dot((at - leaf.door->hinge).Cross(normal)));
+  r->gap = std::max(r->gap, -MOST * lever);
+  r->impulse = 0;  // the last one had another lever
+}
+
 void AddRows(s_Pair& p) {
   TesmorBody &a = *p.a, *b = p.b;
   const float friction = std::max(MaterialOf(a).friction, b ? MaterialOf(*b).friction : 0);
@@ -250,7 +259,11 @@ void AddRows(s_Pair& p) {
     q.approach = q.normal.Dot(a.VelocityAt(ra) - (b ? b->VelocityAt(rb) : c_Vector3()));
     if (q.approach < -BOUNCE_SPEED) r.bounce = -q.approach * BOUNCE;
     a.deepest = std::min(a.deepest, r.gap);
-    if (b) b->deepest = std::min(b->deepest, r.gap);
+    if (b) {
+      b->deepest = std::min(b->deepest, r.gap);
+      TurnSlowly(a, *b, on_b, q.normal, &r);
+      TurnSlowly(*b, a, on_b, q.normal, &r);
+    }
     c_Vector3 across[2];
     Tangents(q.normal, across);
     for (int k = 0; k < 2; k++) {

@@ -179,6 +179,7 @@ TEST_F(Characters, LyingBodyFollowsASlopeAndStopsAtAWall) {
   EXPECT_NEAR(look().x, -1, 0.1f) << "a positive turn goes to the left";
   crawl(2, 0, 0, 4);
   EXPECT_NEAR(s[0].center.x, -5.9f + 0.33f, 0.02f);
+  COM_SNEAK2_DoTick(body, nullptr, 0.04f, 2, 0, 0, &info);       // a long one bends it by centimetres
   COM_SNEAK2_DoTick(body, nullptr, 0.0001f, 2, 0, 0.5f, &info);  // the first frame after a saved game is as short
   for (u32 i = 0; i < 3; i++) {
     c_Vector3 v;
