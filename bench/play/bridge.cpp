@@ -3,6 +3,8 @@
 
 #include <cmath>
 
+#include "game/script/functions/ai.h"
+
 // Soldiers come from both sides.
 static void Bridge(u32 seed) {
   c_Game game("bridge", seed);
@@ -33,4 +35,23 @@ static void Run(u32 seed) {
   Count("players who run past comrades on a bridge and fall or don't get over", me.pos.z < -0.5f || me.pos.y < 3.4f);
 }
 
-int main(int count, char** words) { return Measure(count, words, {{"bridge", 24, Bridge}, {"run", 24, Run}}); }
+// A squad waits with him on it.
+static void Wait(u32 seed) {
+  c_Game game("bridge", seed);
+  const c_Vector3 at{0.2f * float(seed % 7) - 0.6f, 0.3f * float(seed / 7), 0};
+  GM_LocalCharacter()->SetPos_FromScript(&at, nullptr, nullptr, 0);
+  std::vector<c_GM_player*> men;
+  for (int i = 0; i < 5; i++) {
+    men.push_back(Soldier(game, 0, {1.2f * float(i), -8, 0}));
+    SC_P_Ai_TeamCmds_Set(men[i]->gnt_player, 2);
+    SC_P_Ai_TeamCmd_SetModeFollow(men[i]->gnt_player);
+  }
+  game.Seconds(45);
+  for (const c_GM_player* const man : men)
+    Count("men on a bridge who stand in each other",
+          std::ranges::any_of(men, [&](auto* other) { return other != man && other->pos.Dist(man->pos) < 0.4f; }));
+}
+
+int main(int count, char** words) {
+  return Measure(count, words, {{"bridge", 24, Bridge}, {"run", 24, Run}, {"wait", 21, Wait}});
+}

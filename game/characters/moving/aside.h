@@ -10,6 +10,10 @@
 #include "game/characters/player.h"
 #include "game/players/who_plays.h"
 
+inline auto GM_PL_IsComradeOf(const c_GM_player& player) {
+  return [&player](const c_GM_player* other) { return other != &player && !player.IsEnemy(other); };
+}
+
 // As long as this lives, those around there for whom `lets` is true are in nobody's way.
 class c_GM_pl_aside {
  public:

@@ -10,6 +10,7 @@
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
 #include "game/characters/damage/hit.h"
+#include "game/characters/moving/aside.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/messages/sending.h"
@@ -139,8 +140,7 @@ void c_GM_pl_contacts::TickHeldUp(const c_GM_player& human, float dt, bool touch
   c_GM_player* near[8];  // those who live
   const s_sphere around{human.pos, NEAR};
   const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
-  const auto is_comrade = [&](const c_GM_player* other) { return other != &human && !human.IsEnemy(other); };
-  if (std::none_of(near, near + count, is_comrade)) {
+  if (std::none_of(near, near + count, GM_PL_IsComradeOf(human))) {
     blocked_time = through_time = 0;
   } else if (!(human.state_flags & PL_MOVING)) {
     blocked_time = 0;
@@ -148,6 +148,13 @@ void c_GM_pl_contacts::TickHeldUp(const c_GM_player& human, float dt, bool touch
   } else if (touched && (blocked_time += dt) > PATIENCE) {
     through_time = 1;
   }
+}
+
+// An AI gets through all that it can't push aside, the player through comrades, while he walks.
+c_GM_pl_contacts::e_LetsThrough c_GM_pl_contacts::WhoLetsThrough(const c_GM_player& him) const {
+  if (through_time == 0) return NOBODY;
+  if (him.ai) return ALL;
+  return him.state_flags & PL_MOVING ? COMRADES : NOBODY;
 }
 
 void s_GM_pl_hits::MergeHeavyPush(c_GM_player* responsible) {

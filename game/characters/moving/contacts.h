@@ -32,6 +32,8 @@ class c_GM_pl_contacts {
   void TickPushed(float dt, const s_COL_past_info& contacts);
   void TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked);
   void TickHeldUp(const c_GM_player& human, float dt, bool touched);
+  enum e_LetsThrough { NOBODY, COMRADES, ALL };  // ALL: also what stands there
+  e_LetsThrough WhoLetsThrough(const c_GM_player& him) const;
 
   float push_pause = 0;  // since another character pushed it
 
@@ -60,5 +62,5 @@ class c_GM_pl_contacts {
     u32 count = 0;
   } synchronised;  // touched ones, still to be reported
   float blocked_time = 0;
-  float through_time = 0;  // while an AI goes through what it can't push aside, the player through comrades
+  float through_time = 0;  // seconds for which it still lets him through
 };

@@ -31,15 +31,15 @@ bool Slow(c_Vector3* vel, float by) {
   return true;
 }
 
-auto IsComradeOf(const c_GM_player& player) {
-  return [&player](const c_GM_player* other) { return other != &player && !player.IsEnemy(other); };
-}
-
-// Without rails: two who run into each other would slide off it.
+// Without rails: two who run into each other would slide off it. A soldier who is about to stop would stay in the other
+// one, and is let through only where he would be pressed over the edge.
 bool IsOnBridge(const c_GM_player& player) {
-  constexpr float HALF_WIDTH = 1.5f;
+  constexpr float HALF_WIDTH = 1.5f, FOOT = 0.4f, LAST_STEP = 0.8f;
+  const auto& ai = player.ai;
+  const bool stops = ai && !(ai->move.IsUnderWay() && ai->move.way_target.Dist(player.pos) > LAST_STEP);
+  const float within = stops ? FOOT : HALF_WIDTH;
   const c_Vector3 aside{player.vel.y, -player.vel.x, 0};
-  return GM_PL_IsAtEdge(player.pos, aside, HALF_WIDTH) || GM_PL_IsAtEdge(player.pos, aside * -1, HALF_WIDTH);
+  return GM_PL_IsAtEdge(player.pos, aside, within) || GM_PL_IsAtEdge(player.pos, aside * -1, within);
 }
 
 }  // namespace
@@ -53,29 +53,28 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
 
   const bool ground_slows = !swimming && state_flags & PL_ON_GROUND && vel.z < 4;
   const c_Vector3 before = pos;
-  const bool gets_through = contacts.through_time > 0;
   s_COL_past_info met;
   COL_OBJ_SetPos(&collision.mover, &pos);
   if (vel.Length2() <= 1e-6f ||
       ((swimming || ground_slows) && !(state_flags & PL_MOVING) && !Slow(&vel, PL_FRICTION * dt))) {
     vel = {};
-    if ((ai || !gets_through) && !COL_OBJ_IsStruck(&collision.mover)) {
+    if ((ai || contacts.through_time == 0) && !COL_OBJ_IsStruck(&collision.mover)) {
       HandlePhysicsContacts(dt, {});
       return;
     }
   }
 
-  const auto move = [&](bool through_comrades) {
+  const auto move = [&](c_GM_pl_contacts::e_LetsThrough who) {
     std::optional<c_GM_pl_aside> aside;
-    if (through_comrades) aside.emplace(s_sphere{pos, 2}, IsComradeOf(*this));
+    if (who == contacts.COMRADES) aside.emplace(s_sphere{pos, 2}, GM_PL_IsComradeOf(*this));
     COL_OBJ_SetPos(&collision.mover, &pos);
     COL_OBJ_SetDir(&collision.mover, &vel);
-    return COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, ai && gets_through);
+    return COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, who == contacts.ALL);
   };
-  bool touched = move(!ai && gets_through && state_flags & PL_MOVING);
+  bool touched = move(contacts.WhoLetsThrough(*this));
   const bool walks = state_flags & PL_MOVING && state_flags & PL_ON_GROUND;
   if (met.touch_char && (ai || walks) && IsOnBridge(*this)) {
-    touched = move(true);
+    touched = move(contacts.COMRADES);
     if (!ai) contacts.through_time = 1;  // so that he parts from one in whom he stops
   }
   HandlePhysicsContacts(dt, met);
@@ -162,7 +161,7 @@ bool c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float to
 
   // The body moves the whole way in one step: the time that the sender claims could be anything. Whether comrades have
   // let him through is known on his machine alone.
-  const c_GM_pl_aside aside(around, IsComradeOf(*this));
+  const c_GM_pl_aside aside(around, GM_PL_IsComradeOf(*this));
   collision.LoadColSpheres(stance.now);
   COL_OBJ_SetPos(&collision.mover, &from);
   for (u32 corners = 2; corners-- && !GAM_VEC_IsNear(collision.mover.pos, to, tolerance);) {
