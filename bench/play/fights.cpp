@@ -260,6 +260,22 @@ static void Gun(u32 i) {
 
 // ---- the mission, by its recorded steps ----
 
+// The player wakes the camp of "The ford" from the river, and waits there.
+static void River(u32 i) {
+  c_Game game("camp", i);
+  c_GM_player& me = *Person("player");
+  Toughen(me);
+  game.Seconds(5);
+  game.Do(i % 2 ? "run 29,0" : "run 22,1");
+  game.Until([&] { return me.pos.x > (i % 2 ? 28 : 21); }, 60);
+  game.Do("hold crouch 0.1");
+  game.Seconds(3);
+  game.Do("fight 1.5 60");
+  if (!game.Until([&] { return HasFired(me); }, 20)) return;
+  const auto helps = [] { return IsAlive(Person("buddy")) && HasFired(*Person("buddy")); };
+  Count("fights at the river in which Ben doesn't fire", !game.Until(helps, 25));
+}
+
 static void Mission(u32 i) {
   const std::string steps = std::filesystem::temp_directory_path() / ("steps_" + std::to_string(getpid()));
   std::ifstream recorded("data/levels/camp/ford.steps");
@@ -286,6 +302,7 @@ static void Mission(u32 i) {
 int main(int count, char** words) {
   return Measure(count, words,
                  {{"mission", 72, Mission},
+                  {"river", 24, River},
                   {"groups", 8, Groups},
                   {"notice", 12, Notice},
                   {"sneak", 6, Sneak},

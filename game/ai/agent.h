@@ -115,7 +115,8 @@ class c_GM_pl_ai {
   // ---- what happens to it; `situation` is told what it could see and hear ----
   void OnDamaged(const s_GM_pl_hit* hit);
   void OnBumped(c_GM_player* other, const c_Vector3& contact);
-  void OnAimedPast(const c_Vector3& eye, const c_Vector3& line);  // by its leader: it steps aside
+  void OnAimedPast(const c_Vector3& eye, const c_Vector3& line);            // by its leader: it steps aside
+  void AimPastComrades(const c_Vector3& point, const c_GM_player* target);  // steps to where none is before its muzzle
   void ForgetPlayer(const c_GM_player* gone);
   void ForgetFakeDanger(const s_GM_AiFakeDanger* gone);
 
@@ -140,7 +141,7 @@ class c_GM_pl_ai {
  private:
   friend class c_GM_pl_ai_move;  // asks on the way where to look and whether to shoot
 
-  // --- agent/tick.cpp ---
+  // --- agent/tick.cpp, agent/orders.cpp ---
   void DoTick_OnFoot(float dt);
   void UpdateMode(float dt);
   void SetDefaultProps();  // agent/orders.cpp

@@ -42,24 +42,52 @@ static bool RunForShelter(c_GM_pl_ai* ai, const char* name, s_GM_pl_ai_coverreq*
   return true;
 }
 
-// ---- the player's aim ----
+// ---- comrades before one's muzzle ----
+
+static bool MayStepAside(const c_GM_pl_ai& ai) {
+  const bool keeps_cover = ai.mode != AI_PEACE && ai.move.hideout;
+  const bool is_busy = ai.IsScriptMode() || !ai.move.IsIdle() || ai.door.active || ai.errand.task != AI_TASK_NONE;
+  return ai.team_cmd.mode == AI_TEAM_JOINED && !keeps_cover && !is_busy && ai.player->IsFreeToMove();
+}
+
+static void StepAside(c_GM_pl_ai* ai, const c_Vector3& spot) {
+  ai->main_task.hideout = nullptr;
+  const s_GM_pl_ai_moveparams params{.pace = AI_PACE_NORMAL};
+  ai->MoveTo("aside", spot, {.params = &params});
+}
 
 void c_GM_pl_ai::OnAimedPast(const c_Vector3& eye, const c_Vector3& line) {
   constexpr float BESIDE = 0.4f, ROOM = 1, DETOUR = 3;
-  const bool keeps_cover = mode != AI_PEACE && move.hideout;
-  const bool is_busy = IsScriptMode() || !move.IsIdle() || door.active || errand.task != AI_TASK_NONE;
-  if (team_cmd.mode != AI_TEAM_JOINED || keeps_cover || is_busy || !player->IsFreeToMove()) return;
   s_ISKE_LineQuery query{&eye, &line, BESIDE};
-  if (!player->LineCollide(&query)) return;
+  if (!MayStepAside(*this) || !player->LineCollide(&query)) return;
   c_Vector3 side = AI_Unit({line.y, -line.x, 0});
   const float off = side.Dot(player->pos - eye);
   if (off < 0) side *= -1;
   for (const float to : {ROOM, -ROOM}) {
     c_Vector3 spot = player->pos + side * (to - std::fabs(off));
-    if (!IsSoonThere(player, &spot, DETOUR)) continue;
-    main_task.hideout = nullptr;
-    const s_GM_pl_ai_moveparams params{.pace = AI_PACE_NORMAL};
-    return MoveTo("aside", spot, {.params = &params});
+    if (IsSoonThere(player, &spot, DETOUR)) return StepAside(this, spot);
+  }
+}
+
+void c_GM_pl_ai::AimPastComrades(const c_Vector3& point, const c_GM_player* target) {
+  constexpr float BESIDE = 2.5f, AHEAD = 0.5f, BEHIND = 1, WITH_HIM = 5, DETOUR = 2;
+  const c_Vector3 eye = GetEye(), line = point - eye;
+  if (!MayStepAside(*this) || aim_point.IsFireLineFree(eye, line, target)) return;
+  const c_GM_player* const leader = team_cmd.type == TEAMCMD_FOLLOW ? team_cmd.target : nullptr;
+  const c_Vector3 ahead = AI_Unit(AI_Flat(line)), from_him = leader ? player->pos - leader->pos : c_Vector3();
+  c_Vector3 side{ahead.y, -ahead.x, 0};
+  if (side.Dot(from_him) < 0) side *= -1;
+  t_GM_AiPoints spots;
+  for (const float step : {1.5f, -1.5f, 4.0f, -4.0f}) spots.Add(player->pos + side * step);
+  // Level with his leader that one isn't in the way; to the other side he gets only behind his back.
+  if (leader) spots.Add(leader->pos + ahead * AHEAD + side * BESIDE);
+  if (leader && ahead.Dot(from_him) < -BEHIND) spots.Add(leader->pos + ahead * AHEAD - side * BESIDE);
+  for (c_Vector3& spot : spots) {
+    if (leader && spot.Dist(leader->pos) > WITH_HIM) continue;
+    if (!battle.MayGoTo(spot) || !IsSoonThere(player, &spot, DETOUR * spot.Dist(player->pos))) continue;
+    const c_Vector3 there = eye + spot - player->pos;
+    if (AI_IsLineFree(there, point) && aim_point.IsFireLineFree(there, point - there, target))
+      return StepAside(this, spot);
   }
 }
 

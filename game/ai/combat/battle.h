@@ -55,6 +55,7 @@ struct s_GM_pl_ai_battle {
   float charge_pause = 0;  // after he could not get at his enemy
 
   bool MayMove() const;
+  bool MayGoTo(const c_Vector3& place) const;  // to fight from there
   bool IsInPlace() const { return state == AI_BATTLE_OPEN || state == AI_BATTLE_COVERED; }
   void DoTick(float dt);
   void DecayCoverHold(float dt);

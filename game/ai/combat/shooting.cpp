@@ -36,15 +36,6 @@ bool HasLoadedGun(const c_GM_pl_ai& ai) {
   });
 }
 
-// An order to hold his fire or his place holds for a knife too, and no enemy is worth a way through a minefield.
-bool MayChargeTo(const c_GM_pl_ai& ai, const c_Vector3& place) {
-  const c_GM_AiGroup* const group = ai.player->GetAIGroup();
-  const s_GM_pl_ai_maintask& task = ai.main_task;
-  if (!ai.battle.MayMove() || ai.props.flags & AI_PROP_NO_FIRE || (group && group->stealth_mode)) return false;
-  if (task.id && task.flags & (AI_MAIN_KEEP | AI_MAIN_DONE) && task.area && !task.area->IsInside(place)) return false;
-  return !group || !group->IsWayInPeril(ai.player->pos, place, ai.player, true);
-}
-
 s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, const c_tweap& type, bool covered) {
   const s_GM_pl_ai_battle& battle = ai.battle;
   s_GM_pl_ai_targetreq request;
@@ -180,6 +171,7 @@ void Fire(c_GM_pl_ai* ai, float dt) {
   if (shot.fire_phase != AI_FIRE_FIRING) {
     shot.fire_phase = AI_FIRE_FIRING;
     shot.phase_timer = entry ? entry->fire_time : AI_About(1, 0.5f);
+    if (ai->battle.state == AI_BATTLE_OPEN) ai->AimPastComrades(shot.shoot_pos, shot.shoot_player);
   } else if (shot.bursts_left <= 1) {
     shot.bursts_left = 0;
     shot.shoot_timer = 0;
@@ -194,6 +186,16 @@ void Fire(c_GM_pl_ai* ai, float dt) {
 }
 }  // namespace
 
+// An order to hold his fire or his place holds for a knife too, and no enemy is worth a way through a minefield.
+bool s_GM_pl_ai_battle::MayGoTo(const c_Vector3& place) const {
+  const c_GM_player& player = *owner->player;
+  const c_GM_AiGroup* const group = player.GetAIGroup();
+  const s_GM_pl_ai_maintask& task = owner->main_task;
+  if (!MayMove() || owner->props.flags & AI_PROP_NO_FIRE || (group && group->stealth_mode)) return false;
+  if (task.id && task.flags & (AI_MAIN_KEEP | AI_MAIN_DONE) && task.area && !task.area->IsInside(place)) return false;
+  return !group || !group->IsWayInPeril(player.pos, place, owner->player, true);
+}
+
 bool AI_Charge(c_GM_pl_ai* ai) {
   constexpr float ARM = 1, STEPS_AWAY = 0.7f, LOOKS_AGAIN = 0.3f, GIVES_UP = 8;
   const s_GM_pl_ai_knownenemy* const enemy = ai->situation.NearestKnown();
@@ -202,7 +204,7 @@ bool AI_Charge(c_GM_pl_ai* ai) {
   c_Vector3 before = feet - AI_Unit(way) * std::min(ARM, way.Length());
   // From before a vehicle's bonnet no arm reaches its driver.
   if (enemy->player->link.type == PL_LINK_VEHICLE) GM_AIGA_FindPlaceBeside(enemy->pos, &before);
-  if (HasLoadedGun(*ai) || !MayChargeTo(*ai, before)) return false;
+  if (HasLoadedGun(*ai) || !ai->battle.MayGoTo(before)) return false;
   if (ai->battle.IsInPlace() && way.Length() < ARM + STEPS_AWAY) {
     // Behind a vehicle's door or on a roof nobody can be stabbed: cover is better than to stand there.
     ai->battle.charge_pause = GIVES_UP;
