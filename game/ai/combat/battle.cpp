@@ -6,6 +6,7 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/level_services.h"
 #include "game/ai/navigation/array.h"
+#include "game/ai/navigation/way_ends.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 
@@ -31,6 +32,8 @@ c_Vector3 Battle_LookPointOnWay(const c_GM_pl_ai& ai, const c_Vector3& point) {
   if (!AIGA_StaticArray || !AIGA_StaticArray->IntersectSegment(point, AI_Raised(point, -2.8f), &ground))
     ground = AI_Raised(point, -1);
   u32 count = 0;
+  c_Vector3 end = ground;
+  if (!GM_AIGA_PlaceEnd(AIGA_StaticArray, &end)) return point;  // he is on a roof or a tower
   if (!GM_AIGA_FindWayPoints(player->pos, ground, way, &count, std::size(way), player, true, 40)) return point;
   const c_Vector3 eye = ai.GetEye();
   for (const float length : {10.0f, 4.0f, 1.0f}) {
