@@ -277,8 +277,9 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       if (e->p1 == ORDER_ALARM) WakeUp();
       if (e->p1 == ORDER_SEEK) Seek(e->x, e->y, e->z);
       if (e->p1 == ORDER_OF_PLAYER) g_is_at_it = g_follows = e->p2 == ORDER_FOLLOW;
-      if (e->p1 == ORDER_SUPPORT || (e->p1 == ORDER_OF_PLAYER && e->p2 == ORDER_COVER_FIRE)) {
-        g_support = e->p1 == ORDER_SUPPORT ? 8 : 20;
+      if (e->p1 == ORDER_OF_PLAYER && e->p2 == ORDER_COVER_FIRE) g_support = 20;
+      if (e->p1 == ORDER_SUPPORT) {
+        if (g_support < 8) g_support = 8;
         Support();
       }
       break;
