@@ -35,23 +35,26 @@ static void Run(u32 seed) {
   Count("players who run past comrades on a bridge and fall or don't get over", me.pos.z < -0.5f || me.pos.y < 3.4f);
 }
 
-// A squad waits with him on it.
+// His squad waits with him on it, or up on a tower.
 static void Wait(u32 seed) {
-  c_Game game("bridge", seed);
-  const c_Vector3 at{0.2f * float(seed % 7) - 0.6f, 0.3f * float(seed / 7), 0};
+  const bool is_tower = seed >= 21;
+  c_Game game(is_tower ? "outpost" : "bridge", seed);
+  const float x = float(seed % 7), y = float(seed / 7 % 3);
+  const c_Vector3 at =
+      is_tower ? c_Vector3{11.1f + 0.3f * x, 5.2f + 0.6f * y, 4} : c_Vector3{0.2f * x - 0.6f, 0.3f * y, 0};
   GM_LocalCharacter()->SetPos_FromScript(&at, nullptr, nullptr, 0);
   std::vector<c_GM_player*> men;
   for (int i = 0; i < 5; i++) {
-    men.push_back(Soldier(game, 0, {1.2f * float(i), -8, 0}));
+    men.push_back(Soldier(game, 0, {at.x + 1.2f * float(i) - 2, at.y - 8, 0}));
     SC_P_Ai_TeamCmds_Set(men[i]->gnt_player, 2);
     SC_P_Ai_TeamCmd_SetModeFollow(men[i]->gnt_player);
   }
   game.Seconds(45);
   for (const c_GM_player* const man : men)
-    Count("men on a bridge who stand in each other",
+    Count(is_tower ? "men on a tower who stand in each other" : "men on a bridge who stand in each other",
           std::ranges::any_of(men, [&](auto* other) { return other != man && other->pos.Dist(man->pos) < 0.4f; }));
 }
 
 int main(int count, char** words) {
-  return Measure(count, words, {{"bridge", 24, Bridge}, {"run", 24, Run}, {"wait", 21, Wait}});
+  return Measure(count, words, {{"bridge", 24, Bridge}, {"run", 24, Run}, {"wait", 42, Wait}});
 }

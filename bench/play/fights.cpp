@@ -260,8 +260,9 @@ static void Gun(u32 i) {
 
 // ---- the mission, by its recorded steps ----
 
-// The player wakes the camp of "The ford" from the river, and waits there.
+// At the river of "The ford" the player fires at the camp and waits, or has Ben fire at it.
 static void River(u32 i) {
+  const bool orders = i % 3 == 0;
   c_Game game("camp", i);
   c_GM_player& me = *Person("player");
   Toughen(me);
@@ -270,10 +271,15 @@ static void River(u32 i) {
   game.Until([&] { return me.pos.x > (i % 2 ? 28 : 21); }, 60);
   game.Do("hold crouch 0.1");
   game.Seconds(3);
-  game.Do("fight 1.5 60");
-  if (!game.Until([&] { return HasFired(me); }, 20)) return;
+  if (orders)
+    me.team_cmd._Cmd(TEAMCMD_COVER_FIRE, nullptr, Person("guard01"));
+  else
+    game.Do("fight 1.5 60");
+  if (!orders && !game.Until([&] { return HasFired(me); }, 20)) return;
   const auto helps = [] { return IsAlive(Person("buddy")) && HasFired(*Person("buddy")); };
-  Count("fights at the river in which Ben doesn't fire", !game.Until(helps, 25));
+  Count(orders ? "orders for cover fire at the river that Ben doesn't carry out"
+               : "fights at the river in which Ben doesn't fire",
+        !game.Until(helps, 25));
 }
 
 static void Mission(u32 i) {
@@ -302,7 +308,7 @@ static void Mission(u32 i) {
 int main(int count, char** words) {
   return Measure(count, words,
                  {{"mission", 72, Mission},
-                  {"river", 24, River},
+                  {"river", 36, River},
                   {"groups", 8, Groups},
                   {"notice", 12, Notice},
                   {"sneak", 6, Sneak},
