@@ -141,7 +141,7 @@ class c_GM_pl_ai {
  private:
   friend class c_GM_pl_ai_move;  // asks on the way where to look and whether to shoot
 
-  // --- agent/tick.cpp, agent/orders.cpp ---
+  // --- agent/tick.cpp ---
   void DoTick_OnFoot(float dt);
   void UpdateMode(float dt);
   void SetDefaultProps();  // agent/orders.cpp
