@@ -35,6 +35,7 @@
 #include "game/editor/toolbar.h"
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/ai_array_commands.h"
+#include "game/editor_tools/face_editor.h"
 #include "game/editor_tools/properties/choosers.h"
 #include "game/export_table.h"
 #include "game/exports.h"
@@ -569,7 +570,7 @@ s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor) {
 s_WND* StatusWindow() { return status; }
 bool GivesUpScene() { return gives_up_scene; }
 bool MayGiveUpScene() {
-  gives_up_scene = AskToSave();
+  gives_up_scene = ED_XICHT_OfferToSave() && AskToSave();
   return gives_up_scene;
 }
 
