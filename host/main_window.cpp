@@ -412,7 +412,7 @@ void LeaveTool() {
 void StepBack() {
   if (ED_MOUSE_CallOff()) return;
   if (ED_mode.mode == MODE_AI_MODIFIER)
-    GAM_ED_AIARRAY_Manager(AIA_COMMAND_CANCEL_POLY, nullptr, nullptr);
+    GAM_ED_AIARRAY_Manager(ED_AIARRAY_IsDrawing() ? AIA_COMMAND_CANCEL_POLY : AIA_COMMAND_FINISH, nullptr, nullptr);
   else if (ED_mode.mode == MODE_ALIGN)
     ED_ALIGN_Run(ALIGN_FINISH, nullptr);
   else if (ED_mode.mode == MODE_PIPETA)
