@@ -9,7 +9,9 @@
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/editor/unsaved.h"
 #include "game/scene/lighting.h"
+#include "game/scene/scenes.h"
 #include "game/scene/water_types.h"
 #include "tests/game/editor/designer.h"
 
@@ -65,6 +67,28 @@ TEST_F(SceneTools, LightmapsHaveShadowsAndOnlyTheChosenOnesGo) {
   EXPECT_EQ(sunny->obj->lgt_a, 1);
   EXPECT_EQ(standing->obj->lgt_a, 1);
   EXPECT_EQ(shaded->obj->lgt_a, 0);
+}
+
+TEST_F(SceneTools, OtherStatesOfTheSceneKeepTheirLight) {
+  constexpr int COMPUTE_ALL = 1037;
+  const auto light_new_cube = [&] {
+    const s_NOD* const cube = Insert("g\\cube.bes", CUBE, {10, -10, 1})->children[0];
+    desk::Click(Page(TAB_LIGHTMAPS), COMPUTE_ALL);
+    return FMT_Text("levels\\test\\data\\yard\\ldt\\%08x_%016x.ldt", cube->parent->entity, cube->id);
+  };
+  const std::string saved = light_new_cube();
+  ED_SCN_Save(YARD, 0);
+  ASSERT_TRUE(FS_FileExists(saved.c_str()));
+  ASSERT_TRUE(ED_SCN_Open(ED_SCN_FindBackup(YARD).c_str()));  // which lacks the cube
+  EXPECT_TRUE(FS_FileExists(saved.c_str()));
+
+  ASSERT_TRUE(ED_SCN_Open(YARD));
+  const std::string unsaved = light_new_cube();
+  ED_UNSAVED_Keep();
+  EXPECT_EQ(Stop(), EXIT_GOOD);
+  desk::Answer(IDYES);  // to go on with it
+  Open();
+  EXPECT_TRUE(FS_FileExists(unsaved.c_str()));
 }
 
 TEST_F(SceneTools, LightAndWaterMadeHereAreThereInTheGame) {
