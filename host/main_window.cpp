@@ -402,10 +402,9 @@ bool HasToolKeys() { return edits && (GAM_state == GAM_STATE_PARTICLE_EDITOR || 
 bool InEditor() { return edits && !GAM_IsGameMode() && !HasToolKeys() && !GM_menus.IsAnyOpen(); }
 
 void LeaveTool() {
-  if (GAM_state == GAM_STATE_SOUND_TEST)
-    SwitchSoundTest(0);
-  else
-    GAM_InitParticleEditor();
+  if (GAM_state == GAM_STATE_SOUND_TEST) SwitchSoundTest(0);
+  if (GAM_state == GAM_STATE_PARTICLE_EDITOR) GAM_InitParticleEditor();
+  if (GAM_state == GAM_STATE_ANIM_EDITOR) GAM_SwitchToAnimEditor();
 }
 
 // Esc calls off what a tool has begun, then the mode, then the selection. The game's menu belongs to the test game.
@@ -570,6 +569,7 @@ s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor) {
 s_WND* StatusWindow() { return status; }
 bool GivesUpScene() { return gives_up_scene; }
 bool MayGiveUpScene() {
+  LeaveTool();  // in which no scene can be saved
   gives_up_scene = ED_XICHT_OfferToSave() && AskToSave();
   return gives_up_scene;
 }

@@ -5,7 +5,9 @@
 #include "engine/skeleton/face_sets.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/camera.h"
+#include "game/editor/selection/journal.h"
 #include "game/editor_tools/animation_editor/editor.h"
+#include "host/main_window.h"
 #include "tests/drive/played_game.h"
 
 namespace {
@@ -157,6 +159,13 @@ TEST_F(AnimationEditor, AChangedFaceGoesIntoTheSetThatWasShown) {
   EXPECT_FALSE(FACE_FindSet(names[2].c_str()));
   EXPECT_EQ(FACE_FindSet(names[0].c_str())->weights[1], 1.5f);
   EXPECT_EQ(FACE_FindSet(names[0].c_str())->flags, 4u);
+}
+
+TEST_F(AnimationEditor, TheSceneCanBeSavedOnTheWayOut) {
+  ED_scene.MarkChanged();
+  desk::Answer(IDYES);
+  EXPECT_TRUE(MayGiveUpScene());
+  EXPECT_FALSE(ED_SCN_ChangedFromSave());
 }
 
 TEST_F(AnimationEditor, ABrokenFaceFileCostsNoWork) {
