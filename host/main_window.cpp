@@ -35,6 +35,7 @@
 #include "game/editor/toolbar.h"
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/ai_array_commands.h"
+#include "game/editor_tools/face_editor.h"
 #include "game/editor_tools/properties/choosers.h"
 #include "game/export_table.h"
 #include "game/exports.h"
@@ -401,17 +402,16 @@ bool HasToolKeys() { return edits && (GAM_state == GAM_STATE_PARTICLE_EDITOR || 
 bool InEditor() { return edits && !GAM_IsGameMode() && !HasToolKeys() && !GM_menus.IsAnyOpen(); }
 
 void LeaveTool() {
-  if (GAM_state == GAM_STATE_SOUND_TEST)
-    SwitchSoundTest(0);
-  else
-    GAM_InitParticleEditor();
+  if (GAM_state == GAM_STATE_SOUND_TEST) SwitchSoundTest(0);
+  if (GAM_state == GAM_STATE_PARTICLE_EDITOR) GAM_InitParticleEditor();
+  if (GAM_state == GAM_STATE_ANIM_EDITOR) GAM_SwitchToAnimEditor();
 }
 
 // Esc calls off what a tool has begun, then the mode, then the selection. The game's menu belongs to the test game.
 void StepBack() {
   if (ED_MOUSE_CallOff()) return;
   if (ED_mode.mode == MODE_AI_MODIFIER)
-    GAM_ED_AIARRAY_Manager(AIA_COMMAND_CANCEL_POLY, nullptr, nullptr);
+    GAM_ED_AIARRAY_Manager(ED_AIARRAY_IsDrawing() ? AIA_COMMAND_CANCEL_POLY : AIA_COMMAND_FINISH, nullptr, nullptr);
   else if (ED_mode.mode == MODE_ALIGN)
     ED_ALIGN_Run(ALIGN_FINISH, nullptr);
   else if (ED_mode.mode == MODE_PIPETA)
@@ -569,7 +569,8 @@ s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor) {
 s_WND* StatusWindow() { return status; }
 bool GivesUpScene() { return gives_up_scene; }
 bool MayGiveUpScene() {
-  gives_up_scene = AskToSave();
+  LeaveTool();  // in which no scene can be saved
+  gives_up_scene = ED_XICHT_OfferToSave() && AskToSave();
   return gives_up_scene;
 }
 

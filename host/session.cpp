@@ -30,6 +30,7 @@
 #include "game/editor/save_as.h"
 #include "game/editor/unsaved.h"
 #include "game/editor_tools/ai_array_commands.h"
+#include "game/editor_tools/face_editor.h"
 #include "game/exports.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
@@ -437,7 +438,7 @@ void c_Session::LeaveTestGame() {
 // Whoever closes the editor is asked, and may stay; he also stays when his scene can't be saved.
 bool c_Session::MayEnd() {
   const bool asks = options.task == e_TASK::editor && screen && options.save.empty() && !SignalsCaught() && !IsOver();
-  if (!asks || GivesUpScene() || !ED_SCN_ChangedFromSave()) return true;
+  if (!asks || GivesUpScene() || (!ED_SCN_ChangedFromSave() && !ED_XICHT_HasUnsaved())) return true;
   TakeBackQuitMessage();
   LeaveTestGame();
   screen->FitPicture(true);

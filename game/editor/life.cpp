@@ -38,6 +38,7 @@
 #include "game/editor/view/view_rendering.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
+#include "game/editor_tools/lightmaps_page.h"
 #include "game/editor_tools/mp_helpers.h"
 #include "game/editor_tools/tool_windows.h"
 #include "game/scene/entity_list.h"
@@ -68,6 +69,7 @@ void ShowTitle() {
 class c_FollowScene final : public c_ED_SceneWatcher {
   void OnEmptied() override {
     ED_UNSAVED_Drop();
+    if (!ED_TESTGAME_IsAside()) ED_LM_LeaveLight(ED_scene.light_folder, ED_scene.saved_light);
     ED_scene.Reset();
     ED_menu_name.clear();
     ED_SEL_ForgetScene();

@@ -11,6 +11,7 @@
 #include "game/core/level_folder.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/selection/journal.h"
+#include "game/editor_tools/lightmaps_page.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
 #include "game/scene/scenes.h"
@@ -119,14 +120,18 @@ static bool MoveTo(const std::string& folder, const std::string& name, bool repl
 bool ED_SCN_SaveAs(const std::string& path) {
   if (IsSame(path, GAM_SAV_GetCurrentLevel())) return ED_SCN_Save(path.c_str(), false);
   const size_t begin = path.rfind('\\') + 1;
+  const u32 left_light = ED_scene.saved_light;
   const bool moved = MoveTo(path.substr(0, begin), path.substr(begin, path.rfind('.') - begin), true, [&] {
     if (!ED_SCN_Save(path.c_str(), false)) return false;
     GAM_Set_LoadedFilename(path.c_str());
     ED_scene.ForgetSettings();  // the move is no step that could be taken back
     return true;
   });
-  if (moved) ED_scene.former_data = ED_scene.left_data;
-  return moved;
+  if (!moved) return false;
+  ED_scene.former_data = ED_scene.left_data;
+  const std::string& left = ED_scene.left_data.back();
+  if (!IsSame(left, GAM_GetLevelSubDir())) ED_LM_LeaveLight(left + "\\ldt", left_light);
+  return true;
 }
 
 bool ED_SCN_MoveData(const std::string& sub_level) {

@@ -125,6 +125,7 @@ void ED_UNSAVED_DropSaved() {
 // A game from the editor has not begun before the scene lay there.
 void ED_UNSAVED_Keep() {
   if (!ED_TESTGAME_PlaysScene() && !ED_TESTGAME_IsAside()) ED_UNSAVED_Write();
+  ED_scene.saved_light = ED_scene.light_state;  // it stays with its light
   const s_ED_UnsavedFile file = std::exchange(own, {});
   if (file.IsThere()) COM_message("What was not saved is kept in %s", file.name);
 }

@@ -50,6 +50,7 @@ class c_ED_XichtEditor {
   bool Command(int id);
   void Slide(s_WND* slider);
   void Delete();
+  bool HasUnsaved() const { return data_changed; }
   bool OfferToSave();
 
  private:
@@ -188,6 +189,7 @@ bool c_ED_XichtEditor::Save() {
     return false;
   }
   data_changed = false;
+  FACE_LoadSets();  // the next test game's people have them
   MessageBox(window, "Saved", "Info", MB_OK);
   return true;
 }
@@ -291,6 +293,9 @@ iptr ED_XICHT_DlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
 }
 
 }  // namespace
+
+bool ED_XICHT_HasUnsaved() { return editor && editor->HasUnsaved(); }
+bool ED_XICHT_OfferToSave() { return !editor || editor->OfferToSave(); }
 
 void ED_XICHT_Open() {
   if (editor) return SetForegroundWindow(editor->window);

@@ -104,24 +104,31 @@ bool ED_LM_DeleteFiles() {
 
 using t_Light = decltype(ED_scene.light_states)::value_type;
 
-t_Light ReadLight() {
+t_Light ReadLight(const std::string& folder) {
   t_Light light;
   std::vector<s_FS_Entry> entries;
-  FS_List(Folder().c_str(), &entries);
+  FS_List(folder.c_str(), &entries);
   for (const s_FS_Entry& entry : entries)
     if (!entry.folder && !entry.name.ends_with(".lcp"))
-      FS_ReadAll((Folder() + "\\" + entry.name).c_str(), &light[entry.name]);
+      FS_ReadAll((folder + "\\" + entry.name).c_str(), &light[entry.name]);
   return light;
+}
+
+void WriteLight(const std::string& folder, const t_Light& wanted) {
+  for (const auto& [name, bytes] : ReadLight(folder))
+    if (!wanted.contains(name)) FS_Delete((folder + "\\" + name).c_str());
+  for (const auto& [name, bytes] : wanted) ED_WriteFile(folder + "\\" + name, bytes);
 }
 
 // Whatever changes the light while one of these lives is a step that can be taken back.
 struct s_LightStep {
   s_LightStep() {
-    if (ED_scene.light_states.empty()) ED_scene.light_states.push_back(ReadLight());
+    ED_scene.light_folder = Folder();
+    if (ED_scene.light_states.empty()) ED_scene.light_states.push_back(ReadLight(Folder()));
   }
   ~s_LightStep() {
     ED_scene.light_state = static_cast<u32>(ED_scene.light_states.size());
-    ED_scene.light_states.push_back(ReadLight());
+    ED_scene.light_states.push_back(ReadLight(Folder()));
     ED_scene.MarkChanged();
   }
   s_LightStep(const s_LightStep&) = delete;
@@ -213,14 +220,15 @@ void Command(u32 id) {
 void ED_LM_RestoreLight(u32 state) {
   if (state == ED_scene.light_state || state >= ED_scene.light_states.size()) return;
   ED_scene.light_state = state;
-  const t_Light& wanted = ED_scene.light_states[state];
+  ED_scene.light_folder = Folder();
   ED_LM_DeleteLMs(true);
-  const std::string folder = Folder() + "\\";
-  for (const auto& [name, bytes] : ReadLight())
-    if (!wanted.contains(name)) FS_Delete((folder + name).c_str());
-  for (const auto& [name, bytes] : wanted) ED_WriteFile(folder + name, bytes);
+  WriteLight(Folder(), ED_scene.light_states[state]);
   ED_ent_list.LoadAllLM(true);
   COM_SHM_Load(Folder().c_str());
+}
+
+void ED_LM_LeaveLight(const std::string& folder, u32 state) {
+  if (state != ED_scene.light_state) WriteLight(folder, ED_scene.light_states[state]);
 }
 
 iptr ED_LM_DlgProc(s_WND* page, u32 msg, uptr w, iptr) {

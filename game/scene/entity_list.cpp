@@ -361,7 +361,17 @@ static bool TakeLightmap(const char* file) {
   return nod && nod->kind == NK_OBJECT && nod->obj && nod->obj->LoadLightmap(file);
 }
 
+// The open one is a copy, or what was not saved lies beside it.
+static bool SceneHasOtherStates() {
+  s_BF_FindFile find;
+  const std::string unsaved = GAM_loaded_file.substr(0, GAM_loaded_file.rfind('.')) + "_unsaved*";
+  const bool found = BF_FindFirstFile(unsaved.c_str(), false, &find);
+  BF_FindFileStop(&find);
+  return found || !ED_scene_state.copy.empty();
+}
+
 void c_ED_ent_list::LoadAllLM(bool keep_strays) {
+  keep_strays = keep_strays || ED_scene_state.incomplete || SceneHasOtherStates();
   const std::string folder = FMT_Text("%s\\ldt", GAM_GetLevelSubDir());
   LG(LOG_INFO, "c_ED_ent_list::LoadAllLM(%s)", folder);
   for (const char* mask : {"*.vlt", "*.ldt"}) {
@@ -371,8 +381,8 @@ void c_ED_ent_list::LoadAllLM(bool keep_strays) {
          file = BF_FindNextFile(&find)) {
       LG(LOG_INFO, "%s", file);
       if (TakeLightmap(file)) continue;
-      // A model that is missing today would lose its light for ever.
-      if (ED_scene_state.incomplete || keep_strays) {
+      // A model that is missing today, or in this state of the scene, would lose its light for ever.
+      if (keep_strays) {
         LG(LOG_WARNING, "Light file without object: %s", file);
         continue;
       }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/core/utf8.h"
 #include "engine/scene/search.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scene_watcher.h"
@@ -18,7 +19,7 @@ std::vector<s_NOD*> s_ED_SelGroup::Nodes() const {
 
 u32 c_ED_SelGroupList::Add(const char* name, std::vector<s_NodRef> members) {
   constexpr size_t LONGEST = 31;
-  groups.push_back({std::string(name).substr(0, LONGEST), std::move(members)});
+  groups.push_back({std::string(name, TXT_FitUtf8(name, LONGEST)), std::move(members)});
   ED_scene_watcher->OnChanged();
   return static_cast<u32>(groups.size() - 1);
 }

@@ -617,7 +617,9 @@ void c_ControlsView::Tree(s_WND* c, float width) {
   Search(&state, width);
   const float line = ImGui::GetTextLineHeightWithSpacing();
   const float most = c->root.children.empty() ? LEAST_ROWS : TREE_ROWS;
-  if (!ImGui::BeginListBox("##items", ImVec2(width, ShareHeight(line * LEAST_ROWS, line * most)))) return;
+  const float height = ShareHeight(line * LEAST_ROWS, line * most);
+  state.shrinks = height < std::exchange(state.height, height);
+  if (!ImGui::BeginListBox("##items", ImVec2(width, height))) return;
   if (c->root.children.empty()) SayNothing(c->def.nothing);
   ImGui::PushStyleColor(ImGuiCol_Header, ImGui::GetStyleColorVec4(ImGuiCol_TitleBgActive));
   TreeItems(c, c->root, "", state.wanted);
@@ -649,7 +651,9 @@ void c_ControlsView::TreeItems(s_WND* c, const s_TVITEM& parent, const std::stri
             (is_leaf ? ImGuiTreeNodeFlags_Leaf : 0) | (item == c->item ? ImGuiTreeNodeFlags_Selected : 0),
         "%s", ToShow(item->text).c_str());
     if (wanted.empty()) item->expanded = open;
-    if (item == c->first_item && std::exchange(c->scrolls_to_first, false)) ImGui::SetScrollHereY(0.2f);
+    // The preview of what was found or clicked opens below, and must not hide it.
+    const bool is_hidden = item == c->item && lists[c].shrinks && !ImGui::IsItemVisible();
+    if ((item == c->first_item && std::exchange(c->scrolls_to_first, false)) || is_hidden) ImGui::SetScrollHereY(0.2f);
     if (ImGui::IsItemClicked(ImGuiMouseButton_Right)) act(desk::TREE_RIGHT);
     if (ImGui::IsItemClicked(ImGuiMouseButton_Left) && !ImGui::IsItemToggledOpen())
       act(is_leaf && ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left) ? desk::TREE_DOUBLE : desk::TREE_SELECT);

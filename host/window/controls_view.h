@@ -44,6 +44,8 @@ class c_ControlsView {
   struct s_ListState {
     std::string wanted;  // only rows that hold this are shown
     int seen = -1;       // the chosen row when it was drawn last
+    float height = 0;    // of a tree, likewise
+    bool shrinks = false;
   };
   struct s_Height {
     float least = 0, wanted = 0, given = 0;

@@ -142,9 +142,9 @@ static const s_DialogRows rows{
      +button        2 cancel)"},
 
     {"IDD_ED_NEWLIB", R"(
-      edit   1052 name
-      button    1 OK
-     +button    2 cancel)"},
+      edit-utf8 1052 name
+      button       1 OK
+     +button       2 cancel)"},
 
     {"IDD_ED_CREATELIGHT", R"(
       title       New light

@@ -3,6 +3,7 @@
 
 #include "base/codepage.h"
 #include "engine/core/messages.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/controls.h"
 #include "engine/render/i3d_driver.h"
 #include "game/editor/dialogs/dialog_fields.h"
@@ -163,7 +164,7 @@ bool MayChangeLibrary() { return RowOf(ED_lib.name) < libraries.size() && ED_lib
 void CreateLibrary(s_WND* page) {
   c_ED_lib made;
   if (!ED_AskName("Create new library", &made.name, page)) return;
-  made.name = TXT_Lower(made.name);
+  made.name = TXT_Lower(TXT_NarrowUtf8(made.name));  // a file's
   if (RowOf(made.name) < libraries.size() && !COM_question("Overwrite existing library? (%s)", made.name)) return;
   if (!made.Save()) return;
   libraries = ED_LIB_List();

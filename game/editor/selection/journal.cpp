@@ -45,7 +45,7 @@ void c_ED_scene::Clear() {
   MarkSaved();
   steps.clear();
   light_states.clear();
-  light_state = 0;
+  light_state = saved_light = 0;
   left_data.clear();
   former_data.clear();
   cursor = 0;
@@ -61,6 +61,7 @@ void c_ED_scene::ClearUiChanged() { flags &= ~JF_UI_CHANGED; }
 
 void c_ED_scene::MarkSaved() {
   flags &= ~JF_MODIFIED;
+  saved_light = light_state;
   clean_hash = ED_SCN_GetCleanStateHash();
 }
 

@@ -74,6 +74,8 @@ class c_ED_scene {
   // What the files of computed light held after each change, the first time before any. No scene file has it.
   std::vector<std::map<std::string, std::vector<u8>>> light_states;
   u32 light_state = 0;                   // the present one
+  u32 saved_light = 0;                   // that of the scene's file
+  std::string light_folder;              // of the last change
   std::vector<std::string> left_data;    // folders that the scene has had
   std::vector<std::string> former_data;  // those until it was last saved as another level
 

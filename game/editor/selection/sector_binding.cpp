@@ -31,10 +31,7 @@ void c_ED_SectorList::Collect(const s_NOD* nod) {
 }
 
 static void ED_BindObjectToSectors(bool clear_first, const c_ED_SectorList& sectors, s_NOD* object) {
-  if (clear_first) {
-    ED_NOD_UnlinkAllSectors(object);
-    object->flags &= ~NF_CHOSEN_SECTORS;
-  }
+  if (clear_first) SPO_LinkObject(object->obj);  // as opening the scene does: a house is seen from outside, too
   s_bound own, box = ED_NO_BOX;
   c_Vector3 corners[8];
   ED_NOD_GetOwnBox(object, &own);
@@ -60,12 +57,8 @@ void ED_BindAllToSectors(bool clear_first, const c_ED_SectorList& sectors) {
 }
 
 void GAM_ED_BindSelectionToGraphicsSectors() {
-  std::vector<c_SPO_Sector*> all(COM_SPO_GetNumberOfSectors());
-  COM_SPO_GetAllSectorPointers(all.data());
-  c_ED_SectorList sectors;
-  for (c_SPO_Sector* sector : all) sectors.Add(sector);
   for (const s_ED_SelItem& entry : ED_selection.entries) {
-    ED_BindSubtreeToSectors(entry.Node(), true, sectors);
+    ED_BindSubtreeToSectors(entry.Node(), true, {});
     ED_scene.MarkChanged();
   }
 }

@@ -19,6 +19,15 @@ struct s_Choice {
   s_IMGLIST* images = nullptr;
 };
 
+// Scripts may come without their sources, as the game's own do.
+void NameAsSources(t_ED_DbFiles* programs) {
+  for (s_ED_DbFileNode& node : *programs)
+    if (node.folder)
+      NameAsSources(&node.children);
+    else
+      node.name.replace(node.name.rfind('.'), std::string::npos, ".c");
+}
+
 void FillTree(s_WND* tree, const std::string& model_folder) {
   const auto add = [&](s_TVITEM* parent, const char* name, int image, const t_ED_DbFiles& files = {}) {
     s_TVITEM* const item = TV_Insert(tree, parent, TV_LAST, name, image);
@@ -27,7 +36,10 @@ void FillTree(s_WND* tree, const std::string& model_folder) {
   };
   const auto sources = [](const std::string& folder) {
     t_ED_DbFiles found = ED_DB_ScanFolder(folder.c_str(), "*.*", ".c");
-    return found.empty() ? ED_DB_ScanFolder(folder.c_str(), "*.*", ".scr") : found;  // the game needs only these
+    t_ED_DbFiles programs = ED_DB_ScanFolder(folder.c_str(), "*.*", ".scr");
+    NameAsSources(&programs);
+    ED_DB_MergeTrees(&found, std::move(programs));  // each once
+    return found;
   };
   s_TVITEM* const automatic = add(nullptr, AUTOMATIC, DBI_SPECIAL);
   add(automatic, "*disable", DBI_NONE);

@@ -421,7 +421,10 @@ const s_ChunkRow CHUNK_ROWS[] = {
     {CH_SECTOR_DATA_1, NK_SECTOR, NEEDS_DATA, ReadSector},
     {CH_VALUE, ANY_KIND, NEEDS_NODE, ReadValue},
     {CH_MP_HELPER, UDK_MP_HELPER, NEEDS_DATA,
-     [](s_NOD* nod, s_NodeLoad& load) { LayoutMpHelper(load.in, *Data<s_GAM_MpHelperNod>(nod)); }},
+     [](s_NOD* nod, s_NodeLoad& load) {
+       *Data<s_GAM_MpHelperNod>(nod) = {};  // what it showed before a step was taken back
+       LayoutMpHelper(load.in, *Data<s_GAM_MpHelperNod>(nod));
+     }},
     {CH_RESPAWN_POINT, UDK_RESPAWN_POINT, NEEDS_NODE, ReadValue},
     {CH_CAMERA, UDK_SPECTATOR_CAMERA, NEEDS_DATA,
      [](s_NOD* nod, s_NodeLoad& load) { LayoutCamera(load.in, *Data<s_GAM_CameraNod>(nod)); }},

@@ -216,7 +216,8 @@ TEST_F(ModelTools, OnlyPartsWhosePlacesASceneKeepsAreMoved) {
 }
 
 TEST_F(ModelTools, ObjectsAreBoundToTheSectorsThatTheyReachInto) {
-  const u32 house = Insert("g\\house.bes", "node sector \"room\"\nuse 0\nbox 4 4 4\nend\n", CRATE)->entity;
+  const u32 house = Insert("g\\house.bes", "node sector \"room\"\nuse 0\nbox 4 4 4\nend\n")->entity;
+  ED_ent_list.Get(house)->Command(EC_SET_POS, nullptr, CRATE);
   const auto in_room = [&](const char* name) {
     const c_SPO_Sector* room = static_cast<s_BES_Sector*>(BES_GetNod(ED_ent_list.GetNod(house), "room")->data)->spo;
     return std::ranges::count(room->items, Root(name)->children[0]->obj);
@@ -224,6 +225,9 @@ TEST_F(ModelTools, ObjectsAreBoundToTheSectorsThatTheyReachInto) {
   Select({"crate", "bed"});
   GAM_ED_BindSelectionToGraphicsSectors();
   EXPECT_TRUE(in_room("crate") && !in_room("bed"));
+  Entity("crate").Command(EC_MOVE_BY, nullptr, {1.8f, 0, 0});  // into the wall
+  GAM_ED_BindSelectionToGraphicsSectors();
+  EXPECT_TRUE(in_room("crate") && std::ranges::count(ED_GetWorldSector()->items, Root("crate")->children[0]->obj));
   SelectOnly({ED_ent_list.GetNod(house)});
   GAM_ED_ReloadSelectedTypesGeometry(1);
   EXPECT_TRUE(in_room("crate") && !in_room("bed"));

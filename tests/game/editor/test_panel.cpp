@@ -1,6 +1,7 @@
 // The panel and its own pages, modes, menus, prompts and the editor's files.
 #include "base/bytes.h"
 #include "engine/core/messages.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/menus.h"
 #include "engine/desktop/system.h"
 #include "engine/files/folders.h"
@@ -77,14 +78,14 @@ TEST_F(Panel, GroupsAreMadeRecalledAndDeleted) {
     Select(members);
     desk::OnDialog("IDD_ED_NEWLIB", [name](s_WND* dlg) {
       desk::Click(dlg, IDOK);  // without a name it stays open
-      desk::Type(dlg, 1052, name.c_str());
+      for (const char16_t letter : TXT_FromUtf8(name)) SendMessage(GetDlgItem(dlg, 1052), WM_CHAR, letter, 0);
       desk::Click(dlg, IDOK);
     });
     desk::Click(page, NEW);
   };
   make({"crate", "door"}, "Things");
-  make({"lamp"}, std::string(40, 'x'));
-  EXPECT_EQ(desk::Rows(page, LIST), (t_Names{"things", std::string(31, 'x')}));
+  make({"lamp"}, "достопримечательности");
+  EXPECT_EQ(desk::Rows(page, LIST), (t_Names{"things", "достопримечател"}));
   EXPECT_EQ(desk::State(page, DETAIL), -1);
   desk::Choose(page, DETAIL, 1);
   EXPECT_EQ(ED_sel_groups.groups[1].detail, 1u);

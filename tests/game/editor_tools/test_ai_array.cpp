@@ -121,6 +121,17 @@ TEST_F(AiArray, EscapeDiscardsTheClicksAndVerticesInOnePlaceAreSelectedTogether)
   Press(1059);
 }
 
+TEST_F(AiArray, EscapeLeavesEachTool) {
+  for (const int tool : {1049, 1050, 1052, 1053}) {
+    Press(tool);
+    ED_FocusView();
+    Do("key Esc 0.1");
+    Frames(3);
+    EXPECT_EQ(ED_mode.mode, MODE_SELECT) << tool;
+    EXPECT_EQ(State(tool), 0) << tool;
+  }
+}
+
 TEST_F(AiArray, AnAreaComesBackFromUnderAnotherOnesDrawing) {
   s_NOD* const poly = MakePoly(square);
   const u32 number = poly->entity;

@@ -1,10 +1,13 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "engine/render/i3d_driver.h"
 #include "engine/skeleton/attached_nodes.h"
 #include "engine/skeleton/face_sets.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/camera.h"
+#include "game/editor/selection/journal.h"
 #include "game/editor_tools/animation_editor/editor.h"
+#include "host/main_window.h"
 #include "tests/drive/played_game.h"
 
 namespace {
@@ -146,14 +149,23 @@ TEST_F(AnimationEditor, AChangedFaceGoesIntoTheSetThatWasShown) {
 
   desk::Click(window, IDCANCEL);  // the faces stay without a character
   desk::Click(faces, 1014);
+  desk::Answer(IDCANCEL);
+  SendMessage(I3D_driver->MainWindow(), WM_CLOSE, 0, 0);
+  ASSERT_TRUE(session->Frame()) << "the program ends, and nobody has asked";
   desk::Click(faces, 1015);
   desk::PickFile({"copy"});
   desk::Click(faces, 1508);
   EXPECT_TRUE(FS_FileExists("copy.dat"));
-  FACE_LoadSets();
   EXPECT_FALSE(FACE_FindSet(names[2].c_str()));
   EXPECT_EQ(FACE_FindSet(names[0].c_str())->weights[1], 1.5f);
   EXPECT_EQ(FACE_FindSet(names[0].c_str())->flags, 4u);
+}
+
+TEST_F(AnimationEditor, TheSceneCanBeSavedOnTheWayOut) {
+  ED_scene.MarkChanged();
+  desk::Answer(IDYES);
+  EXPECT_TRUE(MayGiveUpScene());
+  EXPECT_FALSE(ED_SCN_ChangedFromSave());
 }
 
 TEST_F(AnimationEditor, ABrokenFaceFileCostsNoWork) {
@@ -171,7 +183,6 @@ TEST_F(AnimationEditor, ABrokenFaceFileCostsNoWork) {
   ASSERT_TRUE(desk::Find("#244"));
   desk::Answer(IDYES);
   desk::Click(faces, 1016);  // still asks, and saves to the file it had
-  FACE_LoadSets();
   EXPECT_TRUE(FACE_FindSet("wink"));
 }
 

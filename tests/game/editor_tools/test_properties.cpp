@@ -555,11 +555,13 @@ TEST_F(Properties, FaunaOffersTheValuesThatItsCommonTypesUse) {
 TEST_F(Properties, ScriptsAreChosenFromTheTreeAndMixedOnesStay) {
   Write("scripts\\current level\\grenade.c", "");
   Write("levels\\test\\data\\yard\\scripts\\ai\\guard.c", "");
+  Write("levels\\test\\data\\yard\\scripts\\ai\\sentry.scr", "");  // came without its source
   Select({"bed"});
   const std::pair<const char*, const char*> cases[] = {{"Progress\\current level\\grenade.c", "current level\\grenade"},
                                                        {"automatic script\\*enable", ""},
                                                        {"automatic script\\*disable", "*disable automatic script"},
-                                                       {"current level\\ai\\guard.c", "CurLev:ai\\guard"}};
+                                                       {"current level\\ai\\guard.c", "CurLev:ai\\guard"},
+                                                       {"current level\\ai\\sentry.c", "CurLev:ai\\sentry"}};
   for (const auto& [item, script] : cases) {
     desk::OnDialog("#234", [item](s_WND* dialog) { EXPECT_TRUE(desk::Tree(dialog, 1205, item, desk::TREE_DOUBLE)); });
     Press(7277);

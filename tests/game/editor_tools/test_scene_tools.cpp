@@ -8,8 +8,11 @@
 #include "engine/scene/waypoints.h"
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
+#include "game/editor/save_as.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/editor/unsaved.h"
 #include "game/scene/lighting.h"
+#include "game/scene/scenes.h"
 #include "game/scene/water_types.h"
 #include "tests/game/editor/designer.h"
 
@@ -65,6 +68,90 @@ TEST_F(SceneTools, LightmapsHaveShadowsAndOnlyTheChosenOnesGo) {
   EXPECT_EQ(sunny->obj->lgt_a, 1);
   EXPECT_EQ(standing->obj->lgt_a, 1);
   EXPECT_EQ(shaded->obj->lgt_a, 0);
+}
+
+TEST_F(SceneTools, OtherStatesOfTheSceneKeepTheirLight) {
+  constexpr int COMPUTE_ALL = 1037;
+  const auto light_new_cube = [&] {
+    const s_NOD* const cube = Insert("g\\cube.bes", CUBE, {10, -10, 1})->children[0];
+    desk::Click(Page(TAB_LIGHTMAPS), COMPUTE_ALL);
+    return FMT_Text("levels\\test\\data\\yard\\ldt\\%08x_%016x.ldt", cube->parent->entity, cube->id);
+  };
+  const std::string saved = light_new_cube();
+  ED_SCN_Save(YARD, 0);
+  ASSERT_TRUE(FS_FileExists(saved.c_str()));
+  ASSERT_TRUE(ED_SCN_Open(ED_SCN_FindBackup(YARD).c_str()));  // which lacks the cube
+  EXPECT_TRUE(FS_FileExists(saved.c_str()));
+
+  ASSERT_TRUE(ED_SCN_Open(YARD));
+  const std::string unsaved = light_new_cube();
+  ED_UNSAVED_Keep();
+  EXPECT_EQ(Stop(), EXIT_GOOD);
+  desk::Answer(IDYES);  // to go on with it
+  Open();
+  EXPECT_TRUE(FS_FileExists(unsaved.c_str()));
+}
+
+TEST_F(SceneTools, WhoDoesNotSaveKeepsTheLightOfTheLastSaving) {
+  constexpr int COMPUTE_ALL = 1037;
+  const auto light = [](const std::string& level = "levels\\test\\data\\yard") {
+    std::string all;
+    std::vector<s_FS_Entry> files;
+    FS_List((level + "\\ldt").c_str(), &files);
+    for (const s_FS_Entry& file : files) all += file.name + ReadFile((level + "\\ldt\\" + file.name).c_str());
+    return all;
+  };
+  Insert("g\\cube.bes", CUBE, {10, -10, 1});
+  desk::Click(Page(TAB_LIGHTMAPS), COMPUTE_ALL);
+  ED_SCN_Save(YARD, 0);
+  const std::string saved = light();
+  const auto change = [&] {
+    Frames(1);
+    Insert("g\\roof.bes", "node object \"roof\"\nuse 0\nbox 12 12 0.2\nend\n", {10, -10, 3});
+    desk::Click(Page(TAB_LIGHTMAPS), COMPUTE_ALL);
+    Frames(1);
+    return light();
+  };
+
+  const std::string changed = change();
+  EXPECT_FALSE(changed == saved);
+  desk::Answer(IDNO);
+  desk::PickFile({});
+  Do("menu Open scene...");
+  Frames(1);
+  EXPECT_TRUE(light() == changed) << "he has thought better of it, and goes on";
+  ASSERT_TRUE(ED_SCN_Init("levels\\range\\range.sco", 1, 0));
+  Seconds(2);
+  GAM_Manager_F8pressed();
+  Frames(2);
+  EXPECT_EQ(GAM_loaded_file, YARD);
+  EXPECT_TRUE(light() == changed) << "he is back in it";
+  ASSERT_TRUE(ED_SCN_Open(YARD));
+  EXPECT_TRUE(light() == saved);
+
+  change();
+  ED_SCN_New(0);
+  EXPECT_TRUE(light() == saved);
+
+  ASSERT_TRUE(ED_SCN_Open(YARD));
+  const std::string moved = change();
+  ASSERT_TRUE(ED_SCN_SaveAs("levels\\dell\\dell.sco"));
+  EXPECT_TRUE(light() == saved && light("levels\\dell\\data\\dell") == moved);
+  ED_Undo();
+  EXPECT_FALSE(light("levels\\dell\\data\\dell") == moved);
+  ASSERT_TRUE(ED_SCN_Open(YARD));
+  EXPECT_TRUE(light() == saved && light("levels\\dell\\data\\dell") == moved);
+  change();
+  EXPECT_EQ(Stop(), EXIT_GOOD);
+  Open();
+  EXPECT_TRUE(light() == saved);
+
+  const std::string kept = change();
+  ED_UNSAVED_Keep();
+  EXPECT_EQ(Stop(), EXIT_GOOD);
+  desk::Answer(IDYES);  // to go on with it
+  Open();
+  EXPECT_TRUE(light() == kept);
 }
 
 TEST_F(SceneTools, LightAndWaterMadeHereAreThereInTheGame) {

@@ -166,6 +166,12 @@ TEST_F(SetUpDialogs, HelpersGetTheirObjectsForAGameAndLoseOnlyThose) {
   Entity("lamp").Command(EC_SET_PARENT, nullptr, Root("helper"));
   Frames(1);
   EXPECT_EQ(ED_preview_models.models.size(), 1u);
+  Data<s_GAM_MpHelperNod>("helper") = {};
+  ED_scene.MarkChanged();
+  Frames(1);
+  ED_Undo();
+  Frames(1);
+  EXPECT_EQ(Data<s_GAM_MpHelperNod>("helper").preview, 0) << "it shows that model again";
   ED_MPHELPERS_ToGame();
   ASSERT_TRUE(Root("flag0"));
   EXPECT_TRUE(IsNear(Place("flag0"), Place("helper")));
