@@ -29,6 +29,7 @@ TEST(ScriptLanguage, Computes) {
       {"int i, s = 0; for (i = 0; i < 10; i++) { if (i == 3) continue; if (i == 7) break; s += i; } return s;", 18},
       {"int i = 10, n = 0; do { n++; } while (--i > 5); while (i--) n += 100; return n;", 505},
       {"int i, s = 0; for (i = 0; i < 10; i += 3) s += i; return s;", 18},
+      {"int i, n = 0; for (i = 0; i < ten - i; i++) n++; return n;", 5},
       {"int n = 0; for (;;) { if (++n > 20) break; } return n;", 21},
       {"int i, j, n = 0; for (i = 0; i < 4; i++) for (j = i; j < 4; j++) n += i * j; return n;", 25},
       {"int i, n = 0; for (i = 0; i < 9; i++) switch (i) { case 1: n += 1; case 2: n += 10; break; case 4: case 5: n "
