@@ -276,6 +276,7 @@ s_Expr* c_Builder::Cast(s_Expr* e, const s_Type* type, const s_Token* at) {
 s_Expr* c_Builder::Condition(s_Expr* e) {
   e = Value(e);
   if (!e->type->IsScalar()) report.Stop(*e->at, "'" + e->type->name + "' is neither true nor false");
+  if (IsConstant(e) && e->type->kind == e_Kind::real) return Constant(SCR_F(e->value) != 0, types.i_32, e->at);  // -0.0
   return e;
 }
 

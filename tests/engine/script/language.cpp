@@ -19,6 +19,7 @@ TEST(ScriptLanguage, Computes) {
       {"float zero = 0; float nan = zero / zero; return (nan == nan) + (nan < 1) * 2 + !(nan >= 1) * 4 + (nan != nan) "
        "* 8;",
        12},
+      {"return !-0.0f + (-0.0f ? 2 : 4) + (one && -0.0f) * 8;", 5},
       {"float huge = 1e30f; return (int)huge == 0x7fffffff && (unsigned long)-huge == 0x80000000;", 1},
       {"int i = 5; int a = i++ + 10; int b = ++i; return a * 100 + b * 10 + i--;", 1577},
       {"int i = 3; i += i * 2; i <<= 1; i -= 4; i |= 1; return i;", 15},
