@@ -99,8 +99,6 @@ std::string SignText(u32 sign) {
   return text;
 }
 
-bool IsNull(const s_Expr* e) { return IsConstant(e) && !e->value && e->type->kind == e_Kind::whole; }
-
 }  // namespace
 
 u32 ConversionSteps(const s_Type* from, const s_Type* to, s_Step out[2]) {

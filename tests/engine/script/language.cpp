@@ -94,6 +94,14 @@ TEST(ScriptLanguage, ReachesEntriesOfGlobalArrays) {
             11103);
 }
 
+// Longer than what the compiler knows of a single number.
+TEST(ScriptLanguage, ZeroInBracketsIsAllZeros) {
+  EXPECT_EQ(RunText("struct s { int list[300], last; }; struct s g[2] = {0};"
+                    "int OnEvent(event *e) { struct s own[2] = {0}; int i, any = g[1].last | own[1].last;"
+                    "for (i = 0; i < 300; i++) any |= g[0].list[i] | own[0].list[i]; return any; }"),
+            0);
+}
+
 TEST(ScriptLanguage, NamesFileLineAndColumnOfErrors) {
   struct s_Case {
     const char* text;
@@ -117,6 +125,7 @@ TEST(ScriptLanguage, NamesFileLineAndColumnOfErrors) {
       {"int a = 0x; int OnEvent(event *e) { }", "t.c(2,9): '0x' is no number"},
       {"int a = 1 +; int OnEvent(event *e) { }", "t.c(2,12): a value is missing here"},
       {"char a[4]; char b[4] = a; int OnEvent(event *e) { }", "t.c(2,24): a start value must be known"},
+      {"struct event a[2] = {5}; int OnEvent(event *e) { }", "t.c(2,22): this needs 'event', not 'int'"},
       {"#include \"gone.h\"\nint OnEvent(event *e) { }", "t.c(2,10): file 'gone.h' not found"},
       {"int OnEvent(event *e) { ", "t.c(2,23): the block that begins here has no end"},
       {"int Event(event *e) { }", "the entry 'int OnEvent(record *event)' is missing"},
