@@ -66,12 +66,11 @@ bool CALC_NearestLineLine(const c_Vector3* a0, const c_Vector3* a1, const c_Vect
 }
 
 float CALC_LineSegLineSegDist2(const c_Vector3* a0, const c_Vector3* a1, const c_Vector3* b0, const c_Vector3* b1) {
-  float ta, tb;
+  float ta, tb, best = FLT_MAX;
   const c_Vector3 a = *a1 - *a0, b = *b1 - *b0;
   if (CALC_NearestLineLine(a0, a1, b0, b1, &ta, &tb) && ta >= 0 && ta <= 1 && tb >= 0 && tb <= 1)
-    return (*a0 + a * ta).Dist2(*b0 + b * tb);
-  // Else the shortest way starts at one of the four ends.
-  float best = FLT_MAX;
+    best = (*a0 + a * ta).Dist2(*b0 + b * tb);
+  // Else the shortest way starts at one of the four ends. So it may between lines so parallel that rounding moves `ta`.
   const auto try_end = [&](const c_Vector3* end, const c_Vector3* start, const c_Vector3* seg) {
     c_Vector3 nearest;
     CALC_NearestPointLineSegment(end, start, seg, &nearest);
