@@ -32,7 +32,7 @@ bool CALC_InterLineGlobeOpt(const c_Vector3* start, const c_Vector3* dir, float 
 bool CALC_InterLineSphere(const c_Vector3* start, const c_Vector3* dir, const s_sphere* s, float* dist) {
   const c_Vector3 to = s->center - *start;
   const float ahead = to.Dot(*dir), outside = to.Length2() - s->radius * s->radius;
-  const float root = ahead * ahead - outside;
+  const float root = s->radius * s->radius - (to - *dir * ahead).Length2();
   if (!(outside <= 0) && !(ahead >= 0 && root >= 0)) return false;
   if (dist) *dist = outside <= 0 ? 0 : ahead - std::sqrt(root);
   return true;
