@@ -266,7 +266,8 @@ bool Rebuilds(const s_Parts& p, const c_Matrix& m) {
     for (int j = 0; j < 3; j++) {
       largest = std::max(largest, std::fabs(m.m[i][j]));
       const float off = std::fabs(back.m[i][j] - m.m[i][j]);
-      if (!(off <= error)) error = off;
+      if (std::isnan(off)) return false;
+      error = std::max(error, off);
     }
   return error <= 0.001f * largest;
 }

@@ -276,7 +276,7 @@ bool ReadDds(s_ByteReader& in, bool only_info, s_Picture* out) {
   const u32 bits = in.U32();
   const u32 r = in.U32(), g = in.U32(), b = in.U32(), a = in.U32();
   in.Skip(5 * 4);
-  constexpr u32 HAS_CODE = 4, HAS_ALPHA = 1;
+  constexpr u32 HAS_CODE = 4, HAS_ALPHA = 1 | 2, IS_GREY = 0x20000;  // 2: and no colours
   const bool compressed = flags & HAS_CODE;
   if (in.failed || !SetSize(out, w, h)) return false;
   if (compressed ? kind == 0 : bits != 8 && bits != 16 && bits != 24 && bits != 32) return false;
@@ -286,7 +286,9 @@ bool ReadDds(s_ByteReader& in, bool only_info, s_Picture* out) {
   if (compressed) return ReadBlocks(in, kind, out);
   const u64 count = u64{w} * h;
   if (count * (bits / 8) > in.Left()) return false;
-  const s_Masks masks = {s_Channel(r), s_Channel(g), s_Channel(b), s_Channel(flags & HAS_ALPHA ? a : 0)};
+  const bool grey = flags & IS_GREY;
+  const s_Masks masks = {s_Channel(r), s_Channel(grey ? r : g), s_Channel(grey ? r : b),
+                         s_Channel(flags & HAS_ALPHA ? a : 0)};
   out->pixels.reserve(count);
   for (u64 i = 0; i < count; i++) out->pixels.push_back(masks.ToArgb(ReadWord(in, bits / 8)));
   return true;

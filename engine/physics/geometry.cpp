@@ -32,7 +32,7 @@ bool CALC_InterLineGlobeOpt(const c_Vector3* start, const c_Vector3* dir, float 
 bool CALC_InterLineSphere(const c_Vector3* start, const c_Vector3* dir, const s_sphere* s, float* dist) {
   const c_Vector3 to = s->center - *start;
   const float ahead = to.Dot(*dir), outside = to.Length2() - s->radius * s->radius;
-  const float root = ahead * ahead - outside;
+  const float root = s->radius * s->radius - (to - *dir * ahead).Length2();
   if (!(outside <= 0) && !(ahead >= 0 && root >= 0)) return false;
   if (dist) *dist = outside <= 0 ? 0 : ahead - std::sqrt(root);
   return true;
@@ -66,12 +66,11 @@ bool CALC_NearestLineLine(const c_Vector3* a0, const c_Vector3* a1, const c_Vect
 }
 
 float CALC_LineSegLineSegDist2(const c_Vector3* a0, const c_Vector3* a1, const c_Vector3* b0, const c_Vector3* b1) {
-  float ta, tb;
+  float ta, tb, best = FLT_MAX;
   const c_Vector3 a = *a1 - *a0, b = *b1 - *b0;
   if (CALC_NearestLineLine(a0, a1, b0, b1, &ta, &tb) && ta >= 0 && ta <= 1 && tb >= 0 && tb <= 1)
-    return (*a0 + a * ta).Dist2(*b0 + b * tb);
-  // Else the shortest way starts at one of the four ends.
-  float best = FLT_MAX;
+    best = (*a0 + a * ta).Dist2(*b0 + b * tb);
+  // Else the shortest way starts at one of the four ends. So it may between lines so parallel that rounding moves `ta`.
   const auto try_end = [&](const c_Vector3* end, const c_Vector3* start, const c_Vector3* seg) {
     c_Vector3 nearest;
     CALC_NearestPointLineSegment(end, start, seg, &nearest);

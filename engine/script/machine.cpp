@@ -93,7 +93,7 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, const s_SCR_Record* layout, vo
     memcpy(seen, record, bytes);
   }
 
-  clean = now.registers;
+  u32* const clean_before = std::exchange(clean, now.registers);
   const char* failure = "stack full";
   if (Clean(now.registers + SCR_MAX_REGISTERS)) {
     now.registers[0] = SCR_ADR_OWN + place;
@@ -109,7 +109,9 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, const s_SCR_Record* layout, vo
     memcpy(record, seen, bytes);
   TakeBack(depth);
   register_top = now.registers;
-  clean = now.registers;
+  // What the caller writes there from now on is its own: no call of its functions may clean that away.
+  std::fill(now.registers, std::min(clean, clean_before), 0u);
+  clean = clean_before;
   frame_top = first_frame;
   calling = now.calling;
   run = now.outer;

@@ -24,7 +24,8 @@ TEST(Matrix, DecomposedPartsRebuildIt) {
   std::vector<std::array<float, 9>> cases = {
       {0.3f, 0.5f, 0.7f, 1, 2, 3, 4, 5, 6},   {0.4f, 0, PI, 1, 2, 3, 0, 0, 0},  // upright, turned round
       {0, PI / 2, 0, 2, 2, 2, 0, 0, 0},       {1, 0.2f, 3.1415f, 1, 2, 3, 0, 0, 0},
-      {0.3f, 0.5f, 0.7f, -1, -1, 1, 0, 0, 0}, {0.3f, 0.5f, 0.7f, 1, 1, -2, 0, 0, 0}};
+      {0.3f, 0.5f, 0.7f, -1, -1, 1, 0, 0, 0}, {0.3f, 0.5f, 0.7f, 1, 1, -2, 0, 0, 0},
+      {0, 84 * PI / 180, PI / 2, 1, 1, 1}};
   std::mt19937 random(1);
   std::uniform_real_distribution<float> angle(-3.2f, 3.2f), scale(0.2f, 4);
   for (int i = 0; i < 2000; i++)
@@ -35,6 +36,7 @@ TEST(Matrix, DecomposedPartsRebuildIt) {
     std::copy(c.begin(), c.end(), in);
     const c_Matrix m = Build(in);
     GAM_MAT_Decompose(m, &out[0], &out[1], &out[2], &out[3], &out[4], &out[5], &out[6], &out[7], &out[8]);
+    EXPECT_TRUE(std::ranges::all_of(out, [](float part) { return std::isfinite(part); })) << in[1] << " " << in[2];
     EXPECT_LT(Difference(Build(out), m), 0.01f) << in[0] << " " << in[1] << " " << in[2];
   }
 }

@@ -99,8 +99,6 @@ std::string SignText(u32 sign) {
   return text;
 }
 
-bool IsNull(const s_Expr* e) { return IsConstant(e) && !e->value && e->type->kind == e_Kind::whole; }
-
 }  // namespace
 
 u32 ConversionSteps(const s_Type* from, const s_Type* to, s_Step out[2]) {
@@ -276,6 +274,7 @@ s_Expr* c_Builder::Cast(s_Expr* e, const s_Type* type, const s_Token* at) {
 s_Expr* c_Builder::Condition(s_Expr* e) {
   e = Value(e);
   if (!e->type->IsScalar()) report.Stop(*e->at, "'" + e->type->name + "' is neither true nor false");
+  if (IsConstant(e) && e->type->kind == e_Kind::real) return Constant(SCR_F(e->value) != 0, types.i_32, e->at);  // -0.0
   return e;
 }
 

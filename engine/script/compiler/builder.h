@@ -5,6 +5,7 @@
 #include "engine/script/compiler/tree.h"
 
 inline bool IsConstant(const s_Expr* e) { return e->what == e_Expr::constant; }
+inline bool IsNull(const s_Expr* e) { return IsConstant(e) && !e->value && e->type->kind == e_Kind::whole; }
 
 // Conversion of a value as at most two instructions (a mask has its constant).
 struct s_Step {

@@ -490,6 +490,8 @@ void c_Parser::Spread(const s_Start& start, const s_Type* type, u32 offset, cons
     if (text->size > type->size) report.Stop(*start.at, "the text is longer than its array");
     return store(text, offset, start.value);
   }
+  // {0} means all, also where a record or an array comes first.
+  if (start.list.size() == 1 && start.list[0].value && IsNull(start.list[0].value)) return;
   if (type->kind == e_Kind::array) {
     if (start.list.size() > type->count)
       report.Stop(*start.list[type->count].at, "more values than the array has entries");
@@ -515,7 +517,7 @@ void c_Parser::StoreConstant(std::vector<u8>* to, const s_Type* type, u32 offset
     memcpy(to->data() + offset, program.literals.data() + place, type->size);
     return;
   }
-  if (type->IsScalar()) value = build.Convert(value, type, value->at);
+  value = build.Convert(value, type, value->at);
   if (value->what != e_Expr::constant) report.Stop(*value->at, "a start value must be known while compiling");
   memcpy(to->data() + offset, &value->value, type->size);
 }

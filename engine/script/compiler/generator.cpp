@@ -23,6 +23,11 @@ s_Access AccessOf(const s_Type* type) {
   return {OP_L32, OP_S32};
 }
 
+bool Mentions(const s_Expr* e, const s_Variable* var) {
+  return e && (e->var == var || Mentions(e->a, var) || Mentions(e->b, var) || Mentions(e->c, var) ||
+               std::ranges::any_of(e->list, [&](const s_Expr* part) { return Mentions(part, var); }));
+}
+
 }  // namespace
 
 // ---- instructions, registers, frame ----
@@ -239,6 +244,7 @@ bool c_Generator::CountedLoop(const s_Stmt* s, u32 body) {
                       var->type->size == 4 && sum->what == e_Expr::binary && sum->code == OP_ADD &&
                       sum->a->what == e_Expr::old && IsConstant(sum->b) && sum->b->value == 1;
   if (!counts || test->a->what != e_Expr::variable || test->a->var != var->var) return false;
+  if (Mentions(test->b, var->var)) return false;  // the end is worked out before the step
   const u32 kept = top;
   if (IsConstant(test->b))
     ShortJump(OP_LOOP_I, var->var->at, test->b->value, body);

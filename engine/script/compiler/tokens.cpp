@@ -162,8 +162,14 @@ void c_Tokens::Include(s_Cursor& c, const s_Token& at) {
     Stop(name, "file '" + file + "' not found");
   }
   if (depth >= 32) Stop(at, "files include each other");
-  depth++;
+  const bool is_there = std::ranges::find(sources, text, &s_SourceText::text) != sources.end();
   sources.push_back({path, std::move(text)});
+  // Headers have headers in them. A list of values, which stands in brackets, may be wanted several times.
+  i32 open = 0;
+  for (const s_Token& t : list)
+    if (t.what == e_Token::sign) open += (t.value == '{') - (t.value == '}');
+  if (is_there && !open) return;
+  depth++;
   File(static_cast<u16>(sources.size() - 1));
   depth--;
 }

@@ -300,6 +300,25 @@ TEST_F(Images, CompressedBlocks) {
   EXPECT_EQ(info.mips, 3u);
 }
 
+TEST_F(Images, OneMaskIsGreyOrAlpha) {
+  struct s_Case {
+    u32 flags, bits, first_mask, alpha_mask, pixel, colour;
+  };
+  for (const s_Case& c : {s_Case{0x20000, 8, 0xFF, 0, 0x80, 0xFF808080},
+                          {0x20001, 16, 0xFF, 0xFF00, 0x4080, 0x40808080},
+                          {2, 8, 0, 0xFF, 0x40, 0x40000000}}) {
+    s_ByteWriter format;
+    for (const u32 word : {c.flags, 0u, c.bits, c.first_mask, 0u, 0u, c.alpha_mask, 0u, 0u, 0u, 0u, 0u})
+      format.U32(word);
+    for (int i = 0; i < 4; i++) format.Block(&c.pixel, c.bits / 8);
+    Put(Data("a.dds"), Pictures().back().second.substr(0, 80) + Bytes(format));
+    std::vector<u32> pixels;
+    u32 w = 0, h = 0;
+    ASSERT_TRUE(IMG_LoadARGB("a.dds", &pixels, &w, &h));
+    EXPECT_EQ(pixels, std::vector<u32>(4, c.colour)) << c.flags;
+  }
+}
+
 TEST_F(Hashes, AreTheSameForWhoeverIsAskedAgainAndAgain) {
   std::string map(700000, 'm');
   for (size_t i = 0; i < map.size(); i += 1000) map[i] = static_cast<char>(i / 1000);

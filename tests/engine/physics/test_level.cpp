@@ -232,6 +232,11 @@ TEST(Geometry, LinesAndTrees) {
   EXPECT_NEAR(tb, 0.5f, 1e-5f);
   EXPECT_FALSE(CALC_NearestLineLine(&a, &b, &a, &b, &ta, &tb));
   EXPECT_NEAR(CALC_LineSegLineSegDist2(&a, &b, &c, &d), 1, 1e-5f);
+  const c_Vector3 above{3, 0, 1}, beyond{7, 0.001f, 1};  // all but parallel to the first line
+  EXPECT_NEAR(CALC_LineSegLineSegDist2(&a, &b, &above, &beyond), 1, 1e-5f);
+  const c_Vector3 east{1, 0, 0};
+  const s_sphere ball{{400, 0, 0.15f}, 0.1f};
+  EXPECT_FALSE(CALC_InterLineSphere(&a, &east, &ball, nullptr)) << "the ray passes beside it";
   EXPECT_EQ(CALC_NearestPointLineSegment(&c, &a, &zero, nullptr), 0) << "a line without length is a point";
 
   s_VtxUV tri[3] = {{{0, 0, 0}, 0, -1, -1}, {{3, 0, 0}, 0, 2.5f, -1}, {{0, 3, 0}, 0, -1, 2.5f}}, out[15];

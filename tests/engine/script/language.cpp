@@ -19,6 +19,7 @@ TEST(ScriptLanguage, Computes) {
       {"float zero = 0; float nan = zero / zero; return (nan == nan) + (nan < 1) * 2 + !(nan >= 1) * 4 + (nan != nan) "
        "* 8;",
        12},
+      {"return !-0.0f + (-0.0f ? 2 : 4) + (one && -0.0f) * 8;", 5},
       {"float huge = 1e30f; return (int)huge == 0x7fffffff && (unsigned long)-huge == 0x80000000;", 1},
       {"int i = 5; int a = i++ + 10; int b = ++i; return a * 100 + b * 10 + i--;", 1577},
       {"int i = 3; i += i * 2; i <<= 1; i -= 4; i |= 1; return i;", 15},
@@ -29,6 +30,7 @@ TEST(ScriptLanguage, Computes) {
       {"int i, s = 0; for (i = 0; i < 10; i++) { if (i == 3) continue; if (i == 7) break; s += i; } return s;", 18},
       {"int i = 10, n = 0; do { n++; } while (--i > 5); while (i--) n += 100; return n;", 505},
       {"int i, s = 0; for (i = 0; i < 10; i += 3) s += i; return s;", 18},
+      {"int i, n = 0; for (i = 0; i < ten - i; i++) n++; return n;", 5},
       {"int n = 0; for (;;) { if (++n > 20) break; } return n;", 21},
       {"int i, j, n = 0; for (i = 0; i < 4; i++) for (j = i; j < 4; j++) n += i * j; return n;", 25},
       {"int i, n = 0; for (i = 0; i < 9; i++) switch (i) { case 1: n += 1; case 2: n += 10; break; case 4: case 5: n "
@@ -92,6 +94,14 @@ TEST(ScriptLanguage, ReachesEntriesOfGlobalArrays) {
             11103);
 }
 
+// Longer than what the compiler knows of a single number.
+TEST(ScriptLanguage, ZeroInBracketsIsAllZeros) {
+  EXPECT_EQ(RunText("struct s { int list[300], last; }; struct s g[2] = {0};"
+                    "int OnEvent(event *e) { struct s own[2] = {0}; int i, any = g[1].last | own[1].last;"
+                    "for (i = 0; i < 300; i++) any |= g[0].list[i] | own[0].list[i]; return any; }"),
+            0);
+}
+
 TEST(ScriptLanguage, NamesFileLineAndColumnOfErrors) {
   struct s_Case {
     const char* text;
@@ -115,6 +125,7 @@ TEST(ScriptLanguage, NamesFileLineAndColumnOfErrors) {
       {"int a = 0x; int OnEvent(event *e) { }", "t.c(2,9): '0x' is no number"},
       {"int a = 1 +; int OnEvent(event *e) { }", "t.c(2,12): a value is missing here"},
       {"char a[4]; char b[4] = a; int OnEvent(event *e) { }", "t.c(2,24): a start value must be known"},
+      {"struct event a[2] = {5}; int OnEvent(event *e) { }", "t.c(2,22): this needs 'event', not 'int'"},
       {"#include \"gone.h\"\nint OnEvent(event *e) { }", "t.c(2,10): file 'gone.h' not found"},
       {"int OnEvent(event *e) { ", "t.c(2,23): the block that begins here has no end"},
       {"int Event(event *e) { }", "the entry 'int OnEvent(record *event)' is missing"},

@@ -239,6 +239,20 @@ TEST_F(ScriptWork, WhoNeverEndsPaysAlsoForWhomHeCalls) {
   }
 }
 
+// Later arguments and inner variables of the caller lie where the called script was at work.
+TEST_F(ScriptWork, ValuesOutlastCallsOfOtherScripts) {
+  static constexpr s_SCR_Row CALL = SCR_ROW("Call()void", Call);
+  SCR_SetApi({.rows = {&CALL, 1}});
+  const std::string sum = "int Sum(int a, int b, int c, int d, int e) { return a + b + c + d + e; }";
+  scripts = {Load(EVENT + sum +
+                  "int OnEvent(event *e) { Call(); { int x = 1, y = 2, z = 4, last = 8;"
+                  "return Sum(16, 32, 64, 128, 256) + x + y + z + last; } }"),
+             Load(EVENT + sum + "int OnEvent(event *e) { return Sum(1, 1, 1, 1, 1); }")};
+  SCR_EnableRows(scripts[0], &CALL, 1);
+  called = scripts[1];
+  EXPECT_EQ(Run(scripts[0], 0), 511);
+}
+
 // Else a level of a thousand such scripts would stand still for minutes.
 TEST_F(ScriptWork, AllAreStoppedWhereOneAfterTheOtherTakesAll) {
   for (int i = 0; i < 12; i++) Add(FMT_Text("s%d.c", i));
