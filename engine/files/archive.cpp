@@ -29,6 +29,16 @@ bool IsGoodName(const std::string& name) {
   return name.size() <= LONGEST_NAME && strlen(name.c_str()) == name.size() && FS_CheckForeign(name.c_str(), "");
 }
 
+std::string LowerPath(const char* path) {
+  std::string clean;
+  if (!FS_Normalize(path, FS_READ, &clean)) return "";
+  return TXT_Lower(clean);
+}
+
+// What no path leads to is left out. Searches take the names that they find for paths: where one leads to another
+// folder, as "a\\b" does to "a\b", they would never end.
+bool IsFound(const std::string& name) { return LowerPath(("c:\\game\\" + name).c_str()) == name; }
+
 const char* Reason(int result) {
   if (result == BF_NO_FILE) return "it is missing or cannot be opened";
   return result == BF_UNSAFE_NAME ? "a name in it is too long or leads out of the game's folder"
@@ -135,6 +145,7 @@ class c_Archive {
   void Add(std::string name, s_Range range) {
     name = TXT_Lower(std::move(name));
     std::replace(name.begin(), name.end(), '/', '\\');
+    if (!IsFound(name)) return;
     for (size_t cut = name.rfind('\\'); cut != std::string::npos; cut = cut ? name.rfind('\\', cut - 1) : cut - 1)
       if (!folders_.insert(name.substr(0, cut)).second) break;
     files_.try_emplace(std::move(name), range);
@@ -155,12 +166,6 @@ struct s_Mount {
 // They stand in the order in which files are looked up: game archives, last mounted first, then user maps.
 std::vector<s_Mount>& g_mounts = *new std::vector<s_Mount>;
 size_t g_user_maps = 0;  // how many of them, at the end
-
-std::string LowerPath(const char* path) {
-  std::string clean;
-  if (!FS_Normalize(path, FS_READ, &clean)) return "";
-  return TXT_Lower(clean);
-}
 
 int OpenArchive(const char* path, std::shared_ptr<c_Archive>* out) {
   std::string host(4096, '\0');

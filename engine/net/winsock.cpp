@@ -173,6 +173,22 @@ void OwnAddresses(s_Host* out) {
   for (u32 i = 0; i < count; i++) out->ip[out->count++] = htonl(own[i].ip);
 }
 
+// A call to everybody goes where the default route leads: with a VPN into its tunnel, where no friend is. False: there
+// is no other network.
+bool CallEachNetwork(int s, const void* data, size_t size, sockaddr_in to) {
+  bool called = false;
+  ifaddrs* all = nullptr;
+  if (getifaddrs(&all) != 0) return false;
+  for (const ifaddrs* i = all; i; i = i->ifa_next) {
+    if (!i->ifa_addr || i->ifa_addr->sa_family != AF_INET || !(i->ifa_flags & IFF_BROADCAST) || !i->ifa_broadaddr)
+      continue;
+    to.sin_addr = reinterpret_cast<const sockaddr_in*>(i->ifa_broadaddr)->sin_addr;
+    called |= ::sendto(s, data, size, MSG_NOSIGNAL, reinterpret_cast<const sockaddr*>(&to), sizeof(to)) >= 0;
+  }
+  freeifaddrs(all);
+  return called;
+}
+
 }  // namespace
 
 int WSAStartup(u16) {
@@ -263,9 +279,13 @@ int sendto(int s, const void* data, int size, int flags, const s_Address* to, in
     return ::sendto(s, data, std::max(size, 0), flags | MSG_NOSIGNAL, reinterpret_cast<const sockaddr*>(&adr),
                     sizeof(adr));
   };
-  if (to->ip == BROADCAST_EVERYWHERE && broadcasts_stay) adr.sin_addr.s_addr = htonl(BROADCAST_HERE);
+  bool called = false;
+  if (to->ip == BROADCAST_EVERYWHERE && broadcasts_stay)
+    adr.sin_addr.s_addr = htonl(BROADCAST_HERE);
+  else if (to->ip == BROADCAST_EVERYWHERE)
+    called = CallEachNetwork(s, data, static_cast<size_t>(std::max(size, 0)), adr);
   ssize_t sent = send_it();
-  if (sent < 0 && to->ip == BROADCAST_EVERYWHERE && (errno == ENETUNREACH || errno == EHOSTUNREACH)) {
+  if (sent < 0 && to->ip == BROADCAST_EVERYWHERE && (called || errno == ENETUNREACH || errno == EHOSTUNREACH)) {
     adr.sin_addr.s_addr = htonl(BROADCAST_HERE);
     sent = send_it();
   }

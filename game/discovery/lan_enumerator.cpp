@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/online/socket_calls.h"
 #include "game/core/system/time.h"
 #include "game/discovery/enumeration_errors.h"
 
@@ -57,11 +58,19 @@ static void ReadKeys(std::string_view pairs, ServerEntry* entry) {
   }
 }
 
+// A server of this machine answers at each of its addresses.
+static bool IsListedAtOther(const ServerList& list, u32 address, u16 port) {
+  const std::vector<u32> own = GSU_LocalHost();
+  return std::ranges::count(own, address) &&
+         std::ranges::any_of(own, [&](u32 other) { return other != address && list.Find(other, port); });
+}
+
 void KrenLanEnumerator::ReadReply(u32 address, std::string_view reply, u32 ping) {
   constexpr size_t PORT_AT = 4;
   if (reply.size() < PORT_AT + 2) return;
   const u16 port = static_cast<u16>(static_cast<u8>(reply[PORT_AT]) | static_cast<u8>(reply[PORT_AT + 1]) << 8);
   if (!list->Find(address, port)) {
+    if (IsListedAtOther(*list, address, port)) return;
     ServerEntry* const fresh = list->Add(std::make_unique<ServerEntry>(address, port));
     if (added) added->Execute(fresh);
   }

@@ -1,5 +1,6 @@
 // How the characters of other machines are followed, and how this machine tells of its own.
 #include <algorithm>
+#include <cmath>
 
 #include "base/numbers.h"
 #include "engine/core/angles.h"
@@ -22,7 +23,7 @@ s_GNT_LocalStatusSender::s_GNT_LocalStatusSender(c_GNT_player* owner) : player(o
 }
 
 void s_GNT_LocalStatusSender::Tick(float dt) {
-  time += dt;
+  time = std::fmod(time + dt, GNT_OWNERS_DAY);
   countdown -= dt;
   if (countdown <= 0) Tell();
 }
@@ -36,7 +37,7 @@ void s_GNT_LocalStatusSender::Tell() {
   s_GNT_PlayerSnapshot now;
   now.Capture(player->character);
   if (!told.Update(now, true)) return;
-  told.sent.time = time;
+  told.sent.time = static_cast<float>(time);
   GNT_SendToServer(CLN_PLSTATUS, s_MSG_OwnStatus{player->id, told.sent});
 }
 
@@ -58,7 +59,7 @@ void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
   s_GNT_PlayerSnapshot now = m.state;
   const float time_jump = m.time_jump;
   if (!now.IsPossible(character)) return;  // told again after he has left his seat
-  if (r.life.IsOfOldLife(now.time) || (r.received && now.time < r.later.time)) return;
+  if (r.life.IsOfOldLife(now.time) || (r.received && GNT_IsOvertaken(now.time, r.later.time))) return;
   if (r.received && !r.later.IsNews(now)) {
     r.later.time = now.time;
     return;

@@ -5,6 +5,12 @@
 
 class c_GNT_player;
 
+// An owner's clock begins anew each day: as a float, more seconds would soon no longer tell his states apart.
+constexpr float GNT_OWNERS_DAY = 24 * 3600;
+
+// Tells a state that a later one has overtaken on its way. The last one of a day and the first of the next don't do so.
+inline bool GNT_IsOvertaken(float time, float last) { return time < last && last - time < GNT_OWNERS_DAY / 2; }
+
 // Tells a state that belongs to a life that has ended. Times start at 0 with each life, and for a while states of the
 // last one still arrive.
 struct s_GNT_LifeTimes {
@@ -26,7 +32,7 @@ struct s_GNT_LifeTimes {
 // The owner's machine has this while the player is in play.
 struct s_GNT_LocalStatusSender {
   c_GNT_player* player = nullptr;
-  float time = 0;       // in play
+  double time = 0;      // in play, of this day
   float countdown = 0;  // to the next look at the character
   s_GNT_ToldState told;
 

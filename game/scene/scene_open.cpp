@@ -46,7 +46,7 @@
 #include "game/scene/water_types.h"
 
 s_ED_SceneState ED_scene_state;
-float GAM_SceneClock;
+double GAM_SceneClock;
 
 constexpr size_t LONGEST_NAME = 256;  // from the game's root, as saved games hold it
 

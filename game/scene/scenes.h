@@ -27,7 +27,7 @@ struct s_ED_SceneState {
   bool camera_waits = false;  // until the editor's next frame has taken these
 };
 extern s_ED_SceneState ED_scene_state;
-extern float GAM_SceneClock;  // seconds since the level started
+extern double GAM_SceneClock;  // seconds since the level started: on a server these may be weeks
 
 enum e_ED_SceneFormat { SCENE_SCN = 1, SCENE_SCO = 2, SCENE_UNKNOWN = 3 };
 int ED_SCN_GetFormat(const char* path);

@@ -106,7 +106,7 @@ void c_GM_player::CheckGround(float dt) {
   if (ai) {
     // Who stands still is looked at now and then: a vehicle may drive away below him. Not all in one frame.
     constexpr float PAUSE = 0.25f;
-    const float turn = GAM_SceneClock + 0.01f * static_cast<float>(GetNetID() % 25);
+    const double turn = GAM_SceneClock + 0.01 * (GetNetID() % 25);
     if (pos.Dist2(footing.checked_pos) <= 0.001f * 0.001f && std::fmod(turn, PAUSE) >= dt) return;
     footing.checked_pos = pos;
   }

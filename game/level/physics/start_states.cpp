@@ -29,6 +29,7 @@ bool settling;
 
 struct s_Sign {  // tells whether an object stands as it did when the file was written
   u32 entity = 0;
+  float mass = 0;
   u64 id = 0;
   float checksum = 0;
   c_Vector3 pos;
@@ -38,16 +39,15 @@ struct s_Sign {  // tells whether an object stands as it did when the file was w
     const auto near = [](float a, float b, float tolerance) { return std::fabs(a - b) < tolerance; };
     for (int i = 0; i < 4; i++)
       if (!near(rot[i], other.rot[i], 0.0001f)) return false;
-    return entity == other.entity && id == other.id && near(checksum, other.checksum, 0.0001f) &&
+    return entity == other.entity && mass == other.mass && id == other.id && near(checksum, other.checksum, 0.0001f) &&
            GAM_VEC_IsNear(pos, other.pos, 0.001f);
   }
 };
 
 template <class IO, class T>
 void Layout(IO& io, T& sign) {
-  u32 unused = 0;
   io.Value(sign.entity);
-  io.Value(unused);
+  io.Value(sign.mass);
   io.Value(sign.id);
   io.Value(sign.checksum);
   io.Value(sign.pos);
@@ -68,6 +68,7 @@ void Collect(s_NOD* nod, std::vector<s_Object>* out) {
     s_Object object{nod, {}, state.mass == 0};
     const s_NOD* entity = BES_GetParentEntity(nod);
     object.sign.entity = entity ? entity->entity : 0;
+    object.sign.mass = state.mass;
     object.sign.id = nod->id;
     object.sign.checksum = COM_Tesmor_ComputeCollisionDesignControlSum(nod->phs->design);
     object.sign.pos = state.pos;

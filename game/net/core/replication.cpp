@@ -37,7 +37,7 @@ bool s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvCli
   s_GNT_PlayerSnapshot now = received;
   c_GM_player* const character = FindCharacter(player);
   if (!character || character->GetPhase() == e_GM_pl_phase::dead) return false;
-  if (now.time < state.time || life.IsOfOldLife(now.time)) return false;
+  if (GNT_IsOvertaken(now.time, state.time) || life.IsOfOldLife(now.time)) return false;
   if (!now.IsPossible(character)) return false;  // the owner doesn't know yet that he sits there no more
   player->witness.OnHeard();
   if (!owner->local && !(player->witness.HasHeard(now) && IsInReach(&now, *character))) {
@@ -45,7 +45,7 @@ bool s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvCli
     return false;
   }
   if (character->IsRemote() && !Move(&now, character, owner)) return false;
-  const bool is_news = state.IsNews(now), jumps = now.time > news_time + JUMP;
+  const bool is_news = state.IsNews(now), jumps = std::abs(now.time - news_time) > JUMP;
   state = now;
   c_Vector3 eye, view;
   if (GetViewPoint(&eye, &view)) player->witness.OnView(view);

@@ -37,7 +37,7 @@ static void Layout(IO& io, R& record) {
 bool c_GNT_RankDb::Load(const char* path) {
   if (!GM_rules.has_ranks) return true;
   Release();
-  const std::string file = path ? path : GetFile();
+  file = path ? path : GetFile();
   std::vector<u8> bytes;
   if (file.empty() || !FS_FileExists(file.c_str())) return false;
   if (!FS_ReadAll(file.c_str(), &bytes)) {
@@ -77,14 +77,19 @@ bool c_GNT_RankDb::Save(const char* path) const {
   return fwriteall_safe(path, out.bytes.data(), out.bytes.size());
 }
 
-void c_GNT_RankDb::SaveToSetting() const {
-  const std::string file = GM_rules.has_ranks ? GetFile() : "";
+// A file that was named since and is there has its own points, which the next map reads.
+void c_GNT_RankDb::SaveToSetting() {
+  if (!GM_rules.has_ranks) return;
+  const std::string named = GetFile();
+  if (!FS_FileExists(named.c_str())) file = named;
   if (file.empty() || Save(file.c_str())) return;
   GNT_TellOwner(FMT_Text("%s cannot be written: these rank points end with the server", file));
 }
 
 void c_GNT_RankDb::SetClasses(const char* path) {
-  if (!GM_rules.has_ranks || COM_TXT_strings_same(classes.c_str(), path)) return;
+  if (!GM_rules.has_ranks) return;
+  if (GetFile() != file) Load(nullptr);  // the owner has switched the ranks on, or named another file
+  if (COM_TXT_strings_same(classes.c_str(), path)) return;
   records.clear();
   classes = path;
 }

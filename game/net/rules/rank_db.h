@@ -16,12 +16,12 @@ class c_GNT_RankDb {
  public:
   bool Load(const char* path);  // null: the file that srv.rpg.filename names; false: there was nothing to read
   bool Save(const char* path) const;
-  void SaveToSetting() const;         // to that file, if ranks are on
+  void SaveToSetting();               // to that file, if ranks are on
   void SetClasses(const char* path);  // another file of classes empties it
   s_GNT_RankRecord* Find(const s_GNT_PlayerHash& identity);
   s_GNT_RankRecord* Add(const s_GNT_PlayerHash& identity);
   void Release() { *this = {}; }
 
-  std::string classes;
+  std::string file, classes;  // to which they belong
   std::vector<s_GNT_RankRecord> records;
 };

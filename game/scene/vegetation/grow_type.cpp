@@ -16,6 +16,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/model_file.h"
 #include "game/core/level_folder.h"
+#include "game/core/running_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/preparation.h"
 #include "game/scene/scene_queries.h"
@@ -234,9 +235,11 @@ e_GAM_GROW_Read c_GAM_GROW_type::Read(s_ByteReader& in) {
     std::string file;
     in.Text(file, in.Count(1));
     if (in.failed) return build_anew;
-    if (!BF_FileExist(file.c_str()))
+    if (!BF_FileExist(file.c_str())) {
+      if (GNT_game.IsMultiplayer()) return build_anew;  // a newer map has others, and all need the same
       return COM_question("Grow load, file not found: %s\nDo you want to generate grow.dat again?", file) ? build_anew
                                                                                                           : none;
+    }
     if (!AddModel(file)) return build_anew;
   }
   return ReadSquares(in) ? loaded : build_anew;

@@ -5,6 +5,7 @@
 #include "base/drawn_aside.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
+#include "engine/files/archive.h"
 #include "engine/physics/geometry.h"
 #include "engine/physics/level_faces.h"
 #include "engine/render/scene_draw.h"
@@ -26,6 +27,7 @@ static bool refresh_spheres;  // in this frame
 // ---- "grow.dat" ----
 
 static std::string FilePath() { return FMT_Text("%s\\grow.dat", GAM_GetLevelSubDir()); }
+static std::string FolderPath() { return FMT_Text("%s\\grow", GAM_GetLevelSubDir()); }
 
 static void TakeEngineTypes() {
   s_COM_GROW_type* records = nullptr;
@@ -70,6 +72,16 @@ static e_GAM_GROW_Read GAM_GROW_ReadFile(const char* path, u64* sign) {
   return loaded;
 }
 
+// False: some have come into the level's folder since the file was written, with a newer map.
+static bool HasAllPlants() {
+  COM_GROW_Init(FolderPath().c_str());
+  return COM_GROW_GetTypes(nullptr) <= types.size() && std::ranges::all_of(types, [](const c_GAM_GROW_type& kind) {
+           s_BF_FindFile find;
+           BF_FindFirstFile(FMT_Text("%s\\%c\\*.bes", FolderPath(), kind.type.letter).c_str(), false, &find);
+           return std::min<size_t>(find.names.size(), GROW_MODELS) <= kind.models.size();
+         });
+}
+
 // ---- life ----
 
 void GAM_GROW_ReleaseAll() {
@@ -82,8 +94,10 @@ void GAM_GROW_InitLevel() {
   const c_DrawnAside aside;
   crt_srand(PATTERN);
   GAM_GROW_ReleaseAll();
-  if (GAM_GROW_ReadFile(FilePath().c_str(), nullptr) != e_GAM_GROW_Read::build_anew) return;
-  COM_GROW_Init(FMT_Text("%s\\grow", GAM_GetLevelSubDir()).c_str());
+  const e_GAM_GROW_Read read = GAM_GROW_ReadFile(FilePath().c_str(), nullptr);
+  if (read == e_GAM_GROW_Read::none || (read == e_GAM_GROW_Read::loaded && HasAllPlants())) return;
+  GAM_GROW_ReleaseAll();
+  COM_GROW_Init(FolderPath().c_str());
   TakeEngineTypes();
   for (c_GAM_GROW_type& kind : types) kind.InitFromFiles();
   COL_WriteCache(FilePath().c_str(), GAM_GROW_Write(false));

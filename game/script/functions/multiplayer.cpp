@@ -49,6 +49,7 @@ int SC_MP_Side_GetPoints(u32 side) { return GM_MP_classes.GetSidePoints(side); }
 
 void SC_MP_Classes_Init(const char* file) {
   const std::string path = SC_Path(file);
+  GM_MP_ReadHasRanks();  // the owner may have switched them on or off since the last map
   if (GNT_game.IsServer()) GNT_main.server->ranks.SetClasses(path.c_str());
   GM_MP_classes.LoadClasses(path.c_str());
   GM_MP_LimitClasses();

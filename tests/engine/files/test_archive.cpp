@@ -100,6 +100,13 @@ TEST_F(Archive, AUserMapDecidesNothingForTheOwnerOfTheMachine) {
   EXPECT_EQ(Found("*.*", 1), std::vector<std::string>{"map.jt2m"});
 }
 
+TEST_F(Archive, SearchesEndWhereAFoldersNameLeadsToAnother) {
+  PutArchive("map.jt2m", {Entry("maps//a.txt", "its own folder"), Entry("\xE9/b.txt", "found"),
+                          Entry("\xC3\xA9/c.txt", "e with an accent, too")});
+  ASSERT_EQ(BF_LoadBF("map.jt2m", BF_MOUNT_USER_MAP), BF_DONE);
+  EXPECT_EQ(Found("*.txt", 1), std::vector<std::string>{"\xE9\\b.txt"});
+}
+
 // A server goes on with the map that it has begun, and others get that one.
 TEST_F(Archive, AMountedArchiveStaysAsItWasWhenItsFileIsReplaced) {
   PutArchive("map.jt2m", {Entry("levels/a.txt", "old")});

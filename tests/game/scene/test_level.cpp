@@ -212,7 +212,7 @@ TEST_F(Level, RestingPlacesAreFoundAnewWhenTheirFileDoesNotFit) {
   const std::string path = "levels\\test\\data\\yard\\tesmor.mss";
   const t_Bytes good = Read(path);
   const size_t first_state = 8 + Word(good, 4) * 48 + 12;
-  for (const t_Bytes& bad : {WithWord(good, 0, 3), WithWord(good, 28, 0x42000000),
+  for (const t_Bytes& bad : {WithWord(good, 0, 3), WithWord(good, 12, 0x42000000), WithWord(good, 28, 0x42000000),
                              WithWord(good, first_state + 4, 4000), Cut(good, first_state + 9)}) {
     Write(path, bad);
     ASSERT_TRUE(ED_SCN_Init(YARD, 1, 0));

@@ -46,6 +46,10 @@ TEST_F(Surroundings, PlantsCoverTheirGroundAndComeBackFromTheirFile) {
     EXPECT_NE(Read(Data("grow.dat")), bad);
     EXPECT_GT(SpheresAcrossBed(), 0u);
   }
+
+  Write(Data("grow\\a\\weed.bes"), Read(Data("grow\\a\\shrub.bes")));
+  GAM_GROW_InitLevel();
+  EXPECT_GT(Read(Data("grow.dat")).size(), good.size()) << "a newer map may have more plants";
 }
 
 TEST_F(Surroundings, PlantsWhoseModelIsGoneAreMadeAnewOnlyWhenAskedFor) {

@@ -7,6 +7,7 @@
 #include "game/characters/hud/spectator.h"
 #include "game/net/rules/maps.h"
 #include "game/players/messages.h"
+#include "game/players/remote_state.h"
 #include "game/players/who_plays.h"
 #include "game/script/functions/player_weapons.h"
 #include "game/script/functions/players.h"
@@ -90,6 +91,37 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
     return player->remote->later.yaw - player->remote->earlier.yaw;
   });
   EXPECT_NEAR(turned, 0.2f, 0.01f);
+}
+
+TEST_F(NetworkGame, OthersSeeHerWalkOnAfterDaysInOneLife) {
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 0);
+  for (const float days : {0.99999f, 30.5f}) {
+    server.Do([a = ann.id] {
+      const c_Vector3 meadow{-21, 0, 0};
+      SC_P_SetPos(GNT_players->FindPlayer(a), &meadow, nullptr, nullptr);
+    });
+    Play(20);
+    ann.Do([=] {
+      Own()->sender->time = days * 24 * 3600;
+      Own()->character->view.yaw = PI / 2;
+      program.session->AddStep("key W 2");
+    });
+    Play(10);
+    const auto place = [a = ann.id] { return Character(a)->pos; };
+    c_Vector3 before = ben.Do(place);
+    u32 standing = 0;
+    for (u32 frame = 0; frame < 30; frame++) {
+      Play(1);
+      const c_Vector3 now = ben.Do(place);
+      standing += now.Dist(std::exchange(before, now)) < 0.01f;
+    }
+    EXPECT_LT(standing, 3u) << days;
+    EXPECT_LT(ann.Do(place).Dist(before), 1) << days;
+  }
 }
 
 TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {

@@ -425,6 +425,32 @@ TEST_F(NetworkGame, WhatTheServerCantReadOfBansAndRanksIsPutAside) {
   EXPECT_TRUE(server.Do([] { return HasPrinted("cfg/full/ranks.dat cannot be written"); }));
 }
 
+TEST_F(NetworkGame, RanksThatAreSwitchedOnOrNamedWhileItRunsGoOnFromTheirFile) {
+  Serve("dm");
+  server.Do([] {
+    c_GNT_RankDb earlier;
+    earlier.classes = "ini\\mp\\modes\\classes.ini";
+    earlier.Add({})->points = 7;
+    earlier.Save("cfg\\ranks.dat");
+    earlier.records[0].points = 9;
+    earlier.Save("cfg\\summer.dat");
+  });
+  for (const char* command : {"srv.rpg 1", "srv.rpg.filename cfg/summer.dat"}) {
+    Type(server, command);
+    Play(1);
+    for (int map = 0; map < 2; map++) server.Do([] { GM_manager.MpSrv_NextMap(0); });
+  }
+  EXPECT_EQ(server.Do([] {
+    c_GNT_RankDb winter, summer;
+    winter.Load("cfg\\ranks.dat");
+    summer.Load("cfg\\summer.dat");
+    return winter.records.empty() || summer.records.empty()
+               ? "lost"
+               : FMT_Text("%d %d", winter.records[0].points, summer.records[0].points);
+  }),
+            "7 9");
+}
+
 TEST_F(NetworkGame, MapsLeaveRoomOnTheServersLine) {
   constexpr u32 all = 8 * 1024, frames = 3 * RATE, pieces = 4 * 1024;  // what each may have been sent at once
   Serve("dm", "srv.maprate = 100\nsrv.mapratesum = 8");
