@@ -9,6 +9,7 @@
 #include "engine/physics/geometry.h"
 #include "engine/physics/level_faces.h"
 #include "engine/render/scene_draw.h"
+#include "engine/scene/model_file.h"
 #include "game/core/level_folder.h"
 #include "game/scene/vegetation/grow_type.h"
 
@@ -72,13 +73,22 @@ static e_GAM_GROW_Read GAM_GROW_ReadFile(const char* path, u64* sign) {
   return loaded;
 }
 
+static bool IsPlant(const std::string& file) {
+  s_NOD* const nod = BES_Load(file.c_str(), BES_LOAD_PLANT);
+  BES_ReleaseNOD(nod);
+  return nod;
+}
+
 // False: some have come into the level's folder since the file was written, with a newer map.
 static bool HasAllPlants() {
   COM_GROW_Init(FolderPath().c_str());
-  return COM_GROW_GetTypes(nullptr) <= types.size() && std::ranges::all_of(types, [](const c_GAM_GROW_type& kind) {
+  return std::min(COM_GROW_GetTypes(nullptr), GROW_TYPES) <= types.size() &&
+         std::ranges::all_of(types, [](const c_GAM_GROW_type& kind) {
            s_BF_FindFile find;
            BF_FindFirstFile(FMT_Text("%s\\%c\\*.bes", FolderPath(), kind.type.letter).c_str(), false, &find);
-           return std::min<size_t>(find.names.size(), GROW_MODELS) <= kind.models.size();
+           const size_t sown = kind.models.size();
+           return sown == GROW_MODELS || find.names.size() <= sown ||
+                  static_cast<size_t>(std::ranges::count_if(find.names, IsPlant)) <= sown;
          });
 }
 

@@ -50,6 +50,12 @@ TEST_F(Surroundings, PlantsCoverTheirGroundAndComeBackFromTheirFile) {
   Write(Data("grow\\a\\weed.bes"), Read(Data("grow\\a\\shrub.bes")));
   GAM_GROW_InitLevel();
   EXPECT_GT(Read(Data("grow.dat")).size(), good.size()) << "a newer map may have more plants";
+
+  Write(Data("grow\\a\\torn.bes"), {});
+  GAM_GROW_UpdateFile();
+  const t_Bytes lit = Read(Data("grow.dat"));
+  GAM_GROW_InitLevel();
+  EXPECT_EQ(Read(Data("grow.dat")), lit) << "one that can't be read costs the others their light";
 }
 
 TEST_F(Surroundings, PlantsWhoseModelIsGoneAreMadeAnewOnlyWhenAskedFor) {
