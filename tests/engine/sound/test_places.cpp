@@ -192,6 +192,14 @@ TEST_F(Saved, PlayerFadesComeBack) {
   EXPECT_EQ(PLT_SND_PlayerGain(SND_AMBIENT), 0.25f);
 }
 
+TEST_F(Saved, WhatTheWaterMuffledInEarlierSavesIsWholeAgain) {
+  constexpr u32 UNDER_WATER = 22;
+  SNDS_SetHearableRatio(0.09f);
+  SNDS_SetEnvironment(UNDER_WATER, 0, 1);
+  SaveAndLoad(COM_SndExt_Save, COM_SndExt_Load);
+  EXPECT_EQ(SNDS_GetHearableRatio(), 1);
+}
+
 TEST_F(Saved, MusicPlaysItsListAndFades) {
   EXPECT_EQ(COM_MusicMng_Play(nullptr, nullptr), 0u);
   EXPECT_EQ(COM_MusicMng_Play("ini\\none.ini", nullptr), 0u);

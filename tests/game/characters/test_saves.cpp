@@ -5,6 +5,7 @@
 #include "engine/skeleton/faces.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
+#include "engine/sound/sounds.h"
 #include "game/ai/agent.h"
 #include "game/ai/level_services.h"
 #include "game/characters/hud/hud.h"
@@ -114,6 +115,20 @@ TEST_F(Saves, ALoadedGameGoesOnWhereItWasSaved) {
   Hold("Space", 1.5f);
   Hold("W", 3);
   EXPECT_NEAR(Me().pos.y, 4 - 0.33f, 0.05f);
+}
+
+TEST_F(Saves, WhoHasSavedUnderWaterHearsAsFarAsEverOnceHeIsOut) {
+  Put({0, -25, -3});
+  Seconds(0.3f);
+  ASSERT_LT(SNDS_GetHearableRatio(), 1);
+  ASSERT_TRUE(GAM_SAV_Save("dive.k3g", nullptr));
+  Frames(1);
+  EXPECT_LT(SNDS_GetHearableRatio(), 1) << "he is still under water";
+  ASSERT_TRUE(GAM_SAV_LoadFresh("dive.k3g"));
+  Seconds(0.3f);
+  Put({0, 0, 0});
+  Seconds(0.3f);
+  EXPECT_EQ(SNDS_GetHearableRatio(), 1);
 }
 
 // What scripts set in one way or in another; `get` tells the ways apart.
