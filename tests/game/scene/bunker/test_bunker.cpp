@@ -324,6 +324,16 @@ TEST_F(Bunker, ScriptsAreHeardFromWhereTheyPutTheirSounds) {
   EXPECT_FALSE(Playing(AIRCRAFT));
 }
 
+TEST_F(Bunker, ALoopEndsWithWhoIsTakenOutOfPlay) {
+  constexpr u32 RIVER = 8001;
+  SC_SND_PlaySound3Dpl(RIVER, Enemy().gnt_player, 0);
+  Seconds(0.2f);
+  EXPECT_TRUE(Playing(RIVER));
+  Enemy().gnt_player->Derespawn();
+  Frames(2);
+  EXPECT_FALSE(Playing(RIVER));
+}
+
 TEST_F(Bunker, MusicOfAnObjectIsHeardFromThereAndEndsWithIt) {
   s_NOD* const radio = Entity("crate");
   const u32 music = SC_Music_Play("ini/sp/failedmusic.ini", radio);
