@@ -81,6 +81,8 @@ TEST_F(Rooms, WalkersKnowTheirRoom) {
   walker->Move(back);
   walker->Move({-0.3f, 5, 1});  // beside the door
   EXPECT_STREQ(walker->GetSector()->name, "yard");
+  walker->Move({-10, 0, -5});  // nothing leads there
+  EXPECT_STREQ(walker->GetSector()->name, "cellar");
   SNDEXT_SC_UnloadScene();
   EXPECT_TRUE(!walker->GetSector() && !walker->GetEnvNeighbour(&weight) && !walker->IsInside());
   SNDEXT_SC_LoadScene(scene);
