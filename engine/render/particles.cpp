@@ -11,6 +11,7 @@
 #include "engine/physics/level_faces.h"
 #include "engine/render/billboards.h"
 #include "engine/render/effect_types.h"
+#include "engine/render/fading.h"
 #include "engine/render/saved_effects.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/scene_view.h"
@@ -158,12 +159,14 @@ void PTC_Render(int layer) {
   I3D_driver->GetViewSettings(&view);
   const i32 preview = view.particles;
   const I3D_CameraProp& camera = *REN_Get_REN_camera();
+  // Of its size before the eye: a cloud that one stands in would darken all or nothing from one step to the next.
+  constexpr float GONE = 0.3f, WHOLE = 0.6f;
   std::vector<std::pair<float, const s_Particle*>> order;
   for (const s_Particle& p : particles) {
     if (p.layer != layer || (preview != -1 && preview != static_cast<i32>(p.number))) continue;
     const s_sphere sphere{p.pos, p.size};
     const float depth = (p.pos - camera.pos).Dot(camera.dir);
-    if (depth > p.size * 0.3f && REN_sphere_visible(&sphere)) order.push_back({depth, &p});
+    if (depth > p.size * GONE && REN_sphere_visible(&sphere)) order.push_back({depth, &p});
   }
   std::sort(order.begin(), order.end(), [](auto& a, auto& b) { return a.first > b.first; });
   const I3D_TEX soft = SPR_Get(I3D_driver, e_Sprite::puff), round = SPR_Get(I3D_driver, e_Sprite::disc);
@@ -175,9 +178,10 @@ void PTC_Render(int layer) {
     const bool small = p->look->size < 0.1f || p->look->glow;
     // A wall would cut a large particle that touches it. Drawn nearer and smaller it looks the same and stays whole.
     const float nearer = 1 - std::min(p->size, std::min(depth * 0.5f, MOST_PULL)) / depth;
+    const float share = depth < p->size * WHOLE ? (depth / p->size - GONE) / (WHOLE - GONE) : 1;
+    const u32 colour = Lit(Between(p->look->colour, p->look->colour2, p->age / p->life), p->light);
     quads.AddAbove(p->ground, camera.pos + (p->pos - camera.pos) * nearer, p->size * 2 * nearer, p->turn,
-                   Lit(Between(p->look->colour, p->look->colour2, p->age / p->life), p->light), small ? round : soft,
-                   p->look->glow ? I3D_MODE_GLOW : I3D_MODE_PLAIN);
+                   I3D_Faded(colour, share), small ? round : soft, p->look->glow ? I3D_MODE_GLOW : I3D_MODE_PLAIN);
   }
   quads.Draw();
   I3D_driver->SetRenderState(I3D_RS_ZTEST, depth_test);

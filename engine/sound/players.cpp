@@ -307,6 +307,8 @@ void COM_SndExt_Load(const s_SAV_Reader& in) {
   in.Former(sizeof(u32));
   Layout(in, saved);
   if (in.Failed()) return;
+  constexpr u32 UNDER_WATER = 22;  // earlier versions saved what the water muffles, once more with each such save
+  if (saved.environment.a == UNDER_WATER && saved.script_room.a != UNDER_WATER) saved.hearable = 1;
   for (u32 i = 0; i < SND_PLAYERS; i++) g_factors[i].script.Set(saved.script[i], 0);
   SNDS_SetHearableRatio(saved.hearable);
   g_script_room = saved.script_room;

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr u64 SEARCH_PAUSE = 2'000'000'000;  // ns between two searches of a moving point
+constexpr float JUMP2 = 9;                   // square metres; farther on, no opening tells where a point has come to
 constexpr float TWIN_DISTANCE = 0.01f;
 constexpr float LEAST_LEFT = 0.01f;
 
@@ -247,7 +248,8 @@ void c_SNDEXT_SectorPtr::Teleport(const c_Vector3& at) {
 }
 
 void c_SNDEXT_SectorPtr::Move(const c_Vector3& to) {
-  if (!g_scene || scene != g_generation || clk::Now() - searched > SEARCH_PAUSE) return Teleport(to);
+  const bool jumps = pos.Dist2(to) > JUMP2;
+  if (!g_scene || scene != g_generation || jumps || clk::Now() - searched > SEARCH_PAUSE) return Teleport(to);
   sector = g_scene->Cross(sector, pos, to);
   pos = to;
 }

@@ -116,8 +116,6 @@ bool MayQuickSave() { return GM_rules.quick_saves_enabled && !GAM_CED_IsRunning(
 void QuickLoad() {
   std::string path;
   if (!GM_manager.FindNewestQuickSave(&path)) return Show(TEXT_NO_QUICK_SAVE, 4);
-  SNDS_Music_StopAll();
-  COM_SndExt_ResetPlayers();
   if (!GAM_SAV_Load(path.c_str()))
     Show(TXT_DAMAGED_SAVE, 8);
   else if (GAM_IsGameMode())

@@ -267,7 +267,5 @@ void GAM_SAV_DoSave() {
 
 void GAM_SAV_DoLoad() {
   std::string file;
-  if (!Choose(GetOpenFileName, OFN_FILEMUSTEXIST, &file)) return;
-  COM_SndExt_ResetPlayers();
-  GAM_SAV_Load(file.c_str());
+  if (Choose(GetOpenFileName, OFN_FILEMUSTEXIST, &file)) GAM_SAV_Load(file.c_str());
 }

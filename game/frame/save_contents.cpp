@@ -15,6 +15,7 @@
 #include "engine/sound/players.h"
 #include "game/ai/level_ai.h"
 #include "game/characters/camera/camera.h"
+#include "game/characters/camera/third_person.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/save.h"
 #include "game/characters/player_script.h"
@@ -145,7 +146,8 @@ const s_Block BLOCKS[] = {
     {SAV_LADDERS, SAVE(GNT_ladders.Save(out)), LOAD(GNT_ladders.Load(in))},
     {SAV_HEARTBEAT, SAVE(GM_Heartbeat.Save(out)), LOAD(GM_Heartbeat.Load(in))},
     {SAV_HUD, SAVE(GM_hud.Save(out)), LOAD(GM_hud.Load(in))},
-    {SAV_SOUNDS, COM_SndExt_Save, COM_SndExt_Load},
+    // As one hears them above the water: the camera finds it again, and would muffle them once more.
+    {SAV_SOUNDS, SAVE(GAM_Camera_UnderwaterSound(nullptr, 0); COM_SndExt_Save(out)), COM_SndExt_Load},
     {SAV_LIGHTING, SAVE(GAM_light_switch.Save(out)), LOAD(GAM_light_switch.Load(in))},
     {SAV_GLOBALS_SNAPSHOT, SAVE(GM_level.SaveGlobalsSnapshot(out)), LOAD(GM_level.LoadGlobalsSnapshot(in))},
     {SAV_SCRIPT_HELPERS, SAVE(GAM_script_helpers.Save(out)), LOAD(GAM_script_helpers.LoadSave(in))},

@@ -12,6 +12,7 @@
 #include "game/characters/speech/speech.h"
 #include "game/core/view_modes.h"
 #include "game/level/physics/doors.h"
+#include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/sound/sector_sounds.h"
@@ -81,7 +82,9 @@ bool LivingCharacterPos(c_GM_player* player, bool also_dead, c_Vector3* out) {
   return CharacterPos(player, out);
 }
 bool HeldCharacterPos(const s_SndCtrl& c, c_Vector3* out) {
-  return LivingCharacterPos(Source<c_GM_player>(c), c.param != 0, out);
+  c_GM_player* const player = Source<c_GM_player>(c);  // kept by the sound when he is taken out of play
+  const bool is_there = player && player->gnt_player && player->gnt_player->IsInPlay();
+  return is_there && LivingCharacterPos(player, c.param != 0, out);
 }
 bool SpeakerPos(const s_SndCtrl& c, c_Vector3* out) {
   const s_SND_SpeechSrc* const speech = Source<s_SND_SpeechSrc>(c);

@@ -116,7 +116,10 @@ void c_GAM_ScriptHelpers::LoadSave(const s_SAV_Reader& in) {
   in.Each("helpers", [&] {
     std::string name;
     in(NAMED(name));
-    c_GAM_ScriptHelper unknown, *const known = name.empty() ? nullptr : Find(name.c_str());
+    name = NOD_ToName(name);
+    c_GAM_ScriptHelper unknown, *known = nullptr;
+    for (c_GAM_ScriptHelper& one : helpers)  // several may share a name
+      if (!known && !one.begun && COM_TXT_strings_same(one.nod->dev_name, name.c_str())) known = &one;
     c_GAM_ScriptHelper& helper = known ? *known : unknown;
     helper.begun = true;
     in(NAMED(helper.elapsed, helper.interval));

@@ -58,6 +58,7 @@ void c_weap::DoTick(float dt, bool in_hand, const s_GM_pl_input* input) {
     switch_time -= dt;
     return;
   }
+  if (readiness >= 1) batch = wanted_batch;  // whose magazine the HUD shows and the next reload fills
   TickBayonet(dt);
   bool special = false;
   if (const s_GM_WeapBatch* const fired = ChooseFireBatch(dt, shooter, &special)) TickFireCycle(dt, *fired, special);

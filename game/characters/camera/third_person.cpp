@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/numbers.h"
 #include "engine/physics/character_move.h"
@@ -28,6 +29,7 @@ constexpr c_Vector3 BEHIND_VEHICLE{0, -5, 2};
 struct s_Smooth {
   c_Vector3 camera, look;
   s_COL_Carrier on;  // of the one that it watched
+  bool begun = false;
 };
 GM_OfLevel<s_Smooth, GM_NotSaved<"the view settles within a moment">> g_smooth;
 
@@ -136,6 +138,7 @@ void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float d
     place.look = g_smooth.look;
   }
 
+  if (!std::exchange(g_smooth.begun, true)) GAM_camera_snap = true;  // it would come from the middle of the level
   const float share = GAM_camera_snap ? 1 : std::min(dt * place.rate, 1.0f);
   GAM_camera_snap = false;
   g_smooth.camera += (place.camera - g_smooth.camera) * share;

@@ -132,15 +132,16 @@ void c_GM_hud::DrawUseHint() const {
                    GAM_HUD_Colour(HUD_WHITE, opacity * std::floor(GetHintAlpha(use_hint.time))), use_hint.text.c_str());
 }
 
-void c_GM_hud::SetScriptHint(const char16_t* text) { script_hint = GAM_HUD_NameKeys(text ? text : u""); }
+void c_GM_hud::SetScriptHint(const char16_t* text) { script_hint = text ? text : u""; }
 
 void c_GM_hud::DrawScriptHint() const {
   if (script_hint.empty()) return;
-  constexpr float PUNCTUATION = 10;  // may follow the last word that fits
+  const std::u16string hint = GAM_HUD_NameKeys(script_hint);  // he may choose other keys while he reads it
+  constexpr float PUNCTUATION = 10;                           // may follow the last word that fits
   std::vector<std::u16string> lines;
-  for (size_t start = 0; start < script_hint.size() && lines.size() < 10;) {
-    const size_t end = GAM_HUD_FindLineEnd(script_hint, start, 4, HINT_WIDTH - PUNCTUATION);
-    lines.push_back(script_hint.substr(start, end - start));
+  for (size_t start = 0; start < hint.size() && lines.size() < 10;) {
+    const size_t end = GAM_HUD_FindLineEnd(hint, start, 4, HINT_WIDTH - PUNCTUATION);
+    lines.push_back(hint.substr(start, end - start));
     start = end;
   }
   constexpr float LINE_HEIGHT = 20, MARGIN = 8;

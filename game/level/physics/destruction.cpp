@@ -67,6 +67,10 @@ void AddBody(s_NOD* owner, s_NOD* stage) {
   }
   if (synchronised && GNT_game.IsMpServer()) stage->gflags |= NG_SYNCHRONISED;
   if (synchronised && GNT_game.IsMpClient()) insert.mode |= TM_CLIENT;
+  if (stage == owner && stage->phs->door) {
+    GAM_phs_objects.RestoreNod(stage);  // its hinge begins where it is shut
+    insert.mode |= TM_DOOR;
+  }
   if (stage->gflags & FOLLOWED) insert.event_flags = TE_REST | TE_BOUNDS;  // also where no script asks
   COM_Tesmor_Add(&insert);
   GAM_NOD_UpdateEventFlags(stage);

@@ -67,6 +67,7 @@ void TellAI(const c_GNT_Door& door) {
 
 // Shuts it at once, wherever it stands.
 void c_GNT_Door::Latch() {
+  if (gone) return;
   latched = true;
   activity = DOOR_RESTED;
   open = rate = speed = window_time = window_change = 0;
@@ -78,6 +79,7 @@ void c_GNT_Door::Latch() {
 // A sphere around the leaf in all its positions.
 void c_GNT_Door::FindReach() {
   s_bound box;
+  if (nod->dstr != nod) return;  // it has none until it comes back
   if (!COM_Tesmor_GetObjectWorldSpaceBBox(nod, &box)) return COM_message("c_GNT_Door::Init() error");
   const c_Vector3 least(box.min_x, box.min_y, box.min_z), most(box.max_x, box.max_y, box.max_z);
   sphere.center = (least + most) * 0.5f;
@@ -131,6 +133,19 @@ void c_GNT_Door::OnPut() {
   if (!obstacle) return;
   RemoveAIObstacle();
   AddAIObstacle();
+}
+
+void c_GNT_Door::OnStage() {
+  gone = !gone;
+  activity = DOOR_RESTED;
+  if (gone) {
+    latched = false;
+    return RemoveAIObstacle();
+  }
+  Latch();
+  OnPut();  // who has joined meanwhile knows no reach of it
+  GNT_doors.BuildTree();
+  SetState(state);
 }
 
 void c_GNT_Door::SetState(u32 new_state) {

@@ -40,6 +40,7 @@ c_Vector3 c_GNT_Door::GetHandlePos() const { return GAM_PHS_WorldPos(handle ? ha
 
 void c_GNT_Door::DoTick(float dt) {
   if (dt == 0) return;
+  if (gone != (nod->dstr != nod)) OnStage();
   if (wake_countdown && --wake_countdown == 0 && activity == DOOR_STILL) activity = DOOR_RESTED;
   if (activity == DOOR_STILL) {
     rate = speed = 0;
@@ -63,7 +64,7 @@ void c_GNT_Door::DoTick(float dt) {
 
 void c_GNT_Door::ReadMotion(float dt) {
   constexpr float RATE_WINDOW = 0.1f, AT_STOP = 0.9f, STOP_FRICTION = 10;
-  const float amount = COM_Tesmor_GetDoorsOpenState(nod);
+  const float amount = gone ? 1 : COM_Tesmor_GetDoorsOpenState(nod);
   window_change += amount - open;
   window_time += dt;
   if (window_time > RATE_WINDOW) {

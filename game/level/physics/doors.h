@@ -60,10 +60,11 @@ class c_GNT_Door {
   u32 sound = 0;  // definition, see c_GAM_DoorSounds
   bool loop_started = false;
   bool moving_group = false;  // collides as a moving door
+  bool gone = false;          // broken or taken away: one gets, sees and hears through
   s_sphere sphere;            // reach of the leaf
 
   // Players can't without a handle. Soldiers force it in the end: there may be no other way.
-  bool CanBeOpened() const { return state == DOOR_FREE || state == DOOR_NO_LATCH; }
+  bool CanBeOpened() const { return !gone && (state == DOOR_FREE || state == DOOR_NO_LATCH); }
 
   // ---- set-up and state ----
   void Init(s_NOD*, u32 index, bool restoring);
@@ -99,6 +100,7 @@ class c_GNT_Door {
   void Latch();
   void FindReach();
   void FindLine();
+  void OnStage();  // it has gone or come back
   friend class c_GNT_Doors;
 };
 

@@ -535,6 +535,30 @@ TEST_F(SceneTest, EffectsEndAndForgetTheirNode) {
   EXPECT_EQ(teff[1].name[0], 0);
 }
 
+TEST_F(SceneTest, SmokeComesAndGoesByDegreesBeforeWhoWalksThroughIt) {
+  Put(Data("ini/teff.ini"), "[effects]\n1 = smoke\n");
+  PTC_Init();
+  PTC_Create_Static(1, {0, 2, 0}, 4, 1);
+  const t_Node wall = Wall(30);
+  I3D_CameraProp camera;
+  camera.dir = {0, 1, 0};
+  camera.near_ = 0.1f;
+  camera.far_ = 200;
+  camera.fov = 1.5707963f;
+  int before = -1, most = 0;
+  for (; camera.pos.y < 4; camera.pos.y += 0.04f) {
+    REN_SetCamera(&camera);
+    driver.SetCamera(&camera);
+    Frame({wall.get()});
+    PTC_Render(0);
+    const int green = static_cast<int>(Middle() >> 8 & 255);
+    if (before >= 0) most = std::max(most, std::abs(green - before));
+    before = green;
+  }
+  EXPECT_LT(most, 15);
+  PTC_Release(true);
+}
+
 TEST_F(SceneTest, MoviesRunByTheClock) {
   Put(Data("fmv/end.txt"), "2 credits\n0.5 last\n");
   Put(Data("fmv/end.bst"), "0.5 1 Café\n");

@@ -81,6 +81,8 @@ TEST_F(Rooms, WalkersKnowTheirRoom) {
   walker->Move(back);
   walker->Move({-0.3f, 5, 1});  // beside the door
   EXPECT_STREQ(walker->GetSector()->name, "yard");
+  walker->Move({-10, 0, -5});  // nothing leads there
+  EXPECT_STREQ(walker->GetSector()->name, "cellar");
   SNDEXT_SC_UnloadScene();
   EXPECT_TRUE(!walker->GetSector() && !walker->GetEnvNeighbour(&weight) && !walker->IsInside());
   SNDEXT_SC_LoadScene(scene);
@@ -190,6 +192,14 @@ TEST_F(Saved, PlayerFadesComeBack) {
   SNDS_GetEnvironment(&environment);
   EXPECT_EQ(environment.b, 4u);
   EXPECT_EQ(PLT_SND_PlayerGain(SND_AMBIENT), 0.25f);
+}
+
+TEST_F(Saved, WhatTheWaterMuffledInEarlierSavesIsWholeAgain) {
+  constexpr u32 UNDER_WATER = 22;
+  SNDS_SetHearableRatio(0.09f);
+  SNDS_SetEnvironment(UNDER_WATER, 0, 1);
+  SaveAndLoad(COM_SndExt_Save, COM_SndExt_Load);
+  EXPECT_EQ(SNDS_GetHearableRatio(), 1);
 }
 
 TEST_F(Saved, MusicPlaysItsListAndFades) {

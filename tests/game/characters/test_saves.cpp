@@ -2,13 +2,17 @@
 #include "engine/render/effects.h"
 #include "engine/render/particles.h"
 #include "engine/render/saved_effects.h"
+#include "engine/render/scene_draw.h"
 #include "engine/skeleton/faces.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
+#include "engine/sound/sounds.h"
 #include "game/ai/agent.h"
 #include "game/ai/level_services.h"
 #include "game/characters/hud/hud.h"
 #include "game/core/bit_stream.h"
+#include "game/core/view_modes.h"
+#include "game/frame/frame.h"
 #include "game/frame/save_and_load.h"
 #include "game/level/save_format.h"
 #include "game/net/core/network_game.h"
@@ -114,6 +118,32 @@ TEST_F(Saves, ALoadedGameGoesOnWhereItWasSaved) {
   Hold("Space", 1.5f);
   Hold("W", 3);
   EXPECT_NEAR(Me().pos.y, 4 - 0.33f, 0.05f);
+}
+
+TEST_F(Saves, WhoHasSavedUnderWaterHearsAsFarAsEverOnceHeIsOut) {
+  Put({0, -25, -3});
+  Seconds(0.3f);
+  ASSERT_LT(SNDS_GetHearableRatio(), 1);
+  ASSERT_TRUE(GAM_SAV_Save("dive.k3g", nullptr));
+  Frames(1);
+  EXPECT_LT(SNDS_GetHearableRatio(), 1) << "he is still under water";
+  ASSERT_TRUE(GAM_SAV_LoadFresh("dive.k3g"));
+  Seconds(0.3f);
+  Put({0, 0, 0});
+  Seconds(0.3f);
+  EXPECT_EQ(SNDS_GetHearableRatio(), 1);
+}
+
+TEST_F(Saves, TheViewFromOutsideIsBehindHimAtOnce) {
+  Put({10, -10, 0});
+  GAM_options.SetViewMode(GAM_VIEW_THIRD_PERSON);
+  Seconds(2);
+  const c_Vector3 before = REN_Get_REN_camera()->pos;
+  ASSERT_LT(before.Dist(Me().pos), 4);
+  ASSERT_TRUE(GAM_SAV_Save("outside.k3g", nullptr));
+  ASSERT_TRUE(GAM_SAV_LoadFresh("outside.k3g"));
+  ASSERT_TRUE(Until([] { return !GAM_IsLevelLoading(); }));
+  EXPECT_LT(REN_Get_REN_camera()->pos.Dist(before), 0.5f);
 }
 
 // What scripts set in one way or in another; `get` tells the ways apart.

@@ -10,6 +10,7 @@
 #include "game/characters/camera/third_person.h"
 #include "game/characters/damage/hit.h"
 #include "game/characters/hud/hud.h"
+#include "game/core/module.h"
 #include "game/core/view_modes.h"
 #include "game/level/script_camera.h"
 #include "game/weapons/weapon.h"
@@ -188,6 +189,9 @@ TEST_F(Views, NoTextLiesOnAnother) {
   Frames(2);
   expect_free("menu");
   EXPECT_TRUE(Screen().HasText("press [Space]: "));
+  GAM_controls.ctl[CTL_JUMP] = {INP_DEV_KEYBOARD, 0, static_cast<u8>(INP_ScanFromName("J")), 0};
+  Frames(2);
+  EXPECT_TRUE(Screen().HasText("press [J]: "));
   GM_hud.CloseCommandMenu();
   const s_SC_SP_Objective objectives[] = {{0, 0, u"cross the river"}, {1, 0, u"take the camp"}, {2, 0, u"hold it"}};
   GM_hud.SetObjectives(3, objectives);

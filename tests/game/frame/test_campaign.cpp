@@ -2,6 +2,7 @@
 #include "engine/core/texts.h"
 #include "engine/render/scene_draw.h"
 #include "engine/sound/active_sounds.h"
+#include "engine/sound/music.h"
 #include "game/characters/damage/hit.h"
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
@@ -24,6 +25,7 @@
 #include "game/players/objects.h"
 #include "game/script/functions/ai.h"
 #include "game/script/functions/players.h"
+#include "game/script/functions/sounds.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/frame/game_files.h"
 
@@ -390,6 +392,27 @@ TEST_F(Campaign, TheNewestQuickSaveIsLoadedAndTheOldestGivesWay) {
   for (u32 slot = 0; slot < 3; slot++)
     EXPECT_EQ(Get(slots[slot]) == before[slot], slot != 1) << "the oldest quick save gives way, not number " << slot;
   EXPECT_EQ(load(), 7u) << "the newest quick save is the one that is loaded";
+}
+
+TEST_F(Campaign, WhatSoundsEndsWithAQuickSaveThatIsLoadedAndNotWithADamagedOne) {
+  constexpr u32 RIVER = 8001;
+  Begin(1);
+  QuickSave();
+  const std::string good = Get(saves + "qs0.k3g");
+  SC_SND_Ambient_Play(RIVER);
+  const u32 music = COM_MusicMng_Play("ini\\sp\\failedmusic.ini", nullptr);
+  const auto plays = [] {
+    return std::ranges::any_of(PLT_SND_Playing(), [](const s_PLT_Sound& sound) {
+      return sound.sound == RIVER && sound.state == PLT_SOUND_PLAYING;
+    });
+  };
+  for (const bool damaged : {true, false}) {
+    Put(saves + "qs0.k3g", good.substr(0, good.size() - damaged));
+    Press(CTL_QUICK_LOAD, "F9");
+    AwaitLevel();
+    EXPECT_EQ(plays(), damaged);
+    EXPECT_EQ(COM_MusicMng_IsPlaying(music), damaged);
+  }
 }
 
 TEST_F(Campaign, IsLostWhenThePlayerShootsHisOwnMen) {

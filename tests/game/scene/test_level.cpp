@@ -226,3 +226,25 @@ TEST_F(Level, FindsTheScriptOfAnAreaByItsNameAlone) {
   GAM_script_helpers.Init(ED_ent_list.root_nod);
   EXPECT_TRUE(GAM_script_helpers.Find("watch"));
 }
+
+TEST_F(Level, LoadsEachOfTheAreasThatShareAName) {
+  s_NOD* const area = Entity("watch");
+  s_NOD* const twin = BES_NOD_Duplicate(area, area->parent, false, 4711);
+  twin->flags |= NF_ENTITY;
+  area->parent->children.push_back(twin);
+  GAM_script_helpers.Init(ED_ent_list.root_nod);
+  const auto tick = [] {
+    GAM_script_helpers.Find("watch")->Raise(HEV_TICK);
+    return GAM_script_globals[WATCH_TICKS];
+  };
+  tick();
+  const u32 ticks = tick();
+  s_ByteWriter saved;
+  GAM_script_helpers.Save(s_SAV_Writer{saved});
+  GAM_script_helpers.Init(ED_ent_list.root_nod, true);
+  s_ByteReader in(saved.bytes);
+  GAM_script_helpers.LoadSave(s_SAV_Reader{in});
+  EXPECT_EQ(tick(), ticks + 1);
+  GAM_script_helpers.Release();
+  BES_ReleaseNOD(twin);
+}

@@ -45,6 +45,7 @@ TEST_F(Shooting, TriggerFireModeAndReload) {
   EXPECT_LT(Me().view.pitch, -0.05f) << "the muzzle climbs";
   Hold(CTL_FIRE_MODE);
   Seconds(1.5f);
+  EXPECT_EQ(Me().GetCurWeapon()->batch, 1u) << "whose rounds are shown and reloaded";
   const u32 before = Loaded();
   Hold(CTL_FIRE, 1);
   EXPECT_EQ(Loaded(), before - 1) << "single shots";

@@ -19,6 +19,7 @@
 #include "game/level/physics/tesmor.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/rules.h"
+#include "game/script/functions/nodes.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/net/network_game.h"
@@ -276,6 +277,37 @@ TEST_F(NetworkGame, ADoorThatStoodOpenWhenTheRoundBeganAnewOpensAgain) {
   Play(5);
   ASSERT_EQ(server.Do([] { return GNT_doors.doors.at(0).open; }), 0);
   EXPECT_GT(open(), first / 2);
+}
+
+TEST_F(NetworkGame, ADoorThatIsTakenAwayIsGoneForAllUntilItComesBack) {
+  Serve("dm");
+  Join(ann);
+  const auto stands_open = [] { return GNT_doors.doors.at(0).open > 0.3f; };
+  for (const bool by_script : {true, false}) {
+    SCOPED_TRACE(by_script);
+    server.Do([] {
+      c_GNT_Door& door = GNT_doors.doors.at(0);
+      SC_NOD_SetDSTR(door.nod->parent, door.nod->dev_name, nullptr);
+      door.SetState(DOOR_LOCKED);
+    });
+    Await(ann, "the doorway", stands_open);
+    if (by_script) Join(ben);
+    Await(ben, "the doorway", stands_open);
+    if (by_script)
+      server.Do([] {
+        SC_NOD_Restore(GNT_doors.doors.at(0).nod);
+        GNT_doors.doors.at(0).SetState(DOOR_FREE);
+      });
+    else
+      Type(server, "mrot.restartround");
+    Play(RATE);
+    for (s_Player* machine : {&server, &ann, &ben}) EXPECT_FALSE(machine->Do(stands_open));
+    if (by_script) Enter(ben, 0);
+    Put(ben, {-34.2f, 14, 0}, PI / 2);
+    Play(20);
+    Press(ben, CTL_USE);
+    for (s_Player* machine : {&server, &ann, &ben}) Await(*machine, "the open door", stands_open);
+  }
 }
 
 TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {

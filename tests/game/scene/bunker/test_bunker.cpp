@@ -129,6 +129,34 @@ TEST_F(Bunker, DoorAndPaneKeepSoundAndSightOutUntilTheyOpen) {
   expect("loaded again", 0.9f, 0.9f, false);
 }
 
+TEST_F(Bunker, ADoorThatIsGoneIsInNobodysWayAndComesBackOnItsHinge) {
+  const c_Vector3 shut = PlaceOf(Door().nod);
+  for (const u32 state : {DOOR_LOCKED, DOOR_NO_LATCH}) {
+    SCOPED_TRACE(state);
+    Door().SetOpenState(state == DOOR_NO_LATCH);
+    Door().SetState(state);
+    SC_NOD_SetDSTR(Door().nod->parent, Door().nod->dev_name, nullptr);
+    for (const bool loaded : {false, true}) {
+      if (loaded) SaveAndLoad();
+      Stand({-3, -3, 0});
+      Door().SetState(state);  // as a script that does not know
+      Frames(2);
+      EXPECT_TRUE(IsDrawn("hall") && !Door().obstacle);
+      EXPECT_FALSE(GNT_doors.FindDoorOnSegment({-3, -1, 0}, {-3, 1, 0}));
+    }
+    SC_NOD_Restore(Door().nod);
+    Seconds(0.3f);
+    EXPECT_EQ(IsDrawn("hall"), false);
+    EXPECT_EQ(Door().obstacle != nullptr, state == DOOR_LOCKED);
+    EXPECT_LT(PlaceOf(Door().nod).Dist(shut), 0.01f);
+    Door().SetState(DOOR_FREE);
+    EXPECT_TRUE(GNT_doors.FindDoorOnSegment({-3, -1, 0}, {-3, 1, 0}));
+    Door().Impulse(4);
+    Seconds(1);
+    EXPECT_GT(Door().open, 0.9f);
+  }
+}
+
 TEST_F(Bunker, ALockedLeafHidesNothingWhileTheOneBesideItStandsOpen) {
   c_GNT_Door& other = GNT_doors.doors.emplace_back();  // only its share of the doorway
   other.portal = Door().portal;
@@ -294,6 +322,16 @@ TEST_F(Bunker, ScriptsAreHeardFromWhereTheyPutTheirSounds) {
   EXPECT_GT(Gain(AIRCRAFT), 0.9f);
   SC_SND_Ambient_Stop();
   EXPECT_FALSE(Playing(AIRCRAFT));
+}
+
+TEST_F(Bunker, ALoopEndsWithWhoIsTakenOutOfPlay) {
+  constexpr u32 RIVER = 8001;
+  SC_SND_PlaySound3Dpl(RIVER, Enemy().gnt_player, 0);
+  Seconds(0.2f);
+  EXPECT_TRUE(Playing(RIVER));
+  Enemy().gnt_player->Derespawn();
+  Frames(2);
+  EXPECT_FALSE(Playing(RIVER));
 }
 
 TEST_F(Bunker, MusicOfAnObjectIsHeardFromThereAndEndsWithIt) {
