@@ -86,7 +86,12 @@ TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
   Meet(MEDIC);
   const u32 a = ann.id, b = ben.id;
   Steps(ben, {"key 5"});
-  Hurt(ann, TO_COMA);
+  Hurt(ann, 10);
+  ann.Do([] { Hold(CTL_USE, 1); });
+  Play(2);
+  EXPECT_TRUE(ann.Do([] { return GM_hud.menus[HUD_MENU_USE].IsOpen(); })) << "she may call the medic";
+  Hurt(ann, TO_COMA - 10);
+  ann.Do([] { Hold(CTL_USE, 0); });  // which isn't how she gives up
   Hurt(ann, 1);
   EXPECT_EQ(ben.Do([] { return GM_hud.lists[HUD_LIST_KILLS].lines.size(); }), 1u) << "she fell once";
   ben.Do([] { Own()->character->view.pitch = 0.9f; });
