@@ -30,7 +30,7 @@ constexpr u32 TEXT_HUD_KEY = 3189, TEXT_RESULTS = 3420, TEXT_KEYS = 3449, TEXT_S
               TEXT_WATCH = 3476;
 
 bool IsInSight(c_GM_player* player, u32 mode) {
-  if (!player) return false;
+  if (!player || !player->gnt_player->IsInPlay()) return false;
   if (mode == WATCH_THROUGH_EYES) return player->GetPhase() == e_GM_pl_phase::alive;
   return player->GetPhase() != e_GM_pl_phase::dead || !player->IsHitTestOff();
 }

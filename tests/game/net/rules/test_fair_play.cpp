@@ -195,6 +195,30 @@ TEST_F(FairPlay, EnemiesAndTheDeadLearnNothing) {
   }
 }
 
+// The balance or an administrator moves her.
+TEST_F(FairPlay, WhoWaitsForTheNextRoundWatchesHisSide) {
+  Serve("rounds", "srv.respinvulner = 0\nsrv.autobalance = 0");
+  for (const u32 side : {0, 1}) {
+    s_Player& player = side ? ben : ann;
+    Join(player);
+    Enter(player, side);
+  }
+  const auto watches = [](u32 id) {
+    return GAM_options.GetViewMode() == GAM_VIEW_SPECTATOR && GAM_options.spectator_target == id;
+  };
+  server.Do([] { AddFigure(0, {-21, 5, 0}); });
+  Play(5);
+  Kill(ann, ann);
+  Type(server, FMT_Text("pl.changeside %d 1", ann.id));
+  Await(
+      ann, "her new comrade", [=, b = ben.id] { return watches(b); }, RATE);
+  Type(server, FMT_Text("pl.changeside %d 0", ann.id));
+  Await(
+      ann, "the figure", [=, b = ben.id] { return !watches(b) && watches(GAM_options.spectator_target); }, 10);
+  Await(
+      ann, "her keys", [] { return GM_manager.CanSwitchSpectatorTarget(); }, 5 * RATE);
+}
+
 // Each of the two has supplies for the other.
 TEST_F(FairPlay, SuppliesEarnOnePointAtMostNoneWithEnemiesAndComeToAnEnd) {
   constexpr u32 RIFLE = 22, SUPPLIES = 23;
