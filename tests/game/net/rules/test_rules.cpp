@@ -180,6 +180,18 @@ TEST_F(NetworkGame, TheMenuKnowsWhatHeHasChosenForHisNextLife) {
   server.Do([] { SC_MP_RespawnGroup_SetSide(FORD, 0); });
   Play(2);
   const auto get_group = [&] { return server.Do([a = ann.id] { return SC_MP_RespawnGroup_GetFromPlayer(a); }); };
+  const auto choose = [&](std::initializer_list<const char*> steps) {
+    ann.Do([] { GM_menus.OpenLimbo(0, 0); });  // with the map
+    Play(2);
+    for (const char* const step : steps) {
+      ann.Do([step] { program.session->AddStep(step); });
+      Play(6);
+    }
+    return get_group();
+  };
+  EXPECT_EQ(choose({"key Down", "key Enter"}), FORD);
+  EXPECT_EQ(choose({"key Enter"}), FORD) << "he has only looked at the map";
+
   const auto ask = [&](u32 side, u32 class_index) {
     ann.Do([=] { GNT_main.client->RequestSideClass(side, class_index, 0, side ? 0 : FORD); });
     Play(3);
