@@ -202,6 +202,21 @@ TEST_F(NetworkGame, TheMenuKnowsWhatHeHasChosenForHisNextLife) {
   EXPECT_EQ(get_group(), FORD);
 }
 
+// The enemy has taken his camp.
+TEST_F(NetworkGame, WhoseRespawnGroupBecomesTheEnemysEntersAmongHisFriends) {
+  constexpr u32 FORD = 3;
+  Serve("flag");
+  Join(ann);
+  Enter(ann, 0);
+  EXPECT_NE(server.Do([a = ann.id] {
+    SC_MP_RespawnGroup_SetSide(FORD, 0);
+    SC_MP_RespawnGroup_SetForPlayer(FORD, a);
+    SC_MP_RespawnGroup_SetAsDefaultForSide(FORD, 1);
+    return SC_MP_RespawnGroup_GetFromPlayer(a);
+  }),
+            FORD);
+}
+
 static void AddSoldiers(u32 side, const c_Vector3& place) {
   const s_SC_P_RespawnPos start{place};
   s_SC_P_Create who{};
