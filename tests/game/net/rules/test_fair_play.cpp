@@ -9,6 +9,8 @@
 #include "game/net/rules/voting.h"
 #include "game/script/functions/player_weapons.h"
 #include "game/weapons/explosion.h"
+#include "game/weapons/items.h"
+#include "game/weapons/moving_parts.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/net/network_game.h"
 
@@ -56,6 +58,39 @@ class FairPlay : public NetworkGame {
 };
 
 }  // namespace
+
+// Her grenade still lies there when the balance or an administrator moves her to those at whom she has thrown it.
+TEST_F(FairPlay, WhatSheThrewAtThemIsNoTeamKillOnceSheIsOnTheirSide) {
+  Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0");
+  Join(ann);
+  Join(ben);
+  constexpr u32 GRENADES = 4;
+  for (const bool friends : {false, true}) {
+    Enter(ann, friends);
+    Enter(ben, 1);
+    Put(ann, {-20, 0, 0}, 0);
+    ann.Do([] { program.session->AddStep("hold grenade"); });
+    Await(ann, "her throw", [] {
+      static u32 frame;
+      Trigger(frame++ % 10 > 5);
+      return Own()->character->inventory.GetAmmo(GRENADES) == 1;
+    });
+    ann.Do([] { Trigger(0); });
+    Play(2 * RATE);
+    if (!friends) Type(server, FMT_Text("pl.changeside %d 1", ann.id));
+    Play(3);
+    Put(ben, server.Do([] {
+      for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++)
+        if (item->client && item->nod->obj_script) return GM_PartPos(item->body);
+      return c_Vector3();
+    }),
+        0);
+    Await(
+        ben, "his death", [b = ben.id] { return !IsAlive(b); }, 2 * RATE);
+    Play(5);
+    EXPECT_EQ(ben.Do([] { return GM_hud.menus[HUD_MENU_TEAMKILL].IsOpen(); }), friends) << "there is nothing to punish";
+  }
+}
 
 TEST_F(FairPlay, WhoSpoilsTheGameIsThrownOut) {
   constexpr u32 FAR = 4;  // frames to the server
