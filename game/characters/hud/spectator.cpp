@@ -112,8 +112,11 @@ void c_GM_hud_spectator::ApplyCamera() {
 void c_GM_hud_spectator::Tick() {
   if (!GM_hud.IsSpectating()) return Reset();
   const c_GNET_replay* const replay = GNT_main.client->replay.get();
-  if (GM_hud.IsRoundEndShown() || GM_MP_chat_line.IsOpen() || (replay && replay->IsPlaying())) return;
-  TickKeys();
+  if (GM_hud.IsRoundEndShown() || (replay && replay->IsPlaying())) return;
+  if (GM_MP_chat_line.IsOpen())
+    Validate();  // whom he watches may fall while he types
+  else
+    TickKeys();
   ApplyCamera();
 }
 

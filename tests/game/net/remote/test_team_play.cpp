@@ -129,6 +129,21 @@ TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
       ben, "her next life", [a] { return IsAlive(a) && Character(a)->pos.x < -30; }, 25);
 }
 
+TEST_F(TeamPlay, WhoWatchesHasNoMenuOfHisLastLifeAndGoesOnWhileHeTypes) {
+  Meet(MEDIC);
+  Hurt(ann, 10);
+  ann.Do([] { Hold(CTL_USE, 1); });  // she may call the medic
+  Play(2);
+  Hurt(ann, TO_DEATH);
+  EXPECT_FALSE(ann.Do([] { return GM_hud.menus[HUD_MENU_USE].IsOpen(); }));
+  ann.Do([] { GNT_main.client->RequestSideClass(GNT_SIDE_NONE, 0, 0, 0); });
+  Play(5);
+  Steps(ann, {"key Enter", "key Enter", "key T"});  // through his eyes
+  EXPECT_EQ(ann.Do([] { return GAM_options.GetViewMode(); }), GAM_VIEW_FIRST_PERSON);
+  Hurt(ben, TO_DEATH);
+  EXPECT_EQ(ann.Do([] { return GAM_options.GetViewMode(); }), GAM_VIEW_SPECTATOR);
+}
+
 TEST_F(TeamPlay, AMedicReadsWhyHisKitDoesNothing) {
   Meet(MEDIC);
   Put(ben, {-14, 0, 0}, -PI / 2);
