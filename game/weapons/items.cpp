@@ -104,6 +104,7 @@ s_GM_item* c_GM_items::Create(const s_GM_itemcreate& record, bool announce) {
     return nullptr;
   }
   item->client = record.client;
+  item->side = record.side;
   if (announce && item->net_object) Announce(*item, record);
   return items.emplace_back(item.release());
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -69,6 +70,7 @@ struct s_GM_itemcreate {
   s_GM_itemnet net;
   bool client_dynamic = false;
   u32 temp_id = 0, client = 0;  // who asked for it
+  std::optional<u32> side;      // on which he was
 };
 
 struct s_GM_item {
@@ -86,6 +88,7 @@ struct s_GM_item {
   bool not_rendered = false;
   bool queued = false;  // for removal
   u32 client = 0;       // who asked the server for it
+  std::optional<u32> side;
 
   bool Init(const s_GM_itemcreate& record);  // false: no model, or no room for it
   void Release();

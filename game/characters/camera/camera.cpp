@@ -18,6 +18,7 @@
 #include "game/core/game_flow.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"
+#include "game/core/settings/known_settings.h"
 #include "game/core/view_modes.h"
 #include "game/level/script_camera.h"
 #include "game/players/player.h"
@@ -50,11 +51,27 @@ void WatchAfterDeath() {
   GAM_camera_snap = true;
 }
 
+// Who waits for his next life watches his side, also when he has come in the middle of a round or has changed sides,
+// and when whom he watched has left. Among blind spectators nobody takes a side to look at it.
+bool WatchComrade() {
+  const bool has_comrades = GNT_game.IsMultiplayer() && GNT_game.mp_props.team_game && !GNT_IsReplaying();
+  const c_GNT_player* const own = has_comrades ? GNT_players->GetLocalNetPlayer() : nullptr;
+  if (!own || own->info.side > 1 || GNT_players->local_character || GM_hud.IsRoundEndShown()) return false;
+  if (GNT_HasMutator("blackdead") || (!own->IsInPlay() && OPT_IsOn("srv.blindspectator"))) return false;
+  c_GM_player* comrade;
+  if (!GNT_players->GetPlayers(&comrade, 1, GNT_FilterSide(own->info.side) | GNT_F_IN_PLAY | GNT_F_NOT_ENEMIES))
+    return false;
+  GAM_options.spectator_target = comrade->GetNetID();
+  GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
+  GAM_camera_snap = true;
+  return true;
+}
+
 void KeepOwnMode() {
   const c_GM_player* character = GNT_players->local_character;
   if (!character) {
     if (GAM_options.own_player) return WatchAfterDeath();
-    GAM_options.SetViewMode(GAM_VIEW_FREE);
+    if (!WatchComrade()) GAM_options.SetViewMode(GAM_VIEW_FREE);
     return;
   }
   if (const s_GM_veh_seat* seat = character->link.GetSeat()) {
@@ -91,7 +108,7 @@ void ChooseSpectatorTarget() {
 void KeepSpectatorMode(float dt) {
   const c_GNT_player* watched = GNT_players->FindPlayer(GAM_options.spectator_target);
   if (!watched || !watched->character || !watched->IsInPlay()) {
-    GAM_options.SetViewMode(GAM_VIEW_FREE);
+    if (!WatchComrade()) GAM_options.SetViewMode(GAM_VIEW_FREE);
     return;
   }
   TurnSpectator();

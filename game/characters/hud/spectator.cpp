@@ -30,7 +30,7 @@ constexpr u32 TEXT_HUD_KEY = 3189, TEXT_RESULTS = 3420, TEXT_KEYS = 3449, TEXT_S
               TEXT_WATCH = 3476;
 
 bool IsInSight(c_GM_player* player, u32 mode) {
-  if (!player) return false;
+  if (!player || !player->gnt_player->IsInPlay()) return false;
   if (mode == WATCH_THROUGH_EYES) return player->GetPhase() == e_GM_pl_phase::alive;
   return player->GetPhase() != e_GM_pl_phase::dead || !player->IsHitTestOff();
 }
@@ -112,8 +112,11 @@ void c_GM_hud_spectator::ApplyCamera() {
 void c_GM_hud_spectator::Tick() {
   if (!GM_hud.IsSpectating()) return Reset();
   const c_GNET_replay* const replay = GNT_main.client->replay.get();
-  if (GM_hud.IsRoundEndShown() || GM_MP_chat_line.IsOpen() || (replay && replay->IsPlaying())) return;
-  TickKeys();
+  if (GM_hud.IsRoundEndShown() || (replay && replay->IsPlaying())) return;
+  if (GM_MP_chat_line.IsOpen())
+    Validate();  // whom he watches may fall while he types
+  else
+    TickKeys();
   ApplyCamera();
 }
 

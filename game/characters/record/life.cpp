@@ -316,6 +316,9 @@ namespace {
 void LeaveLocalView(c_GM_player* p, bool keep_body, bool in_coma) {
   if (!(keep_body && in_coma)) COM_SndExt_ClearEarWheeze();
   GM_hud.WeaponListClose();
+  GM_hud.menus[HUD_MENU_USE].Close();  // or it lies over what he watches next
+  GM_hud.SetActionHint(0, nullptr);
+  p->use_held = false;  // a key that is still down meant a door or a seat: he doesn't give up by it
   if (!keep_body) p->fire_line.Release();
 }
 

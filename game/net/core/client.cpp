@@ -248,6 +248,7 @@ bool c_GNT_clnmain::GetServerQos(s_NET_Stats* out) { return connection && !conne
 void c_GNT_clnmain::RequestSideClass(u32 side, u32 class_index, u32 equipment, u32 respawn_group) {
   if (!local_player || !local_player->id) return;
   const u16 id = static_cast<u16>(local_player->id);
+  if (side == local_player->info.side) local_player->wanted_respawn_group = respawn_group;  // told if he can't have it
   if (side == local.side && class_index == local.class_index && equipment == local.equipment)
     return Send(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{id, respawn_group});
   Send(CLN_SIDECLASSCHANGE, s_MSG_SideClassRequest{static_cast<u8>(side), static_cast<u8>(class_index),

@@ -184,6 +184,7 @@ void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 e
   if (new_side) AnnounceSide(*player, side);
   if (player == local_player) {
     if (new_side) GM_hud.ReleasePlayerListPanel();
+    if (new_side && !results.on) GAM_options.SetViewMode(GAM_VIEW_FREE);  // whom he has watched is an enemy now
     const bool is_his_wish = side == local.side && class_index == local.class_index;
     if (side != GNT_SIDE_NONE) TellOfLackingWeapons(*c, equipment, is_his_wish ? local.equipment : 0);
     local.side = side;

@@ -50,8 +50,10 @@ bool c_GNT_srvmain::HasSideRoom(u32 side, const s_GNT_SrvPlayer* player) {
 }
 
 void c_GNT_srvmain::RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player) {
-  const s_MSG_SideKept kept{static_cast<u8>(player.info.side), static_cast<u8>(player.info.class_index),
-                            static_cast<u16>(player.id), player.equipment};
+  const bool has_chosen = player.change.wanted;  // for his next life
+  const u32 class_index = has_chosen ? player.change.class_index : player.info.class_index;
+  const s_MSG_SideKept kept{static_cast<u8>(player.info.side), static_cast<u8>(class_index),
+                            static_cast<u16>(player.id), has_chosen ? player.change.equipment : player.equipment};
   if (client->local)
     owner->client->Msg_SideChangeFailed(kept);
   else
@@ -88,10 +90,8 @@ void c_GNT_srvmain::Msg_SideClassChange(u32 sender, const s_MSG_SideClassRequest
   if (!MayTake(*player, m.side, m.class_index) || (m.side != GNT_SIDE_NONE && HasAnotherOnASide(*client, *player)))
     return RefuseSide(client, *player);
   const u32 equipment = KeepOffered(m.equipment, m.class_index);
-  if (m.side != player->info.side)
-    ChangeSide(client, player, m, equipment, sender);
-  else
-    player->change = {true, m.class_index, equipment};  // from the next respawn on
+  if (m.side != player->info.side) return ChangeSide(client, player, m, equipment, sender);
+  player->change = {true, m.class_index, equipment};  // from the next respawn on
   KeepRespawnGroup(client, player, m.group);
 }
 
@@ -120,6 +120,7 @@ void c_GNT_srvmain::ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player,
   player->SetSideClass(side, class_index, equipment, side != GNT_SIDE_NONE && !player->has_died);
   const u32 request = player->has_left ? player->id : client->press_fire;
   if (request) SetPressFire(client, player->has_died ? request : 0);
+  KeepRespawnGroup(client, player, m.group);
 }
 
 // The client goes back to its side's default group with each change of side.
@@ -174,9 +175,9 @@ bool c_GNT_srvmain::Autobalance(u32* side, u32* class_index, u32* group, s_GNT_S
   if ((!is_his && !IsSideOpen(other, player)) || !FindClassThere(*class_index, other, player, class_index))
     return false;
   *side = other;
-  if (!is_his)
-    Send(s_GNT_To::All(), SRV_SYSTEM,
-         s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::SWAPPED, .player = player->id, .side = other});
+  if (is_his) return true;  // he stays as he is
+  Send(s_GNT_To::All(), SRV_SYSTEM,
+       s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::SWAPPED, .player = player->id, .side = other});
   player->respawn_group = GM_MP_resp_groups.GetDefaultForSide(other);
   if (group) *group = player->respawn_group;
   return true;

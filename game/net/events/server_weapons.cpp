@@ -297,6 +297,7 @@ void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {
   constexpr u32 MOST = 40, MOST_OF_ALL = 500;  // that clients have made and nobody has taken
   s_GM_itemcreate item = m.item;
   item.client = client;
+  if (const s_GNT_SrvPlayer* const maker = FindClient(client)->GetMainPlayer()) item.side = maker->info.side;
   if (!IsLocalClient(client)) {  // the item is as its type has it
     item.model.clear();
     item.net = {};

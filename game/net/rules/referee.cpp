@@ -111,6 +111,8 @@ void GNT_SendThere(const c_GM_player& character) {
   s_GNT_SrvPlayer* const record = FindRecord(&character);
   if (!record || !record->replication) return;
   record->replication->SendThere(character.pos);
+  // The figure here has forgotten what it was told: who lies on would stand.
+  record->replication->SendComplete(GNT_main.server->GetLocalClientId());
   record->witness.OnSentThere();
 }
 

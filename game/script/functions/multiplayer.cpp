@@ -75,7 +75,7 @@ void SC_MP_RespawnGroup_SetSide(u32 group, u32 side) {
   if (!found || found->side == side) return;
   const u32 former = found->side;
   GM_MP_resp_groups.SetSide(found, side);
-  LeaveGroup(group, former);
+  if (former != RESPAWN_NO_SIDE) LeaveGroup(group, former);  // else the mode itself has sent them there
 }
 void SC_MP_RespawnGroup_Remove(u32 group) {
   const s_GM_MP_RespGroup* const found = Server() ? GM_MP_resp_groups.Find(group) : nullptr;
@@ -84,6 +84,7 @@ void SC_MP_RespawnGroup_Remove(u32 group) {
   if (GM_MP_resp_groups.Remove(group)) LeaveGroup(group, side);
 }
 void SC_MP_RespawnGroup_SetAsDefaultForSide(u32 group, u32 side) {
+  SC_MP_RespawnGroup_SetSide(group, side);  // its players stay with the side that had it
   if (Server()) GM_MP_resp_groups.SetDefaultForSide(group, side);
 }
 

@@ -26,7 +26,8 @@ void SC_MP_RespawnGroup_Create(const s_SC_MP_RespawnGroupCreate* info);
 void SC_MP_RespawnGroup_SetSide(u32 group, u32 side);
 // Server: removes a group; its players go to the default group of the side that had it.
 void SC_MP_RespawnGroup_Remove(u32 group);
-// Server: players of the side who have not chosen a group respawn in this one.
+// Server: gives a group to a side as SC_MP_RespawnGroup_SetSide does. Whoever joins the side from now on respawns in it
+// unless he chooses another.
 void SC_MP_RespawnGroup_SetAsDefaultForSide(u32 group, u32 side);
 // Server: all people of the side respawn in this group.
 void SC_MP_RespawnGroup_SetForSide(u32 group, u32 side);

@@ -13,6 +13,7 @@
 #include "game/core/script/failures.h"
 #include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
@@ -41,7 +42,9 @@ static s_GM_itemcreate RecordOf(const s_SC_ItemCreate& info) {
 s_GM_item* SC_Item_Create(const s_SC_ItemCreate* info) {
   if (!info || info->data_size > ITEM_DATA) return nullptr;
   if (!SC_MayMake("items", GM_items.Count(), 2000, SC_HEAVY)) return nullptr;
-  const s_GM_itemcreate record = RecordOf(*info);
+  s_GM_itemcreate record = RecordOf(*info);
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
+  if (own && own->info.side != GNT_SIDE_NONE) record.side = own->info.side;
   if (!GNT_game.IsMpClient()) return GM_items.Create(record, true);  // a level's script begins before the game does
   GM_items.ClientCreate(record);
   return nullptr;

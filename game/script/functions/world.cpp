@@ -54,21 +54,26 @@ void SC_CreateFpvPtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float i
 }
 
 // The script of an item that a client has made, such as a grenade, can name whom it likes: only his own players count.
-static u32 GetCulprit(u32 player) {
-  for (u32 i = 0; const s_GM_item* const item = GNT_game.IsMpServer() ? GM_items.Get(i) : nullptr; i++) {
+// What he has thrown at enemies makes no team kills if he is on their side now: the balance moves him, too.
+static void JudgeCulprit(s_GM_explosion* explosion) {
+  for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++) {
     const s_GAM_ObjScript* const link = item->nod->obj_script;
-    if (!item->client || !link || link->script != SCR_Current()) continue;
-    s_GNT_SrvClient* const maker = GNT_main.server->FindClient(item->client);
-    return maker && maker->FindPlayer(player) ? player : 0;
+    if (!link || link->script != SCR_Current()) continue;
+    c_GNT_srvmain& server = *GNT_main.server;
+    s_GNT_SrvClient* const maker = server.FindClient(item->client ? item->client : server.GetLocalClientId());
+    const s_GNT_SrvPlayer* const culprit = maker ? maker->FindPlayer(explosion->player) : nullptr;
+    if (item->client && !culprit) explosion->player = 0;
+    if (culprit && culprit->info.IsHuman() && item->side && item->side != culprit->info.side)
+      explosion->flags |= EXPL_MARKED;
+    return;
   }
-  return player;
 }
 
 void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info) {
   if (!info) return;
   s_GM_explosion explosion;
   explosion.flags = info->flags;
-  explosion.player = GetCulprit(info->player_id);
+  explosion.player = info->player_id;
   explosion.center = info->pos;
   explosion.radius = info->radius;
   explosion.damage = info->damage;
@@ -84,7 +89,10 @@ void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info) {
   // The server's answer brings it here as well.
   if (GNT_game.IsMpClient()) return GNT_SendToServer(CLN_EXPLOSION, explosion);
   explosion.ComputeDirs();
-  if (GNT_game.IsMpServer()) GNT_main.server->blasts.OnBlast(explosion);
+  if (GNT_game.IsMpServer()) {
+    GNT_main.server->blasts.OnBlast(explosion);
+    JudgeCulprit(&explosion);
+  }
   GM_weapons.AddEffect(explosion);
 }
 

@@ -347,6 +347,14 @@ TEST_F(StatesOfAll, WhoIsPutElsewhereLeavesSeatGunAndLadderOnEveryMachine) {
     server.Do([at = meadow, a = ann.id] { SC_P_SetPos(GNT_players->FindPlayer(a), &at, nullptr, nullptr); });
     AwaitFree(state, meadow);
   }
+
+  const s_State& ground = STATES[3];
+  Begin(ground);
+  Play(10 * RATE);  // nobody is told of it any more
+  server.Do([at = meadow, a = ann.id] { SC_P_SetPos(GNT_players->FindPlayer(a), &at, nullptr, nullptr); });
+  Play(RATE);
+  for (s_Player* machine : {&server, &ann, &ben})
+    EXPECT_TRUE(machine->Do([lasts = ground.lasts, a = ann.id] { return lasts(a); })) << "who lies goes on lying";
 }
 
 // Whatever she dies in, she begins her next life on her feet.

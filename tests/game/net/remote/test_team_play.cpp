@@ -86,7 +86,12 @@ TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
   Meet(MEDIC);
   const u32 a = ann.id, b = ben.id;
   Steps(ben, {"key 5"});
-  Hurt(ann, TO_COMA);
+  Hurt(ann, 10);
+  ann.Do([] { Hold(CTL_USE, 1); });
+  Play(2);
+  EXPECT_TRUE(ann.Do([] { return GM_hud.menus[HUD_MENU_USE].IsOpen(); })) << "she may call the medic";
+  Hurt(ann, TO_COMA - 10);
+  ann.Do([] { Hold(CTL_USE, 0); });  // which isn't how she gives up
   Hurt(ann, 1);
   EXPECT_EQ(ben.Do([] { return GM_hud.lists[HUD_LIST_KILLS].lines.size(); }), 1u) << "she fell once";
   ben.Do([] { Own()->character->view.pitch = 0.9f; });
@@ -122,6 +127,21 @@ TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
   Steps(ann, {"key F"});
   Await(
       ben, "her next life", [a] { return IsAlive(a) && Character(a)->pos.x < -30; }, 25);
+}
+
+TEST_F(TeamPlay, WhoWatchesHasNoMenuOfHisLastLifeAndGoesOnWhileHeTypes) {
+  Meet(MEDIC);
+  Hurt(ann, 10);
+  ann.Do([] { Hold(CTL_USE, 1); });  // she may call the medic
+  Play(2);
+  Hurt(ann, TO_DEATH);
+  EXPECT_FALSE(ann.Do([] { return GM_hud.menus[HUD_MENU_USE].IsOpen(); }));
+  ann.Do([] { GNT_main.client->RequestSideClass(GNT_SIDE_NONE, 0, 0, 0); });
+  Play(5);
+  Steps(ann, {"key Enter", "key Enter", "key T"});  // through his eyes
+  EXPECT_EQ(ann.Do([] { return GAM_options.GetViewMode(); }), GAM_VIEW_FIRST_PERSON);
+  Hurt(ben, TO_DEATH);
+  EXPECT_EQ(ann.Do([] { return GAM_options.GetViewMode(); }), GAM_VIEW_SPECTATOR);
 }
 
 TEST_F(TeamPlay, AMedicReadsWhyHisKitDoesNothing) {

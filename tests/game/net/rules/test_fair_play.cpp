@@ -9,6 +9,8 @@
 #include "game/net/rules/voting.h"
 #include "game/script/functions/player_weapons.h"
 #include "game/weapons/explosion.h"
+#include "game/weapons/items.h"
+#include "game/weapons/moving_parts.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/net/network_game.h"
 
@@ -56,6 +58,39 @@ class FairPlay : public NetworkGame {
 };
 
 }  // namespace
+
+// Her grenade still lies there when the balance or an administrator moves her to those at whom she has thrown it.
+TEST_F(FairPlay, WhatSheThrewAtThemIsNoTeamKillOnceSheIsOnTheirSide) {
+  Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0");
+  Join(ann);
+  Join(ben);
+  constexpr u32 GRENADES = 4;
+  for (const bool friends : {false, true}) {
+    Enter(ann, friends);
+    Enter(ben, 1);
+    Put(ann, {-20, 0, 0}, 0);
+    ann.Do([] { program.session->AddStep("hold grenade"); });
+    Await(ann, "her throw", [] {
+      static u32 frame;
+      Trigger(frame++ % 10 > 5);
+      return Own()->character->inventory.GetAmmo(GRENADES) == 1;
+    });
+    ann.Do([] { Trigger(0); });
+    Play(2 * RATE);
+    if (!friends) Type(server, FMT_Text("pl.changeside %d 1", ann.id));
+    Play(3);
+    Put(ben, server.Do([] {
+      for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++)
+        if (item->client && item->nod->obj_script) return GM_PartPos(item->body);
+      return c_Vector3();
+    }),
+        0);
+    Await(
+        ben, "his death", [b = ben.id] { return !IsAlive(b); }, 2 * RATE);
+    Play(5);
+    EXPECT_EQ(ben.Do([] { return GM_hud.menus[HUD_MENU_TEAMKILL].IsOpen(); }), friends) << "there is nothing to punish";
+  }
+}
 
 TEST_F(FairPlay, WhoSpoilsTheGameIsThrownOut) {
   constexpr u32 FAR = 4;  // frames to the server
@@ -193,6 +228,30 @@ TEST_F(FairPlay, EnemiesAndTheDeadLearnNothing) {
     ann.Do([] { Hold(CTL_LEFT, 0); });
     EXPECT_EQ(watches_ben, friends) << "the dead watch friends alone";
   }
+}
+
+// The balance or an administrator moves her.
+TEST_F(FairPlay, WhoWaitsForTheNextRoundWatchesHisSide) {
+  Serve("rounds", "srv.respinvulner = 0\nsrv.autobalance = 0");
+  for (const u32 side : {0, 1}) {
+    s_Player& player = side ? ben : ann;
+    Join(player);
+    Enter(player, side);
+  }
+  const auto watches = [](u32 id) {
+    return GAM_options.GetViewMode() == GAM_VIEW_SPECTATOR && GAM_options.spectator_target == id;
+  };
+  server.Do([] { AddFigure(0, {-21, 5, 0}); });
+  Play(5);
+  Kill(ann, ann);
+  Type(server, FMT_Text("pl.changeside %d 1", ann.id));
+  Await(
+      ann, "her new comrade", [=, b = ben.id] { return watches(b); }, RATE);
+  Type(server, FMT_Text("pl.changeside %d 0", ann.id));
+  Await(
+      ann, "the figure", [=, b = ben.id] { return !watches(b) && watches(GAM_options.spectator_target); }, 10);
+  Await(
+      ann, "her keys", [] { return GM_manager.CanSwitchSpectatorTarget(); }, 5 * RATE);
 }
 
 // Each of the two has supplies for the other.

@@ -171,6 +171,52 @@ TEST_F(NetworkGame, SidesAreKeptEvenAndClassesWithinTheirLimits) {
   }
 }
 
+TEST_F(NetworkGame, TheMenuKnowsWhatHeHasChosenForHisNextLife) {
+  constexpr u32 BLUE_MEDIC = 1, RED_MEDIC = 4, FORD = 3;
+  Serve("flag", "srv.autobalance = 0");
+  Type(server, "side.lock 1");
+  Join(ann);
+  Enter(ann, 0);
+  server.Do([] { SC_MP_RespawnGroup_SetSide(FORD, 0); });
+  Play(2);
+  const auto get_group = [&] { return server.Do([a = ann.id] { return SC_MP_RespawnGroup_GetFromPlayer(a); }); };
+  const auto choose = [&](std::initializer_list<const char*> steps) {
+    ann.Do([] { GM_menus.OpenLimbo(0, 0); });  // with the map
+    Play(2);
+    for (const char* const step : steps) {
+      ann.Do([step] { program.session->AddStep(step); });
+      Play(6);
+    }
+    return get_group();
+  };
+  EXPECT_EQ(choose({"key Down", "key Enter"}), FORD);
+  EXPECT_EQ(choose({"key Enter"}), FORD) << "he has only looked at the map";
+
+  const auto ask = [&](u32 side, u32 class_index) {
+    ann.Do([=] { GNT_main.client->RequestSideClass(side, class_index, 0, side ? 0 : FORD); });
+    Play(3);
+    return ann.Do([] { return GNT_main.client->local.class_index; });
+  };
+  EXPECT_EQ(ask(0, BLUE_MEDIC), BLUE_MEDIC);
+  EXPECT_EQ(ask(1, RED_MEDIC), BLUE_MEDIC) << "the other side is locked";
+  EXPECT_EQ(get_group(), FORD);
+}
+
+// The enemy has taken his camp.
+TEST_F(NetworkGame, WhoseRespawnGroupBecomesTheEnemysEntersAmongHisFriends) {
+  constexpr u32 FORD = 3;
+  Serve("flag");
+  Join(ann);
+  Enter(ann, 0);
+  EXPECT_NE(server.Do([a = ann.id] {
+    SC_MP_RespawnGroup_SetSide(FORD, 0);
+    SC_MP_RespawnGroup_SetForPlayer(FORD, a);
+    SC_MP_RespawnGroup_SetAsDefaultForSide(FORD, 1);
+    return SC_MP_RespawnGroup_GetFromPlayer(a);
+  }),
+            FORD);
+}
+
 static void AddSoldiers(u32 side, const c_Vector3& place) {
   const s_SC_P_RespawnPos start{place};
   s_SC_P_Create who{};
