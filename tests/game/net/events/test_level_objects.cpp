@@ -148,6 +148,37 @@ TEST_F(NetworkGame, AfterARestartClientsHaveWhatTheModeChoosesAtOnce) {
   EXPECT_TRUE(ben.Do(has_both));
 }
 
+// They begin anew with each round, and their variables with them.
+TEST_F(NetworkGame, VariablesOfObjectScriptsAreAlikeInEachRound) {
+  constexpr u32 BLOCK = 9;
+  for (s_Player* machine : {&server, &ann})
+    machine->Do([] {
+      program.Put("levels/bunker/hoist.c", R"(
+        #include "events.h"
+        int g_told;
+        int OnEvent(s_GAM_ObjScriptEvent *e) {
+          if (e->code == OBJECT_INIT) SC_MP_Synch_Create(9, &g_told, sizeof(g_told));
+          if (e->code == OBJECT_MESSAGE) {
+            g_told = e->p1;
+            SC_MP_Synch_SendChanges(9, 0);
+          }
+          return 1;
+        })");
+    });
+  Serve("dm", "", "lakeside");
+  Join(ann);
+  for (const u32 told : {5, 6}) {
+    server.Do(
+        [told] { GM_level.ObjScr_Message(BES_GetNodEntity(ED_ent_list.root_nod, "hoist"), told, 0, 0, nullptr); });
+    Await(ann, "what it says", [told] {
+      const u8* const memory = GM_MP_main.FindSynch(BLOCK)->GetMemory();
+      return memory && *memory == told;
+    });
+    Type(server, "mrot.restartmap");
+    Play(10);
+  }
+}
+
 TEST_F(NetworkGame, WhatAScriptMovesInEveryFrameMovesOnClientsMeanwhile) {
   constexpr float STEP = 0.1f;
   const auto height = [] { return OfHoist("block")->pos->GetWorldMatrixPtr()->Row(3).z; };
