@@ -15,6 +15,7 @@
 #include "game/script/functions/mission.h"
 #include "game/script/functions/physics.h"
 #include "game/script/functions/players.h"
+#include "game/script/functions/sounds.h"
 #include "game/weapons/explosion.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
@@ -380,10 +381,15 @@ TEST_F(NetworkGame, AFilmStopsNobodyElse) {
   Put(ann, {-30, 0, 0}, PI / 2);
   Put(ben, {-30, 4, 0}, PI / 2);
   for (s_Player* machine : {&server, &ann}) machine->Do([] { SC_PlayBinkMovie("fmv/jt2_credits_kestrion.bik"); });
+  static constexpr u32 SHORT = 507;
+  const auto has_sound = [] { return std::ranges::count(PLT_SND_Playing(), SHORT, &s_PLT_Sound::sound) != 0; };
+  ann.Do([] { SC_SND_PlaySound2D(SHORT); });
+  EXPECT_TRUE(ann.Do(has_sound));
   for (s_Player* player : {&ann, &ben}) player->Do([] { Walk(1); });
   const auto has_gone = [](u32 id) { return [id] { return Character(id)->pos.x > -26; }; };
   for (s_Player* machine : {&server, &ann}) Await(*machine, "Ben walking", has_gone(ben.id), 100);
   EXPECT_TRUE(ann.Do([] { return GM_movie.IsPlaying(); }));
+  EXPECT_FALSE(ann.Do(has_sound)) << "it would be heard after the film";
   for (s_Player* machine : {&server, &ann})
     EXPECT_FALSE(machine->Do(has_gone(ann.id))) << "she doesn't see where she goes";
   ann.Do([] { Walk(0); });
