@@ -8,6 +8,7 @@
 #include "game/scene/level_info.h"
 #include "game/scene/vegetation/vegetation.h"
 #include "game/scene/water_types.h"
+#include "game/script/functions/world.h"
 #include "tests/game/scene/yard.h"
 
 class Surroundings : public c_Yard {
@@ -113,6 +114,13 @@ TEST_F(Surroundings, LightBlendsAndIsTheLevelsOwnAgainAtItsEnd) {
   GAM_light_switch.Tick(0.5f);
   EXPECT_EQ(ED_scene_light.fog.end, day.fog.end);
   EXPECT_EQ(COM_REN_GetBackgroudFogColor(), sky);
+}
+
+TEST_F(Surroundings, WhatIsNotTheLightOfASceneChangesNone) {
+  const c_Vector3 sun = ED_scene_light.light.colour2;
+  SC_SwitchSceneSCS(YARD, 0);
+  EXPECT_TRUE(Told("is not the light of a scene"));
+  EXPECT_EQ(ED_scene_light.light.colour2, sun);
 }
 
 TEST_F(Surroundings, SettingsColourTheWaterAndPaintTheViewForOneLevelOnly) {
