@@ -19,8 +19,12 @@ install_missing() {
     as_root=(sudo)
   fi
   echo "Installing ${wanted[*]} ..."
-  "${as_root[@]}" apt-get update -qq
-  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${wanted[@]}" > /dev/null
+  # A fresh machine is often installing its updates. For the lists of packages apt-get itself doesn't wait.
+  local said
+  until said=$("${as_root[@]}" apt-get update -qq 2>&1) || [[ $said != */lists/lock* ]]; do sleep 2; done
+  [ -z "$said" ] || echo "$said" >&2
+  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
+    -o DPkg::Lock::Timeout=600 "${wanted[@]}" > /dev/null
 }
 
 # build_preset PRESET TARGET...

@@ -223,7 +223,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1301, "", u"E-mail"},
     {1302, "", u"The e-mail address of your account."},
     {1303, "", u"Password"},
-    {1304, "", u"The password of your account."},
+    {1304, "", u"The password of your account. Use it nowhere else: who runs the service can read it."},
     {1305, "", u"Nick"},
     {1306, "", u"The name that others see. Leave it empty to list your profiles."},
     {1307, "", u"Find profiles"},

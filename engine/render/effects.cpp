@@ -11,6 +11,7 @@
 #include "engine/render/saved_effects.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/sprites.h"
+#include "engine/script/script.h"
 #include "engine/script/spend.h"
 
 namespace {
@@ -22,6 +23,7 @@ struct s_Flare {
   u32 id = 0;
   s_COM_FlareInit init;
   float shown = 0;  // 0..1: comes and goes softly behind edges
+  s_SCR_Maker maker{};
 };
 std::vector<s_Flare> flares;
 u32 last_flare = 0;
@@ -55,6 +57,9 @@ void COM_FLR_Release(u32 id) {
   std::erase_if(flares, [id](const s_Flare& f) { return f.id == id; });
 }
 void COM_FLRs_ReleaseAfterLevel() { flares.clear(); }
+void COM_FLRs_ForgetEndedScripts() {
+  std::erase_if(flares, [](const s_Flare& f) { return f.maker.HasEnded(); });
+}
 
 static void LayoutFlare(const auto& io, auto& flare) {
   io(NAMED(flare.type, flare.pos, flare.size, flare.argb, flare.fade_start, flare.fade_end));

@@ -7,6 +7,7 @@
 #include "engine/render/saved_effects.h"
 #include "engine/render/shading.h"
 #include "engine/scene/node.h"
+#include "engine/script/script.h"
 
 namespace {
 
@@ -22,6 +23,7 @@ struct s_MomentLight {
   u32 id = 0;
   s_lig_light light;
   float left = 0;
+  s_SCR_Maker maker{};
 };
 std::vector<s_MomentLight> moment_lights;
 u32 last_light_id = 0;
@@ -122,6 +124,9 @@ void COM_ExLights_DoTick(float dt) {
 }
 
 void COM_ExLights_Release() { moment_lights.clear(); }
+void COM_ExLights_ForgetEndedScripts() {
+  std::erase_if(moment_lights, [](const s_MomentLight& m) { return m.maker.HasEnded(); });
+}
 
 static void LayoutMomentLight(const auto& io, auto& m) {
   auto& l = m.light;

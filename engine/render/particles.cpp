@@ -17,6 +17,7 @@
 #include "engine/render/scene_view.h"
 #include "engine/render/sprites.h"
 #include "engine/scene/node.h"
+#include "engine/script/script.h"
 
 namespace {
 
@@ -40,6 +41,7 @@ struct s_Lasting {  // an effect that starts anew every `interval`
   float left, interval, wait, size, factor;
   bool node_space;
   u8 layer;
+  s_SCR_Maker maker{};
 };
 
 std::vector<s_Particle> particles;
@@ -218,6 +220,10 @@ void COM_PtcExt_DoTick(float dt) {
 }
 
 void COM_PtcExt_Release() { lasting.clear(); }
+void COM_PtcExt_ForgetEndedScripts() {
+  particles.clear();
+  std::erase_if(lasting, [](const s_Lasting& l) { return l.maker.HasEnded(); });
+}
 
 static void LayoutLasting(const auto& io, auto& l) {
   io(NAMED(l.type, l.offset, l.left, l.interval, l.wait, l.size, l.factor, l.node_space, l.layer));

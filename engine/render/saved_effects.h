@@ -12,3 +12,8 @@ void COM_FLRs_Save(const s_SAV_Writer& out);
 void COM_FLRs_Load(const s_SAV_Reader& in);
 void COM_ExLights_Save(const s_SAV_Writer& out);
 void COM_ExLights_Load(const s_SAV_Reader& in);
+
+// For a level that begins anew: what they have made, and all particles that fly.
+void COM_PtcExt_ForgetEndedScripts();
+void COM_FLRs_ForgetEndedScripts();
+void COM_ExLights_ForgetEndedScripts();

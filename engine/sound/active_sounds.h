@@ -25,7 +25,7 @@ struct s_SND_Active {
   }
 };
 
-enum class e_PlayerState { playing, paused, stopped };
+enum class e_PlayerState { playing, unheard, paused, stopped };  // unheard: time goes on
 
 struct c_SNDS_Player {
   t_SNDS_Callback callback = nullptr;

@@ -184,10 +184,12 @@ void COM_SndExt_PlayPlayers() {
   }
 }
 
-void COM_SndExt_PausePlayers() {
+static void SetPlaying(e_PlayerState state) {
   for (const auto& player : g_players)
-    if (player && player->state == e_PlayerState::playing) player->state = e_PlayerState::paused;
+    if (player && player->state == e_PlayerState::playing) player->state = state;
 }
+void COM_SndExt_PausePlayers() { SetPlaying(e_PlayerState::paused); }
+void COM_SndExt_MutePlayers() { SetPlaying(e_PlayerState::unheard); }
 
 void COM_SndExt_StopPlayers() {
   for (const auto& player : g_players) {
@@ -208,7 +210,7 @@ void COM_SndExt_ResetPlayers() {
 
 void COM_SndExt_RenderFramePlayers(float dt) {
   if (!(dt >= 0) || !IsFinite(dt)) return;
-  const bool plays = g_players[SND_WORLD] && g_players[SND_WORLD]->state == e_PlayerState::playing;
+  const bool plays = g_players[SND_WORLD] && g_players[SND_WORLD]->state <= e_PlayerState::unheard;
   if (plays) {
     g_time += dt;
     TickWhistle(dt);
@@ -217,7 +219,7 @@ void COM_SndExt_RenderFramePlayers(float dt) {
     c_SNDS_Player* player = g_players[i].get();
     if (!player || player->state == e_PlayerState::stopped) continue;
     for (s_Fade* fade : {&g_factors[i].script, &g_factors[i].game, &g_factors[i].water}) fade->Tick(dt);
-    if (player->state == e_PlayerState::playing) player->Render(dt);
+    if (player->state <= e_PlayerState::unheard) player->Render(dt);
   }
 }
 

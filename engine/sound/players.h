@@ -37,6 +37,7 @@ void COM_SndExt_ReleasePlayers();
 c_SNDS_Player* COM_SndExt_GetPlayer(u32 n);    // 0..9, else null
 void COM_SndExt_PlayPlayers();                 // start or resume all
 void COM_SndExt_PausePlayers();                // time stands still, nothing is lost
+void COM_SndExt_MutePlayers();                 // time goes on, and nobody hears them until PlayPlayers
 void COM_SndExt_StopPlayers();                 // ends the sounds; later ones wait for PlayPlayers
 void COM_SndExt_ResetPlayers();                // stop, script fades back to 1, ear whistle off
 void COM_SndExt_RenderFramePlayers(float dt);  // the only clock of the game players

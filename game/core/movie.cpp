@@ -17,7 +17,7 @@ bool c_GM_BinkMovie::Play(const char* file) {
   if (!file || !*file || GNT_game.dedicated) return false;  // nobody sits there
   video = COM_Video_Init(file);
   if (!video) return false;
-  COM_SndExt_PausePlayers();
+  GNT_game.IsMultiplayer() ? COM_SndExt_MutePlayers() : COM_SndExt_PausePlayers();
   if (!OPT_IsOn("opt.gen.subtitles")) return true;
   std::string texts = file;
   COM_TXT_CutFilenameExtension(texts.data());

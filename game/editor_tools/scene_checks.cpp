@@ -1,4 +1,4 @@
-// Small tools that inspect or mend the open scene. None of them can be undone.
+// Small tools that inspect or mend the open scene.
 #include <algorithm>
 
 #include "engine/core/log.h"

@@ -150,12 +150,11 @@ void Save() {
   if (!file || !fclose_safe(file)) COM_message("Cannot save %s", path);
 }
 
-// The light of a sector is kept under the same extension.
 void Load() {
   const std::string path = ED_SCS_ChooseOpenFile();
   s_BF_File* const file = path.empty() ? nullptr : BF_FileOpen(path.c_str());
   if (!file) return;
-  if (BF_FileSize(file) == ED_SCS_SIZE_1 || BF_FileSize(file) == ED_SCS_SIZE_2) {
+  if (ED_SCS_IsOfScene(file)) {
     ED_SCS_Load(file, nullptr, 0, nullptr);
     ED_SCENETAB_Fill();
     Publish();

@@ -8,7 +8,7 @@
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
 #include "engine/render/i3d_driver.h"
-#include "engine/render/particles.h"
+#include "engine/render/saved_effects.h"
 #include "engine/script/script.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
@@ -37,6 +37,7 @@
 #include "game/net/core/server_log.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
+#include "game/net/rules/map_info.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/server_settings.h"
@@ -113,7 +114,6 @@ void ReleaseForRestart() {
   GNT_tesmor.ResetAll();  // once more: scripts have heard of their end since
   GAM_inserted_objects.Clear(false);
   GAM_obj_events.Release();
-  PTC_Release(false);
   GM_MP_main.airstrike.ClearActive();
   GM_level.ReleaseDestructibles();
   GM_level.InitDestructibles();
@@ -123,6 +123,10 @@ void ReleaseForRestart() {
 void BuildAfterRestart() {
   GM_level.ForgetEndedScripts();
   SC_EndLoopsOfEndedScripts();
+  COM_PtcExt_ForgetEndedScripts();
+  COM_FLRs_ForgetEndedScripts();
+  COM_ExLights_ForgetEndedScripts();
+  GM_MP_map_info.ForgetEndedScripts();
   SCR_BeginLevel();
   GM_items.RemoveTemporary();
   GAM_OBJSCR_BindScene(false);

@@ -8,6 +8,7 @@ c_GAM_SceneLightSwitch GAM_light_switch;
 void c_GAM_SceneLightSwitch::SaveLevelLighting() {
   Stop();
   saved = ED_scene_light;
+  saved_sky = COM_REN_GetBackgroudFogColor();
   is_saved = 1;
 }
 
@@ -15,11 +16,13 @@ void c_GAM_SceneLightSwitch::RestoreLevelLighting() {
   Stop();
   if (!is_saved) return;
   ED_scene_light = saved;
+  COM_REN_SetBackgroudFogColor(saved_sky);
   ED_SCS_Apply();
   is_saved = 0;
 }
 
 void c_GAM_SceneLightSwitch::Start(const s_ED_SceneLight& lighting, float seconds) {
+  COM_REN_SetBackgroudFogColor(lighting.fog.colour);
   if (!(seconds > 0)) {
     Stop();
     ED_scene_light = lighting;
@@ -70,6 +73,7 @@ void c_GAM_SceneLightSwitch::Layout(const auto& io) {
     io(NAMED(l.aux1, l.aux2, l.aux_colour, l.far_clip, l.lm1, l.lm2, l.spare));
   };
   io(NAMED(duration, is_saved));
+  io("sky", *COM_REN_GetBackgroudFogColorPtr());
   io.Record(NAMED(saved), light);
   if (duration == 0) {
     io.Record("now", ED_scene_light, light);

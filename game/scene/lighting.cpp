@@ -53,6 +53,10 @@ void ED_SCS_Apply() {
   COM_REN_SetSceneLightFog(&ED_scene_light.fog);
 }
 
+bool ED_SCS_IsOfScene(s_BF_File* file) {
+  return BF_FileSize(file) == ED_SCS_SIZE_1 || BF_FileSize(file) == ED_SCS_SIZE_2;
+}
+
 u32 ED_SCS_Load(s_BF_File* file, const u8* block, u32 size, s_ED_SceneLight* target) {
   const bool in_force = !target;
   if (in_force) target = &ED_scene_light;

@@ -29,6 +29,7 @@ constexpr u32 ED_SCS_SIZE_1 = 76, ED_SCS_SIZE_2 = 84;  // of a block, by its ver
 
 constexpr const char* ED_OWN_LIGHTING = "cfg\\editor.scs";  // for scenes that bring none
 void ED_SCS_ResetDefaults(s_ED_SceneLight*);
+bool ED_SCS_IsOfScene(s_BF_File*);  // the light of a sector is kept under the same extension
 // Reads an open file, or a block: then it answers the bytes taken, 4 for an unknown version. Null: the set in force.
 u32 ED_SCS_Load(s_BF_File* file, const u8* block, u32 size, s_ED_SceneLight* target);
 void ED_SCS_Write(FILE*);  // the set in force

@@ -140,14 +140,14 @@ bool s_GM_pl_inventory::CanPickupAmmo(u32 type, u32 amount, u32* swap) const {
 void s_GM_pl_inventory::RequestItem(s_GM_item* item, u32 use, bool request_list) {
   if (!GNT_game.IsRunning()) return;
   if (!request_list) owner->pickups.asked = true;
-  if (GNT_game.IsMultiplayer() && request_list && !AddPendingItem(item, item->type)) return;
   // Only multiplayer games number their items.
   const u32 id = GNT_game.IsMultiplayer() ? (item->net_object ? item->net_object->id : 0) : SCR_H(item);
+  if (GNT_game.IsMultiplayer() && request_list && !AddPendingItem(id, item->type)) return;
   GNT_SendToServer(CLN_ITEM_PICKUP_REQUEST,
                    s_MSG_ItemPickup{owner->GetNetID(), id, use, static_cast<u32>(request_list)});
 }
 
-bool s_GM_pl_inventory::AddPendingItem(s_GM_item* item, u32 type) {
+bool s_GM_pl_inventory::AddPendingItem(u32 item, u32 type) {
   if (owner->pickups.count >= std::size(owner->pickups.pending)) return false;
   for (u32 i = 0; i < owner->pickups.count; i++)
     if (owner->pickups.pending[i].item == item) return false;
@@ -155,7 +155,7 @@ bool s_GM_pl_inventory::AddPendingItem(s_GM_item* item, u32 type) {
   return true;
 }
 
-void s_GM_pl_inventory::RemovePendingItem(const s_GM_item* item) {
+void s_GM_pl_inventory::RemovePendingItem(u32 item) {
   for (u32 i = 0; i < owner->pickups.count; i++) {
     if (owner->pickups.pending[i].item != item) continue;
     owner->pickups.pending[i] = owner->pickups.pending[--owner->pickups.count];

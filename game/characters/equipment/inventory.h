@@ -110,8 +110,8 @@ struct s_GM_pl_inventory {
  private:
   void StartWeaponTake(s_GM_pl_weapsel place);
   void ApplyItem(s_GM_item* item, u32 use, bool request_list);
-  bool AddPendingItem(s_GM_item* item, u32 type);
-  void RemovePendingItem(const s_GM_item* item);
+  bool AddPendingItem(u32 item, u32 type);  // its network id: somebody else may take it meanwhile
+  void RemovePendingItem(u32 item);
   u32 GetPendingAmmo(u32 type) const;
   void DropInventory(c_weap* weapon);
 };
@@ -123,8 +123,7 @@ class c_GM_pl_pickups {  // what it is about to take up
  private:
   friend struct s_GM_pl_inventory;
   struct s_Pending {
-    s_GM_item* item = nullptr;
-    u32 type = 0;
+    u32 item = 0, type = 0;
   };
   u32 count = 0;
   s_Pending pending[16];

@@ -163,6 +163,6 @@ void s_GM_pl_inventory::ApplyItem(s_GM_item* item, u32 use, bool request_list) {
 void s_GM_pl_inventory::PickupItem(u32 id, u32 use, bool request_list) {
   s_GM_item* const item = GNT_game.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
   if (!request_list) owner->pickups.asked = false;
-  if (request_list && GNT_game.IsMultiplayer()) RemovePendingItem(item);
+  if (request_list && GNT_game.IsMultiplayer()) RemovePendingItem(id);
   if (item && use > PL_ITEM_NOTHING) ApplyItem(item, use, request_list);
 }

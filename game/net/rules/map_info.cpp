@@ -88,6 +88,12 @@ bool c_GM_MP_MapInfo::SetObjectiveStatus(u32 id, u32 status) {
   return true;
 }
 
+void c_GM_MP_MapInfo::ForgetEndedScripts() {
+  const auto has_ended = [](const auto& made) { return made.maker.HasEnded(); };
+  std::erase_if(items, has_ended);
+  std::erase_if(objectives, has_ended);
+}
+
 void c_GM_MP_MapInfo::SendObjectives(u32 client) const {
   s_MSG_Objectives all;
   for (const s_GM_MP_MapObjective& objective : objectives)

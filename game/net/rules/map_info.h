@@ -6,6 +6,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/script/script.h"
 #include "game/core/spans.h"
 
 struct s_MSG_Objectives;
@@ -24,6 +25,7 @@ struct s_GM_MP_MapItem {
   std::string picture, reached_picture;  // the second one once the objective is reached
   u32 objective = 0;                     // 0 = none
   u32 id = 0;
+  s_SCR_Maker maker{};
 };
 
 struct s_GM_MP_MapObjective {
@@ -33,6 +35,7 @@ struct s_GM_MP_MapObjective {
   std::string picture[2];
   u32 text_id = 0;
   std::u16string text;
+  s_SCR_Maker maker{};
 };
 
 class c_GM_MP_MapInfo {
@@ -43,6 +46,7 @@ class c_GM_MP_MapInfo {
   void AddObjective(const s_SC_MP_Map_Objective* source);
   bool SetObjectiveStatus(u32 id, u32 status);  // true: there is one
   void SetObjectiveTexts(const s_SC_MP_Map_Objective* source);
+  void ForgetEndedScripts();  // the items and objectives that they have added
   void SendObjectives(u32 client) const;
   void OnObjectives(const s_MSG_Objectives& m);
 

@@ -1,16 +1,15 @@
 #include "game/characters/commands/radio_call.h"
 
 #include "base/numbers.h"
-#include "engine/sound/controls.h"
-#include "engine/sound/players.h"
-#include "engine/sound/sounds.h"
 #include "game/characters/anim/manm.h"
 #include "game/characters/body/posed_model.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
 #include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
 #include "game/level/physics/line_collide.h"
 #include "game/net/rules/rules.h"
 
@@ -71,11 +70,13 @@ void TickMenu(c_GM_player* p, s_GM_pl_input* input) {
   input->ClearTriggers();
 }
 
-float PlayVoice(u32 text) {
-  SNDS_PlayVoiceOver(COM_SndExt_GetPlayer(SND_VOICE), text, COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0),
-                     SND_CTRL_GLOBAL, 0, 0, nullptr);
-  s_SNDS_SoundInfo info;
-  return SNDS_GetVoiceOverInfo(text, &info) ? float(info.length_ms) * 0.001f : 0;
+// He hears the line in his ear and reads it. Answers its seconds.
+float PlayLine(u32 text) {
+  s_SC_SpeechAdd line;
+  line.player = reinterpret_cast<c_GNT_player*>(~uptr{0});  // nobody in the scene
+  line.text_id = text;
+  GM_Speech.AddItem(&line);
+  return line.delay;
 }
 
 // The caller's lines one after the other, then the request.
@@ -91,7 +92,7 @@ void TickSpeaking(c_GM_player* p, float dt) {
     call.timer = ANSWER_TIME;
     if (kind) GM_MP_main.airstrike.Request(p->GetNetID(), p->GetSide(), call.entry, call.target);
   } else if (line > LAST_SPEECH_GROUP) {
-    call.timer = PlayVoice(line);
+    call.timer = PlayLine(line);
   } else {
     call.timer = GM_GenSpeech.Play(line, p, nullptr, true) + SPEECH_PAUSE;
   }

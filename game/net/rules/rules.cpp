@@ -110,7 +110,9 @@ void c_GM_MP_main::CountSynchs() {
   show(profiler[2], answers, most_pending);
 }
 
+// An object's script begins anew with each round and takes the number that its former one had.
 u32 c_GM_MP_main::AddSynch(u32 id, u32 script, u32 address, u32 length) {
+  std::erase_if(synchs, [](const s_GM_MP_SynchBlock& block) { return !block.GetMemory(); });
   s_GM_MP_SynchBlock block;
   block.id = id;
   block.script = script;

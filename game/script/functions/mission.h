@@ -24,9 +24,9 @@ void SC_SetObjectScript(s_NOD* nod, const char* name);
 u32 SC_ObjScript_GetFlags(s_NOD* nod);
 // Sets what the object's script wants to hear of: WANTS_...
 void SC_ObjScript_SetFlags(s_NOD* nod, u32 flags);
-// Adds a model below `parent`, an object of the scene (0 makes nothing), as `name`. With `no_entity` a saved game puts
-// it where the file says. What a game mode adds stays in later rounds, where the same once more takes its place.
-// 1: done.
+// Adds a model below `parent`, an object of the scene (0 makes nothing), as `name`. It is only seen: people and shots
+// go through it. With `no_entity` a saved game puts it where the file says. What a game mode adds stays in later
+// rounds, where the same once more takes its place. 1: done.
 int SC_Scene_InsertBES(s_NOD* parent, const char* file, int no_entity, const char* name);
 // Runs a further script of a person, named by its whole path, which has no place in the scene. 1: done.
 int SC_PlScr_Add(const char* path);

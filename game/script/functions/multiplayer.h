@@ -49,7 +49,8 @@ void SC_MP_ActivateScenePlayersScripts();
 void SC_MP_SwitchToNextMap();
 // Server: the round begins anew, as soon as no script runs any more and if MODE_RESTART_ROUND is answered so. A wish
 // made while one begins doesn't count. What the mode's and the level's scripts have made stays, but not items; all
-// others begin anew.
+// others begin anew. What any script has set stays, such as a hidden object or a shut ladder: OBJECT_INIT may set it
+// back.
 void SC_MP_RestartRound();
 // Server: everybody is shown the best player; what is given does not matter.
 void SC_MP_EnableResultsMode(const s_SC_MP_ResultsMode* unused);

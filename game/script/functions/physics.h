@@ -50,6 +50,6 @@ void SC_Tesmor_IkJoint_Add(s_NOD* nod);
 int SC_Tesmor_IkJoint_Remove(s_NOD* nod);
 // 1 while the `constraint` of a model holds.
 int SC_Tesmor_IkJoint_IsInserted(s_NOD* nod);
-// Pushes a part of a fallen body: `joint` 0 the pelvis, 1 the chest, 2 the head, 3 and 4 the left arm, 5 and 6 the
+// Pushes a part of a falling body: `joint` 0 the pelvis, 1 the chest, 2 the head, 3 and 4 the left arm, 5 and 6 the
 // right one, 7 and 8 the left leg, 9 and 10 the right one.
 void SC_P_IK_Impulse(c_GNT_player* player, u32 joint, const c_Vector3* impulse);

@@ -117,9 +117,11 @@ void SC_SwitchSceneSCS(const char* file, float seconds) {
   const std::string path = SC_Path(file);
   s_BF_File* const set = FS_FileExists(path.c_str()) ? BF_FileOpen(path.c_str()) : nullptr;
   if (!set) return COM_message("SC_SwitchSceneSCS() '%s' not found", path);
+  const bool is_of_scene = ED_SCS_IsOfScene(set);
   s_ED_SceneLight light;
-  ED_SCS_Load(set, nullptr, 0, &light);
+  if (is_of_scene) ED_SCS_Load(set, nullptr, 0, &light);
   BF_FileClose(set);
+  if (!is_of_scene) return COM_message("SC_SwitchSceneSCS() '%s' is not the light of a scene", path);
   GAM_light_switch.Start(light, seconds);
 }
 

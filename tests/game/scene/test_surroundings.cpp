@@ -1,4 +1,5 @@
 #include "base/random.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/materials.h"
 #include "engine/render/scene_draw.h"
 #include "game/frame/level_start.h"
@@ -7,6 +8,7 @@
 #include "game/scene/level_info.h"
 #include "game/scene/vegetation/vegetation.h"
 #include "game/scene/water_types.h"
+#include "game/script/functions/world.h"
 #include "tests/game/scene/yard.h"
 
 class Surroundings : public c_Yard {
@@ -105,14 +107,30 @@ TEST_F(Surroundings, RainKeepsItsFileUntilTheAreaMovesOrTheFileIsDamaged) {
 
 TEST_F(Surroundings, LightBlendsAndIsTheLevelsOwnAgainAtItsEnd) {
   const s_ED_SceneLight day = ED_scene_light;
+  const u32 sky = COM_REN_GetBackgroudFogColor();
   s_ED_SceneLight night = day;
   night.fog.end = 0;
+  night.fog.colour = 0x102030;
   GAM_light_switch.Start(night, 2);
   Seconds(1);
   EXPECT_NEAR(ED_scene_light.fog.end, day.fog.end / 2, 10);
+  s_ByteWriter saved;
+  GAM_light_switch.Save(s_SAV_Writer(saved));
+  COM_REN_SetBackgroudFogColor(sky);
+  s_ByteReader in(saved.bytes);
+  GAM_light_switch.Load(s_SAV_Reader(in));
+  EXPECT_EQ(COM_REN_GetBackgroudFogColor(), night.fog.colour);
   GAM_ChangeEditor_Game(1, 1, 1, 0);
   GAM_light_switch.Tick(0.5f);
   EXPECT_EQ(ED_scene_light.fog.end, day.fog.end);
+  EXPECT_EQ(COM_REN_GetBackgroudFogColor(), sky);
+}
+
+TEST_F(Surroundings, WhatIsNotTheLightOfASceneChangesNone) {
+  const c_Vector3 sun = ED_scene_light.light.colour2;
+  SC_SwitchSceneSCS(YARD, 0);
+  EXPECT_TRUE(Told("is not the light of a scene"));
+  EXPECT_EQ(ED_scene_light.light.colour2, sun);
 }
 
 TEST_F(Surroundings, SettingsColourTheWaterAndPaintTheViewForOneLevelOnly) {

@@ -1,5 +1,7 @@
 // What a level's scripts and menus do reaches the other players.
+#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
+#include "engine/render/saved_effects.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/sound/sounds.h"
@@ -10,11 +12,13 @@
 #include "game/level/inserted_objects.h"
 #include "game/level/level.h"
 #include "game/level/physics/glass.h"
+#include "game/net/rules/map_info.h"
 #include "game/net/rules/rules.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/mission.h"
 #include "game/script/functions/physics.h"
 #include "game/script/functions/players.h"
+#include "game/script/functions/sounds.h"
 #include "game/weapons/explosion.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
@@ -146,6 +150,37 @@ TEST_F(NetworkGame, AfterARestartClientsHaveWhatTheModeChoosesAtOnce) {
   AwaitOwnPlayer(ben);
   Play(10);
   EXPECT_TRUE(ben.Do(has_both));
+}
+
+// They begin anew with each round, and their variables with them.
+TEST_F(NetworkGame, VariablesOfObjectScriptsAreAlikeInEachRound) {
+  constexpr u32 BLOCK = 9;
+  for (s_Player* machine : {&server, &ann})
+    machine->Do([] {
+      program.Put("levels/bunker/hoist.c", R"(
+        #include "events.h"
+        int g_told;
+        int OnEvent(s_GAM_ObjScriptEvent *e) {
+          if (e->code == OBJECT_INIT) SC_MP_Synch_Create(9, &g_told, sizeof(g_told));
+          if (e->code == OBJECT_MESSAGE) {
+            g_told = e->p1;
+            SC_MP_Synch_SendChanges(9, 0);
+          }
+          return 1;
+        })");
+    });
+  Serve("dm", "", "lakeside");
+  Join(ann);
+  for (const u32 told : {5, 6}) {
+    server.Do(
+        [told] { GM_level.ObjScr_Message(BES_GetNodEntity(ED_ent_list.root_nod, "hoist"), told, 0, 0, nullptr); });
+    Await(ann, "what it says", [told] {
+      const u8* const memory = GM_MP_main.FindSynch(BLOCK)->GetMemory();
+      return memory && *memory == told;
+    });
+    Type(server, "mrot.restartmap");
+    Play(10);
+  }
 }
 
 TEST_F(NetworkGame, WhatAScriptMovesInEveryFrameMovesOnClientsMeanwhile) {
@@ -349,10 +384,15 @@ TEST_F(NetworkGame, AFilmStopsNobodyElse) {
   Put(ann, {-30, 0, 0}, PI / 2);
   Put(ben, {-30, 4, 0}, PI / 2);
   for (s_Player* machine : {&server, &ann}) machine->Do([] { SC_PlayBinkMovie("fmv/jt2_credits_kestrion.bik"); });
+  static constexpr u32 SHORT = 507;
+  const auto has_sound = [] { return std::ranges::count(PLT_SND_Playing(), SHORT, &s_PLT_Sound::sound) != 0; };
+  ann.Do([] { SC_SND_PlaySound2D(SHORT); });
+  EXPECT_TRUE(ann.Do(has_sound));
   for (s_Player* player : {&ann, &ben}) player->Do([] { Walk(1); });
   const auto has_gone = [](u32 id) { return [id] { return Character(id)->pos.x > -26; }; };
   for (s_Player* machine : {&server, &ann}) Await(*machine, "Ben walking", has_gone(ben.id), 100);
   EXPECT_TRUE(ann.Do([] { return GM_movie.IsPlaying(); }));
+  EXPECT_FALSE(ann.Do(has_sound)) << "it would be heard after the film";
   for (s_Player* machine : {&server, &ann})
     EXPECT_FALSE(machine->Do(has_gone(ann.id))) << "she doesn't see where she goes";
   ann.Do([] { Walk(0); });
@@ -375,7 +415,9 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     program.Put("ini/mp/modes/hunt.c", R"(
       #include "events.h"
       int OnEvent(s_GM_MP_ModeEvent *e) {
+        c_Vector3 place;
         if (e->code == MODE_INIT) {
+          SC_CreatePtcVec_Ext(5, &place, 9999, 1, 1, 1);
           SC_PlScr_Add("scripts\\visitor");
           SC_SetObjectScript(SC_NOD_GetNoMessage_Entity("ground"), "g\\objects\\crate");
           SC_MP_ActivateScenePlayersScripts();
@@ -411,8 +453,18 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     program.Put("g/objects/crate.c", make + R"(
       int OnEvent(s_GAM_ObjScriptEvent *e) {
         s_SC_Emitor_Create place;
+        s_SC_FlareInfo glare;
+        s_SC_light lamp;
+        s_SC_MP_Map_Item sign;
+        s_SC_MP_Map_Objective goal;
         if (e->code != 1) return 1;
         Make(0);
+        SC_Flare_Create(&glare);
+        lamp.range = 9999;
+        SC_CreateLight(&lamp);
+        SC_CreatePtc_Ext(5, e->nod, 9999, 1, 1, 1);
+        SC_MP_Map_AddItem(&sign);
+        SC_MP_Map_AddObjective(&goal);
         SC_Scene_InsertBES(e->nod, "g\\items\\mgun.bes", 0, "own");
         SC_SND_PlaySound2D(1);
         SC_SND_Ambient_Play(1);
@@ -425,25 +477,36 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     const auto soldiers = std::ranges::count(GNT_players->players, false, &c_GNT_player::IsHuman);
     const auto loops = std::ranges::count(PLT_SND_Playing(), 1u, &s_PLT_Sound::sound);
     const auto songs = std::ranges::count(PLT_SND_Playing(), u32{PLT_MUSIC}, &s_PLT_Sound::type);
-    return FMT_Text("%d soldiers, %d things, %d loops, %d songs", soldiers, GAM_inserted_objects.All().size(), loops,
-                    songs);
+    return FMT_Text("%d soldiers, %d things, %d loops, %d songs, %d signs, %d goals", soldiers,
+                    GAM_inserted_objects.All().size(), loops, songs, GM_MP_map_info.items.size(),
+                    GM_MP_map_info.objectives.size());
   };
   constexpr auto number = [] { return BES_GetNodEntity(ED_ent_list.root_nod, "gift")->entity; };
+  constexpr auto count_effects = [] {  // the bytes that a saved game would need for them
+    s_ByteWriter all;
+    COM_FLRs_Save(s_SAV_Writer{all});
+    COM_ExLights_Save(s_SAV_Writer{all});
+    COM_PtcExt_Save(s_SAV_Writer{all});
+    return all.bytes.size();
+  };
   for (s_Player* machine : {&server, &ann, &ben}) machine->Do(put);
   Serve("hunt", "", "range");
   Join(ann);
   EXPECT_FALSE(server.Do([] { return GNT_main.server->GetDeeds(*GNT_main.server->clients.back()).presence.told; }))
       << "players read that the server's own name has joined the game";
+  const size_t effects = server.Do(count_effects);
   for (const char* const restart : {"", "mrot.restartround", "mrot.restartmap", "mrot.restartround"}) {
     Type(server, restart);
     if (restart == std::string("mrot.restartmap")) Connect(ben);  // and loads meanwhile
     Play(RATE);
-    EXPECT_EQ(server.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs") << restart;
-    EXPECT_EQ(ann.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs") << restart;
+    EXPECT_EQ(server.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs, 2 signs, 2 goals") << restart;
+    EXPECT_EQ(ann.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs, 2 signs, 2 goals") << restart;
+    EXPECT_EQ(server.Do(count_effects), effects) << restart;
+    EXPECT_EQ(ann.Do(count_effects), effects) << restart;
     EXPECT_EQ(ann.Do(number), server.Do(number)) << "what one tells its script on the other gets lost";
     EXPECT_EQ(server.Do([] { return GM_level.GetAIGroup(1, 0)->perils.size(); }), 5u) << restart;
   }
   AwaitOwnPlayer(ben);
   Play(RATE);
-  EXPECT_EQ(ben.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs");
+  EXPECT_EQ(ben.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs, 2 signs, 2 goals");
 }

@@ -259,6 +259,31 @@ TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
         [a = ann.id] { return !GM_items.Count() && Character(a)->inventory.HasWeapon(rifle); });
 }
 
+// Both reach for the same rounds, and find others later.
+TEST_F(NetworkGame, WhoLosesARaceForAmmunitionTakesTheNext) {
+  constexpr u32 MAGAZINES = 5, ROUNDS = 2, MOST = 80;
+  const auto lay = [&](float x, float y) {
+    server.Do([=] { GM_items.Create({.type = MAGAZINES, .pos = {x, y, 0.3f}}, true); });
+    Play(RATE);
+  };
+  Serve("dm");
+  for (s_Player* player : {&ann, &ben}) {
+    Join(*player);
+    Enter(*player, 0);
+    Put(*player, {player == &ann ? -20.0f : -24.0f, 0, 0}, 0);
+    player->Do([] { Own()->character->inventory.SetAmmo(ROUNDS, MOST / 2, false); });
+  }
+  lay(-22, 0);
+  for (s_Player* player : {&ann, &ben})
+    player->Do([] { Own()->character->inventory.RequestItem(GM_items.Get(0), PL_ITEM_AMMO, true); });
+  Play(RATE);
+  lay(-20, 1.5f);
+  lay(-24, 1.5f);
+  for (s_Player* player : {&ann, &ben}) player->Do([] { program.session->AddStep("key W 1"); });
+  for (s_Player* player : {&ann, &ben})
+    Await(*player, "all that can be carried", [] { return Own()->character->inventory.GetAmmo(ROUNDS) == MOST; });
+}
+
 TEST_F(NetworkGame, ADoorThatStoodOpenWhenTheRoundBeganAnewOpensAgain) {
   Serve("dm");
   Join(ann);

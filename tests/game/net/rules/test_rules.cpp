@@ -555,12 +555,12 @@ TEST_F(NetworkGame, WithoutTeamsOnlyTheCallerSeesHisAirStrikeComing) {
 }
 
 TEST_F(NetworkGame, TheRadioCallsAnAirStrikeOnThePlaceThatIsPointedAt) {
-  constexpr u32 red_radioman = 5, radio = 38;
+  constexpr u32 red_radioman = 5;
   Serve("flag");
   Join(ben);
   ben.Do([] { Ask(1, red_radioman); });
   Await(ben, "his character", [b = ben.id] { return IsAlive(b); });
-  ben.Do([] { Own()->character->inventory.SelectWeaponOfType(radio, 0); });
+  Press(ben, CTL_WEAPON_SLOT + 3);
   const auto look = [&](float pitch) {
     ben.Do([pitch] { Own()->character->view.pitch = pitch; });
     Play(30);
@@ -582,6 +582,8 @@ TEST_F(NetworkGame, TheRadioCallsAnAirStrikeOnThePlaceThatIsPointedAt) {
   const c_Vector3 marked = ben.Do([] { return Own()->character->radio_call.target; });
   look(0.5f);
   EXPECT_EQ(press(0), RADIO_SPEAKING);
+  for (const char* const line : {"We need support at the marked place.", "Understood. Keep your heads down."})
+    Await(ben, line, [line] { return program.session->Driver()->HasText(line); });
   Await(server, "the call", [b = ben.id] { return GM_MP_main.airstrike.FindRun(b) != nullptr; });
   EXPECT_LT(server.Do([] { return GM_MP_main.airstrike.runs[0].target; }).Dist(marked), 0.1f);
   Play(5);
