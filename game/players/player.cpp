@@ -211,13 +211,19 @@ void c_GNT_player::WriteInfo(s_GNT_BitStream* stream) const { info.Write(stream,
 // ---- changes of what it is ----
 
 void c_GNT_player::ChangeSideGroupMember(u32 side, u32 group, u32 member) {
-  const bool in_group = character && (character->pl_flags & PL_IN_AI_GROUP);
+  const bool in_group = character && (character->pl_flags & PL_IN_AI_GROUP), goes_over = character && side != info.side;
   if (in_group) GM_level.AIGroup_RemovePlayer(this);
-  if (side != info.side && character && character->ai) character->ai->situation.Forget(~0u);
+  if (goes_over && character->ai) character->ai->situation.Forget(~0u);
   info.side = side;
   info.group = group;
   info.member = member == GNT_MEMBER_ANY ? GM_level.NewUniqueId() : member;
   if (in_group) GM_level.AIGroup_AddPlayer(this);
+  if (!goes_over) return;
+  GNT_players->ForEachGMPlayer([this](c_GM_player* other) {  // his new friends would go on shooting at him
+    if (!other->ai || other->IsEnemy(character)) return;
+    other->ai->situation.ForgetPlayer(character);
+    other->ai->battle.ForgetPlayer(character);
+  });
 }
 
 u32 c_GNT_player::GetSelectedWeapon() const {
