@@ -191,7 +191,11 @@ void c_GNT_player::TickLocal(float dt, u32 flags) {
 void c_GNT_player::TickRemote(float dt, u32 flags) {
   if (remote) remote->life.Tick(dt);
   if (character->GetPhase() == e_GM_pl_phase::alive) {
-    if (!remote) return;  // read from a saved game
+    if (!remote) {  // a figure in a game for one player: scripts place and animate it, and no other machine tells of it
+      s_GNT_RemoteState untold;
+      untold.later.stance = character->stance.now;
+      return character->DoTick_Remote(&untold, dt);
+    }
     remote->elapsed = std::min(remote->elapsed + dt, remote->length);
     return character->DoTick_Remote(remote.get(), dt);
   }
