@@ -135,6 +135,7 @@ class c_GM_pl_ai {
     return mode == AI_DANGER && danger.HasView() && danger.sub_kind == AI_DANGER_WATCHING;
   }
   c_Vector3 GetEye() const;
+  bool MayFire() const;  // else a script or the ambush of his group forbids it
   int GetStatus(s_SC_P_AI_status* out) const;
   void MoveStyle_Apply(i32* pace, i32* stance) const;  // changes them as its style of the current mode wants
 

@@ -191,7 +191,11 @@ void c_GNT_player::TickLocal(float dt, u32 flags) {
 void c_GNT_player::TickRemote(float dt, u32 flags) {
   if (remote) remote->life.Tick(dt);
   if (character->GetPhase() == e_GM_pl_phase::alive) {
-    if (!remote) return;  // read from a saved game
+    if (!remote) {  // a figure in a game for one player: scripts place and animate it, and no other machine tells of it
+      s_GNT_RemoteState untold;
+      untold.later.stance = character->stance.now;
+      return character->DoTick_Remote(&untold, dt);
+    }
     remote->elapsed = std::min(remote->elapsed + dt, remote->length);
     return character->DoTick_Remote(remote.get(), dt);
   }
@@ -211,13 +215,19 @@ void c_GNT_player::WriteInfo(s_GNT_BitStream* stream) const { info.Write(stream,
 // ---- changes of what it is ----
 
 void c_GNT_player::ChangeSideGroupMember(u32 side, u32 group, u32 member) {
-  const bool in_group = character && (character->pl_flags & PL_IN_AI_GROUP);
+  const bool in_group = character && (character->pl_flags & PL_IN_AI_GROUP), goes_over = character && side != info.side;
   if (in_group) GM_level.AIGroup_RemovePlayer(this);
-  if (side != info.side && character && character->ai) character->ai->situation.Forget(~0u);
+  if (goes_over && character->ai) character->ai->situation.Forget(~0u);
   info.side = side;
   info.group = group;
   info.member = member == GNT_MEMBER_ANY ? GM_level.NewUniqueId() : member;
   if (in_group) GM_level.AIGroup_AddPlayer(this);
+  if (!goes_over) return;
+  GNT_players->ForEachGMPlayer([this](c_GM_player* other) {  // his new friends would go on shooting at him
+    if (!other->ai || other->IsEnemy(character)) return;
+    other->ai->situation.ForgetPlayer(character);
+    other->ai->battle.ForgetPlayer(character);
+  });
 }
 
 u32 c_GNT_player::GetSelectedWeapon() const {

@@ -158,13 +158,13 @@ void c_GM_pl_ai::_Fill_Linked(s_GM_pl_input* input, float dt) {
   const s_GM_pl_link& link = player->link;
   const s_GM_veh_seat* const seat = link.GetSeat();
   if (link.type == PL_LINK_VEHICLE && (!seat || link.state != PL_SEAT_SEATED)) return;
-  const bool may_fire = !(props.flags & AI_PROP_NO_FIRE);
+  const bool wants_fire = MayFire() && (gunner.target || gunner.fire);
   if (!seat || seat->gun) {
-    input->fire_held = may_fire && (gunner.target || gunner.fire);
+    input->fire_held = wants_fire;
     return;
   }
   const float yaw = COM_hlp_GetAnglesDiff(link.yaw, gunner.wish_yaw), pitch = gunner.wish_pitch - link.pitch;
-  input->fire_held = may_fire && gunner.target && std::fabs(yaw) <= ON_TARGET && std::fabs(pitch) <= ON_TARGET;
+  input->fire_held = wants_fire && std::fabs(yaw) <= ON_TARGET && std::fabs(pitch) <= ON_TARGET;
   input->fire_pressed = input->fire_held;  // not every weapon in hand repeats by itself
   Turn(yaw, TURN_RATE * dt, &input->turn_left, &input->turn_right);
   Turn(pitch, TURN_RATE * dt, &input->look_up, &input->look_down);

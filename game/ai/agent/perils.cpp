@@ -4,6 +4,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
+#include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
@@ -42,12 +43,16 @@ static bool RunForShelter(c_GM_pl_ai* ai, const char* name, s_GM_pl_ai_coverreq*
   return true;
 }
 
+static bool IsBusy(const c_GM_pl_ai& ai) {
+  return !ai.move.IsIdle() || ai.door.active || ai.errand.task != AI_TASK_NONE;
+}
+
 // ---- comrades before one's muzzle ----
 
 static bool MayStepAside(const c_GM_pl_ai& ai) {
   const bool keeps_cover = ai.mode != AI_PEACE && ai.move.hideout;
-  const bool is_busy = ai.IsScriptMode() || !ai.move.IsIdle() || ai.door.active || ai.errand.task != AI_TASK_NONE;
-  return ai.team_cmd.mode == AI_TEAM_JOINED && !keeps_cover && !is_busy && ai.player->IsFreeToMove();
+  return ai.team_cmd.mode == AI_TEAM_JOINED && !keeps_cover && !ai.IsScriptMode() && !IsBusy(ai) &&
+         ai.player->IsFreeToMove();
 }
 
 static void StepAside(c_GM_pl_ai* ai, const c_Vector3& spot) {
@@ -109,12 +114,12 @@ void s_GM_pl_ai_peril::DoTick(float dt) {
     return;
   }
   if (!changed && player->pos.Dist2(check_pos) <= AI_Square(0.05f)) return;
-  check_pos = player->pos;
+  if (!IsBusy(*owner)) check_pos = player->pos;  // else he looks again where he stops
 
   const c_GM_AiGroup* const group = player->GetAIGroup();
-  if (!group || !group->IsPointInPeril(player, check_pos, PL_STAND)) {
+  if (!group || !group->IsPointInPeril(player, player->pos, PL_STAND)) {
     state = AI_PERIL_IDLE;
-  } else if (group->IsPointInPeril(player, check_pos, PL_CROUCH)) {
+  } else if (group->IsPointInPeril(player, player->pos, PL_CROUCH)) {
     Flee();
   } else {
     state = AI_PERIL_HOLDING;
@@ -124,10 +129,39 @@ void s_GM_pl_ai_peril::DoTick(float dt) {
 
 void s_GM_pl_ai_peril::Flee() {
   s_GM_pl_ai_coverreq request = owner->spots.NewCoverRequest(20, 3);
-  if (RunForShelter(owner, "Peril", &request, PL_STAND, OnMoveEvent)) {
-    state = AI_PERIL_FLEEING;
-    stance = request.stance;
-  }
+  const bool hides = RunForShelter(owner, "Peril", &request, PL_STAND, OnMoveEvent);
+  if (!hides && !RunIntoTheOpen(request.area)) return;
+  state = AI_PERIL_FLEEING;
+  stance = hides ? request.stance : u32{PL_STAND};
+}
+
+// Far from all hideouts he leaves a dangerous area, too, unless he has something to do or may not leave `bounds`.
+bool s_GM_pl_ai_peril::RunIntoTheOpen(const s_GM_area* bounds) const {
+  constexpr float ROOM = 1, STEP = 4, FARTHEST = 60, DETOUR = 1.5f, UNEVEN = 8;
+  constexpr int HEADINGS = 8;
+  c_GM_player* const player = owner->player;
+  const auto is_free = [&](const c_Vector3& spot) {
+    const auto touches = [&](const s_GM_AiPeril& peril) { return peril.TouchesSphere({spot, ROOM}); };
+    return std::ranges::none_of(player->GetAIGroup()->perils, touches);
+  };
+  if (owner->IsScriptMode() || IsBusy(*owner) || !player->IsFreeToMove() || !AIGA_StaticArray || is_free(player->pos))
+    return false;
+  bool is_tried[HEADINGS] = {};  // the search for a way is what costs time
+  for (float away = STEP; away <= FARTHEST; away += STEP)
+    for (int i = 0; i < HEADINGS; i++) {
+      const float heading = TWO_PI / HEADINGS * static_cast<float>(i);
+      const c_Vector3 at = player->pos + c_Vector3{std::sin(heading), std::cos(heading), 0} * away;
+      c_Vector3 spot;
+      if (is_tried[i] || !is_free(at) || (bounds && !bounds->IsInside(at)) ||
+          !AIGA_StaticArray->IntersectSegment(AI_Raised(at, UNEVEN), AI_Raised(at, -UNEVEN), &spot) || !is_free(spot))
+        continue;
+      is_tried[i] = true;
+      if (!GM_AIGA_GetWayLength(player->pos, spot, DETOUR * away, nullptr, player, true)) continue;
+      const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT};
+      owner->MoveTo("Peril", spot, {.params = &params, .callback = OnMoveEvent, .careful = true});
+      return true;
+    }
+  return false;
 }
 
 bool s_GM_pl_ai_peril::OnMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {

@@ -9,6 +9,7 @@ class c_GM_Hideout;
 class c_GM_pl_ai;
 class c_GM_player;
 struct s_GM_AiMovingPeril;
+struct s_GM_area;
 struct s_GM_pl_ai_movedata;
 
 enum e_GM_pl_ai_perilstate : u32 { AI_PERIL_IDLE = 0, AI_PERIL_FLEEING = 1, AI_PERIL_HOLDING = 2 };
@@ -34,6 +35,7 @@ struct s_GM_pl_ai_peril {  // keeps out of the perils of its group
   u32 GroupVersion() const;
   bool IsRejectListValid() const;
   void Flee();
+  bool RunIntoTheOpen(const s_GM_area* bounds) const;
 };
 
 struct s_GM_pl_ai_perilarea {

@@ -96,6 +96,11 @@ bool ConfirmLine(c_GM_pl_ai* ai, const s_Aim& aim) {
 }
 }  // namespace
 
+bool c_GM_pl_ai::MayFire() const {
+  const c_GM_AiGroup* const group = player->GetAIGroup();
+  return !(props.flags & AI_PROP_NO_FIRE || (group && group->stealth_mode));
+}
+
 bool c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
   constexpr float ON_TARGET = 0.31415927f;
   s_GM_pl_ai_shootreq& request = shoot_req;
@@ -118,8 +123,7 @@ bool c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
     return true;
 
   aim_point.SetDistance(aim.eye.Dist(aim.point), request.player);
-  const c_GM_AiGroup* const group = player->GetAIGroup();
-  if (props.flags & AI_PROP_NO_FIRE || (group && group->stealth_mode)) return true;
+  if (!MayFire()) return true;
   if (!steadiness.CanFire(*this, aim.eye, aim.point)) return true;
   if (!peeks && std::fabs(COM_hlp_GetAnglesDiff(player->view.yaw, wish.yaw)) >= ON_TARGET) return true;
   if (!aim.confirmed && !ConfirmLine(this, aim)) return true;

@@ -191,7 +191,7 @@ bool s_GM_pl_ai_battle::MayGoTo(const c_Vector3& place) const {
   const c_GM_player& player = *owner->player;
   const c_GM_AiGroup* const group = player.GetAIGroup();
   const s_GM_pl_ai_maintask& task = owner->main_task;
-  if (!MayMove() || owner->props.flags & AI_PROP_NO_FIRE || (group && group->stealth_mode)) return false;
+  if (!MayMove() || !owner->MayFire()) return false;
   if (task.id && task.flags & (AI_MAIN_KEEP | AI_MAIN_DONE) && task.area && !task.area->IsInside(place)) return false;
   return !group || !group->IsWayInPeril(player.pos, place, owner->player, true);
 }

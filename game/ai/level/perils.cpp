@@ -58,7 +58,7 @@ bool c_GM_AiGroup::IsWayInPeril(const c_Vector3& from, const c_Vector3& to, c_GM
                                 bool allow_static) const {
   t_GM_AiTable<const s_GM_area*, 32> areas;
   for (const s_GM_AiPeril& peril : perils)
-    if (peril.area) areas.Add(&*peril.area);
+    if (peril.area && !peril.area->IsInside(from)) areas.Add(&*peril.area);  // who stands in one may leave it
   if (!areas.count) return false;
   c_Vector3 way[256];
   u32 count = 0;

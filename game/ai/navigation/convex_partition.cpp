@@ -10,6 +10,7 @@ namespace {
 
 constexpr double STRAIGHT = 0.0001;  // metres that a point may lie on the wrong side of a convex polygon's edge
 constexpr double ROOMY = 0.01;       // metres that a triangle keeps from being a sliver, wherever it can
+constexpr double NARROW = 0.001;     // else: a thinner one is no area, and those on its two sides would lose each other
 
 bool BendsLeft(const c_Vector3& a, const c_Vector3& b, const c_Vector3& c) {
   return Turn(a, b, c) >= -STRAIGHT * a.DistXY(c);
@@ -34,8 +35,9 @@ class c_Front {
  private:
   t_Ring Grow(s_Edge base) {
     t_Ring polygon{points[base.from], points[base.to]};
-    std::optional<u32> tip = FindTip(base, polygon, ROOMY);
-    if (!tip) tip = FindTip(base, polygon, 0);
+    std::optional<u32> tip;
+    for (const double room : {ROOMY, NARROW, 0.0})
+      if (!tip) tip = FindTip(base, polygon, room);
     if (!tip) Retire(base);
     while (tip && steps_left && !COM_IsCalledOff()) {
       steps_left--;

@@ -155,12 +155,18 @@ c_GM_player* s_GM_pl_ai_vehicle::PickTarget() {
 
 void s_GM_pl_ai_vehicle::FollowOrder(float dt) {
   const s_SC_P_AI_WatchShoot& order = owner->watch_shoot;
+  const s_GM_veh_seat* const seat = owner->player->link.GetSeat();
   c_GM_mwp* const gun = GunOf(owner->player->link);
   const c_GM_player* const ordered = GM_CharacterInPlay(order.player);
   target = nullptr;  // or the trigger would stay down whatever the order says
-  if (!gun || (order.player && !ordered)) return;
-  c_Vector3 point = order.point;
+  if (order.player && !ordered) return;
+  c_Vector3 point = order.point, from;
   if (ordered) ordered->GetSightPos(&point);
+  if (!gun) {
+    fire = seat->GetAimAngles(nullptr, point, &from, &wish_yaw, &wish_pitch) && order.flags & AI_ORDER_SHOOT &&
+           seat->CanShoot() && IsShotFree(*owner, from, point, ordered);
+    return;
+  }
   const s_GM_pl_ai_knownenemy* const known = owner->situation.FindEntry(ordered);
   if (known ? !CanGunHit(gun, *known, &point) : !CanGunHitPoint(gun, point)) return;
   fire = gun->TurnToTarget(&point, dt, nullptr, false) == MWP_TURN_DONE && order.flags & AI_ORDER_SHOOT;

@@ -23,7 +23,7 @@ void SC_AI_SetGroupStealthMode(u32 side, u32 group, int on);
 // 1 while the group holds its fire until a loud shot falls.
 int SC_AI_GetGroupStealthMode(u32 side, u32 group);
 // The group hides from the `point`, leaves the `area`, and takes no cover and charges at nobody through it; answers the
-// peril's number. Tasks lead through both: only a closed gate leads ways around (SC_AI_Blocker_Add).
+// peril's number. A task waits before an `area`: only a closed gate leads ways around (SC_AI_Blocker_Add).
 u32 SC_AI_Peril_Add(u32 side, u32 group, const s_SC_AI_Peril* peril);
 // The group no longer keeps out of this place.
 void SC_AI_Peril_Remove(u32 side, u32 group, u32 id);

@@ -88,16 +88,21 @@ TEST_F(Speech, AGestureForAllHisLinesEndsWithThem) {
   EXPECT_EQ(other->anims.overlay_count, 0u);
 }
 
-TEST_F(Speech, AScriptsGestureIsAsFastAsItSays) {
-  for (const float speed : {2.0f, 0.5f}) {
+TEST_F(Speech, AScriptsGestureIsAsFastAsItSaysAlsoOfAFigure) {
+  c_GM_player* const figure = Add({3, 0, 0}, 0, "sol", "", e_GM_pl_control::remote_human);
+  ASSERT_TRUE(figure);
+  const u32 crouched = PL_CROUCH;
+  figure->SetPos_FromScript(nullptr, &crouched, nullptr, false);
+  for (const auto& [who, speed] : {std::pair{&Me(), 2.0f}, {&Me(), 0.5f}, {figure, 2.0f}}) {
     s_SC_P_Play3pvAnim gesture{};
     gesture.file = "g/anims/system/a006_wipe_face.stg";
     gesture.speed = speed;
-    Seconds(Me().anims.PlayUserAnimExt(&gesture) / speed - 0.2f);
-    EXPECT_EQ(Me().anims.overlay_count, 1u) << speed;
+    Seconds(who->anims.PlayUserAnimExt(&gesture) / speed - 0.2f);
+    EXPECT_EQ(who->anims.overlay_count, 1u) << speed;
     Seconds(0.3f);
-    EXPECT_EQ(Me().anims.overlay_count, 0u) << speed;
+    EXPECT_EQ(who->anims.overlay_count, 0u) << speed;
   }
+  EXPECT_EQ(figure->stance.now, crouched);
 }
 
 TEST_F(Speech, AStandingSpeakerGesturesAndHisLinesComeBackWithASavedGame) {

@@ -149,6 +149,23 @@ TEST_F(Field, RunsFromAGrenadeAndOutOfAPerilAndGoesOnWhenThatIsGone) {
   EXPECT_TRUE(Until([&] { return !soldier->ai->main_task.id; }, 30));
 }
 
+TEST_F(Field, LeavesAWidePerilInTheOpenUnlessHeIsToHoldHisPlace) {
+  const s_sphere wide{{8, 0, 0}, 22};  // all hideouts lie inside
+  const s_SC_Area area{1, &wide};
+  const s_SC_AI_Peril peril{.area = &area};
+  c_GM_player *const free = Soldier(RED, {8, 0, 0}, WEST), *const holding = Soldier(RED, {10, 0, 0}, WEST);
+  const auto is_out = [&](const c_GM_player* one) { return one->pos.Dist(wide.center) > wide.radius; };
+  holding->ai->team_cmd.SetMode(AI_TEAM_JOINED);
+  ASSERT_TRUE(Until([&] { return holding->ai->main_task.flags & AI_MAIN_DONE; }));
+  Group(RED).Peril_Add(&peril);
+  EXPECT_TRUE(Until([&] { return is_out(free); }, 15));
+  EXPECT_FALSE(is_out(holding));
+  Send(holding, {-16, 0, 0});
+  EXPECT_TRUE(Until([&] { return is_out(holding); }, 20)) << "he would refuse each order";
+  Send(free, wide.center);
+  EXPECT_FALSE(Until([&] { return !is_out(free); }, 5)) << "a task waits before it";
+}
+
 TEST_F(Field, RefusesPropertiesAndRatesThatWouldStopAllThinking) {
   c_GM_pl_ai& ai = *Dummy(RED, {8, 0, 0})->ai;
   s_SC_P_AI_props props = ai.props;

@@ -252,8 +252,19 @@ TEST_F(Range, GivesUpOnAGunThatIsRemovedAndFiresFromASeat) {
   EXPECT_TRUE(Until([&] { return soldier->link.type == PL_LINK_VEHICLE && soldier->link.seat == 1; }, 1));
   EXPECT_FALSE(soldier->ai->errand.task) << "he would get in again after leaving";
   const c_GM_player* const enemy = Dummy(BLUE, {17, 9, 0});
+  Group(RED).stealth_mode = 1;
   soldier->ai->situation.UpdateEnemy(enemy->gnt_player);
+  EXPECT_FALSE(Until([&] { return IsHurt(enemy); }, 3)) << "his group waits in ambush";
+  Group(RED).stealth_mode = 0;
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }, 15));
+  enemy->gnt_player->ChangeSideGroupMember(RED, 0, GNT_MEMBER_ANY);
+  EXPECT_FALSE(soldier->ai->situation.FindEntry(enemy)) << "he would go on shooting at his new comrade";
+
+  const c_GM_player* const other = Dummy(BLUE, {15, 9, 0});
+  const s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_SHOOT, .player = other->gnt_player, .time = 10};
+  soldier->ai->props.flags = AI_PROP_NO_SIGHT;
+  soldier->ai->SetWatchShoot(&order);
+  EXPECT_TRUE(Until([&] { return IsHurt(other); }, 9));
 }
 
 class Lake : public c_Field {};

@@ -100,6 +100,19 @@ TEST(AiBuilder, StairsKeepTheirWidthBesideTheFloorsThatTheyJoin) {
   }
 }
 
+// Their corners all but line up, which tempts to split the ground between them into slivers.
+TEST(AiBuilder, AHutThatIsTurnedBesideAnotherHasAWayIn) {
+  const t_Ring hut{{-3, -0.7f, 0},  {-3, -2.5f, 0},   {3, -2.5f, 0},     {3, 2.5f, 0},
+                   {-3, 2.5f, 0},   {-3, 0.7f, 0},    {-2.8f, 0.7f, 0},  {-2.8f, 2.3f, 0},
+                   {2.8f, 2.3f, 0}, {2.8f, -2.3f, 0}, {-2.8f, -2.3f, 0}, {-2.8f, -0.7f, 0}};
+  t_Ring turned;
+  const c_Vector3 x{std::cos(107 * PI / 180), std::sin(107 * PI / 180), 0}, y{-x.y, x.x, 0};
+  for (const c_Vector3& corner : hut) turned.push_back(x * corner.x + y * corner.y + c_Vector3(10, 0, 0));
+  c_GM_AiArray array;
+  ASSERT_TRUE(BuildLevel(&array, {Rect(-10, -10, 20, 10)}, {hut, turned}));
+  EXPECT_EQ(CountComponents(array), 1);
+}
+
 TEST(AiBuilder, NamesBadPolygonsAndRefusesOnlyThoseThatCrossThemselves) {
   const struct {
     t_Ring ring;
