@@ -142,6 +142,24 @@ TEST_F(Moving, LiesDownOnSlopesInEveryHeadingAndStaysThere) {
     }
 }
 
+TEST_F(Moving, EndsAChangeOfStanceThatAScriptForbidsMeanwhile) {
+  s_SC_PC_Control without;
+  GM_level.FillPcControlAllOn(&without);
+  const s_SC_PC_Control all = without;
+  without.allowed[PC_STANCE] = 0;
+  for (const auto& [from, to] : {std::pair{PL_STAND, PL_CROUCH}, {PL_CROUCH, PL_STAND}, {PL_PRONE, PL_STAND}}) {
+    Me().stance.wanted = from;
+    Seconds(1.5f);
+    Me().stance.wanted = to;
+    Frames(2);
+    ASSERT_NE(Me().stance.change, 0u);
+    GM_level.SetPcControl(&without);
+    Seconds(1.5f);
+    EXPECT_EQ(Me().stance._Get_CurPhaseFloat(), static_cast<float>(to)) << "from " << from;
+    GM_level.SetPcControl(&all);
+  }
+}
+
 TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
   Put({10, 2, 0});
   Do("key W 2.3");
