@@ -160,6 +160,16 @@ TEST_F(Moving, EndsAChangeOfStanceThatAScriptForbidsMeanwhile) {
   }
 }
 
+TEST_F(Moving, GetsUpUprightAfterARunAskew) {
+  Do("key W 1");
+  Do("key D 1");
+  Seconds(0.8f);
+  ASSERT_EQ(Me().gait.lean, -1);
+  Me().stance.wanted = PL_PRONE;
+  Seconds(1.5f);
+  EXPECT_EQ(Me().gait.lean, 0);
+}
+
 TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
   Put({10, 2, 0});
   Do("key W 2.3");
