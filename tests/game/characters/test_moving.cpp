@@ -199,6 +199,15 @@ TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
   }
 }
 
+TEST_F(Moving, JumpsOutBetweenSidesThatAreTooSteepToWalk) {
+  Put({54, 0, -0.5f}, PI / 2);
+  ASSERT_LT(Me().pos.z, -0.5f);
+  Do("key W 0.9");
+  Hold("Space", 0.1f);
+  Seconds(1.4f);
+  EXPECT_NEAR(Me().pos.z, 0, 0.03f);
+}
+
 TEST_F(Moving, OnlyAHighFallHurts) {
   for (const auto& [height, hurts] : {std::pair{3.0f, false}, {6.0f, true}}) {
     Put({0, -10, height});
