@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "base/format.h"
 #include "game/script/functions/ai.h"
 
 // Soldiers come from both sides.
@@ -55,6 +56,27 @@ static void Wait(u32 seed) {
           std::ranges::any_of(men, [&](auto* other) { return other != man && other->pos.Dist(man->pos) < 0.4f; }));
 }
 
+// His squad follows him over it, to and fro.
+static void Follow(u32 seed) {
+  c_Game game("bridge", seed);
+  std::vector<c_GM_player*> men;
+  for (u32 i = 0; i < 3 + seed % 3; i++) {
+    men.push_back(Soldier(game, 0, {1.3f * float(i) - 2, -12, 0}));
+    SC_P_Ai_TeamCmds_Set(men[i]->gnt_player, 2);
+    SC_P_Ai_TeamCmd_SetModeFollow(men[i]->gnt_player);
+  }
+  for (u32 turn = 0; turn < 8; turn++) {
+    const float x = float((seed * 7 + turn * 5) % 13) - 6, y = float(6 + (seed + turn) % 4 * 2);
+    game.Do(FMT_Text("%s %.1f,%.1f,0 0.6", (seed + turn) % 2 ? "walk" : "run", x, turn % 2 ? -y : y));
+    game.Seconds(10);
+    for (size_t i = 0; i < men.size(); i++) {
+      Count("men who fall off a bridge over which they follow", men[i]->pos.z < -1);
+      const c_Vector3 bank{float(i) - 2, turn % 2 ? -9.0f : 9.0f, 0};
+      if (men[i]->pos.z < -1) men[i]->SetPos_FromScript(&bank, nullptr, nullptr, 0);
+    }
+  }
+}
+
 int main(int count, char** words) {
-  return Measure(count, words, {{"bridge", 24, Bridge}, {"run", 24, Run}, {"wait", 42, Wait}});
+  return Measure(count, words, {{"bridge", 24, Bridge}, {"run", 24, Run}, {"wait", 42, Wait}, {"follow", 60, Follow}});
 }

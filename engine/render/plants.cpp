@@ -30,6 +30,7 @@ namespace {
 
 constexpr float GRASS_REACH = 18, GRASS_STEP = 0.7f, GRASS_REFILL = 4;  // metres
 constexpr u32 FACES = 2000;
+constexpr float SWAY_RATE = 1.7f;  // radians per second
 
 std::vector<s_COM_GROW_type> grow_types;
 
@@ -94,7 +95,7 @@ void COM_GRASS_Release(s_GRASS* g) {
 }
 
 void COM_GRASS_UpdateTimer(s_GRASS* g, float dt) {
-  if (g && dt > 0) g->time = std::fmod(g->time + dt, 1000.0f);
+  if (g && dt > 0) g->time = std::fmod(g->time + dt, TWO_PI / SWAY_RATE);
 }
 
 void COM_GRASS_Render(s_GRASS* g) {
@@ -107,7 +108,7 @@ void COM_GRASS_Render(s_GRASS* g) {
     if (dist > GRASS_REACH - GRASS_REFILL || !REN_sphere_visible(&sphere)) continue;
     s_NOD* model = g->models[t.model];
     if (!model->pos || !model->pos->transform) continue;
-    const float sway = std::sin(g->time * 1.7f + t.pos.x * 0.8f + t.pos.y * 0.5f) * 0.06f;
+    const float sway = std::sin(g->time * SWAY_RATE + t.pos.x * 0.8f + t.pos.y * 0.5f) * 0.06f;
     model->pos->SetPos(t.pos);
     model->pos->SetRot(sway, sway * 0.6f, t.angle);
     model->pos->SetScale(t.size, t.size, t.size);

@@ -195,7 +195,7 @@ int c_weap::StartReload3pv() {
     action.groups[stance].stream = type->anims_3pv[W3PV_RELOAD + stance];
     std::copy_n(BODIES[stance], std::size(action.groups[stance].numbers), action.groups[stance].numbers);
   }
-  action.fade_in = 0.001f;
+  action.fade_in = 0.15f;
   action.fade_out = 0.1f;
   owner->anims.AddAction(action);
   GM_fpv.SetAction(owner, FPV_RELOAD, nullptr, 0);

@@ -295,5 +295,11 @@ void s_GM_pl_ai_turnanim::DoTick(c_GM_player* player, float dt) {
   elapsed += dt;
   const float done = std::min(Ratio(elapsed, length, 1), 1.0f);
   if (done == 1) id = 0;
+  // What stood aside when he began comes along, and not at once.
+  s_GM_pl_gait& gait = player->gait;
+  const float kept = std::max(1 - 5 * dt, 0.0f), legs = kept * COM_hlp_GetAnglesDiff(player->view.yaw, gait.leg_yaw),
+              body = kept * COM_hlp_GetAnglesDiff(player->view.yaw, gait.body_yaw);
   SetHeadings(player, COM_hlp_SetZero2Pi(std::lerp(start_yaw, end_yaw, done)));
+  gait.leg_yaw += legs;
+  gait.body_yaw += body;
 }

@@ -9,11 +9,14 @@
 #include "base/random.h"
 #include "engine/console/console.h"
 #include "engine/core/log.h"
+#include "engine/physics/geometry.h"
 #include "game/ai/agent.h"
 #include "game/ai/navigation/array.h"
+#include "game/ai/navigation/outline.h"
 #include "game/ai/navigation/way_ends.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/hud/notices.h"
+#include "game/characters/moving/contacts.h"
 #include "game/characters/player.h"
 #include "game/core/run.h"
 
@@ -201,6 +204,20 @@ void c_GM_pl_ai_move::TakeWay(const c_GM_AiArray& array) {
 
 // ---- following ----
 
+// Comrades have shoved him off his way: straight on to its next point he would walk over the corner of a bridge.
+static bool IsLedOverEdge(const c_GM_player& player, const c_Vector3& from, const c_Vector3& to) {
+  constexpr float SHOVED2 = 0.16f;  // farther than where he counts as arrived, or he would plan for ever
+  constexpr float AHEAD = 1, OUTWARDS = 0.4f;
+  const c_Vector3 at = outline::Flat(player.pos), begin = outline::Flat(from), leg = outline::Flat(to - from);
+  c_Vector3 nearest;
+  CALC_NearestPointLineSegment(&at, &begin, &leg, &nearest);
+  c_Vector3 off = at - nearest, ahead = outline::Flat(to) - at;
+  if (off.Length2() <= SHOVED2 || !player.IsFreeToMove()) return false;
+  off.Normalize();
+  ahead.Normalize();
+  return GM_PL_IsAtEdge(player.pos, ahead + off * OUTWARDS, AHEAD);
+}
+
 void c_GM_pl_ai_move::FollowWay(float dt) {
   constexpr float CHECK_PERIOD = 0.2f, CHECK_REACH = 5;
   if (!direct_state) {
@@ -209,7 +226,9 @@ void c_GM_pl_ai_move::FollowWay(float dt) {
     GoDirect(way_points[way_index].pos, have_way_params ? &params : nullptr, DirectEventCallback);
   } else if ((check_timer += dt) > CHECK_PERIOD) {
     check_timer = 0;
-    if (!CheckWayAhead(CHECK_REACH)) PlanAgain();
+    if (!CheckWayAhead(CHECK_REACH) ||
+        IsLedOverEdge(Player(), way_index ? way_points[way_index - 1].pos : start_pos, way_points[way_index].pos))
+      PlanAgain();
   }
   if (watch.on) DoTick_Watch(dt);
 }

@@ -112,6 +112,7 @@ void c_GM_player::ReleaseCrawlBody(bool keep_pitch) {
 
 void c_GM_player::DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity) {
   *velocity = GetFastestPart(lying.body);
+  UpdateLean(dt, 0);
 
   const float rate = 0.01f * input.look_rate * stun.speed_factor * stun.speed_factor;
   ClampPitch(input.centre_view ? 0 : view.pitch + (input.look_down - input.look_up) * rate);

@@ -42,6 +42,16 @@ bool IsOnBridge(const c_GM_player& player) {
   return GM_PL_IsAtEdge(player.pos, aside, within) || GM_PL_IsAtEdge(player.pos, aside * -1, within);
 }
 
+// Between steep sides nobody gets any deeper: he stands there, or he would never get out of a ditch.
+bool IsHeldBySides(const c_GM_player& player) {
+  s_COL_obj feet = player.collision.mover;
+  feet.pos = player.pos;
+  feet.dir = {0, 0, -0.5f};
+  s_COL_past_info met;
+  COL_OBJ_DoTick(&feet, 0.1f, player.collision.shape, &met, true);
+  return met.blocked;
+}
+
 }  // namespace
 
 void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
@@ -124,7 +134,8 @@ void c_GM_player::CheckGround(float dt) {
   feet.radius -= 0.02f;
   const float steepest = ai ? 0.4f : 0.64f;
   const c_cface* face = nullptr;
-  const int below = COM_COL_GetSphereCollisionsMinZNormal(&feet, steepest, &face);
+  int below = COM_COL_GetSphereCollisionsMinZNormal(&feet, steepest, &face);
+  if (below != 1 && IsHeldBySides(*this)) below = 1;
   state_flags &= ~GROUND_FLAGS;
   if (below == 1) state_flags |= PL_ON_GROUND;
   if (below == 2) state_flags |= PL_ON_SLOPE;

@@ -54,7 +54,7 @@ void c_GM_player::DoTick_StanceInput(float dt, s_GM_pl_input* input) {
 
 void c_GM_player::ChangeStance(float dt, u32 wanted, bool forced) {
   const s_SC_PC_Control* const switches = GM_level.GetPcControl();
-  if (IsLocalHuman() && switches && !switches->allowed[PC_STANCE]) return;
+  if (IsLocalHuman() && switches && !switches->allowed[PC_STANCE] && !stance.change) return;  // else he ends it
   const u32 before = stance.now;
   if (stance.change) {
     const u32 from = stance.change & 0xFFFF, to = stance.change >> 16;

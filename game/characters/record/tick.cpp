@@ -353,7 +353,7 @@ void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   s_GM_pl_animinput body;
   FillAnimInput(&body, *state, dt);
   FollowViewYaw(dt, body.move_keys != 0);
-  UpdateLean(dt, body.move_keys);
+  UpdateLean(dt, stance.now == PL_PRONE ? 0 : body.move_keys);
   s_Tick::TickFace(this, dt);
   anims.DoTick(dt, &body, state->speed);
   face.DoTick(dt);

@@ -60,6 +60,7 @@ void c_GM_player::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles, bool blend)
     const float done = Ratio(stance.time, stance.length, 1);
     *eye = from + (to - from) * done;
     if (angles) {
+      if (lying.body) from_view.x = to_view.x;  // the pitch of who lies down is already the one above the ground
       *angles = from_view + (to_view - from_view) * done;
       angles->z = COM_InterpolateAngles(from_view.z, to_view.z, done);  // a lying body's heading knows no whole turns
     }

@@ -142,6 +142,34 @@ TEST_F(Moving, LiesDownOnSlopesInEveryHeadingAndStaysThere) {
     }
 }
 
+TEST_F(Moving, EndsAChangeOfStanceThatAScriptForbidsMeanwhile) {
+  s_SC_PC_Control without;
+  GM_level.FillPcControlAllOn(&without);
+  const s_SC_PC_Control all = without;
+  without.allowed[PC_STANCE] = 0;
+  for (const auto& [from, to] : {std::pair{PL_STAND, PL_CROUCH}, {PL_CROUCH, PL_STAND}, {PL_PRONE, PL_STAND}}) {
+    Me().stance.wanted = from;
+    Seconds(1.5f);
+    Me().stance.wanted = to;
+    Frames(2);
+    ASSERT_NE(Me().stance.change, 0u);
+    GM_level.SetPcControl(&without);
+    Seconds(1.5f);
+    EXPECT_EQ(Me().stance._Get_CurPhaseFloat(), static_cast<float>(to)) << "from " << from;
+    GM_level.SetPcControl(&all);
+  }
+}
+
+TEST_F(Moving, GetsUpUprightAfterARunAskew) {
+  Do("key W 1");
+  Do("key D 1");
+  Seconds(0.8f);
+  ASSERT_EQ(Me().gait.lean, -1);
+  Me().stance.wanted = PL_PRONE;
+  Seconds(1.5f);
+  EXPECT_EQ(Me().gait.lean, 0);
+}
+
 TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
   Put({10, 2, 0});
   Do("key W 2.3");
@@ -169,6 +197,15 @@ TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
     EXPECT_NEAR(Me().pos.z, ends_at, 0.05f);
     Seconds(8);  // until the key is up
   }
+}
+
+TEST_F(Moving, JumpsOutBetweenSidesThatAreTooSteepToWalk) {
+  Put({54, 0, -0.5f}, PI / 2);
+  ASSERT_LT(Me().pos.z, -0.5f);
+  Do("key W 0.9");
+  Hold("Space", 0.1f);
+  Seconds(1.4f);
+  EXPECT_NEAR(Me().pos.z, 0, 0.03f);
 }
 
 TEST_F(Moving, OnlyAHighFallHurts) {

@@ -71,6 +71,20 @@ TEST_F(Views, WhoHasTurnedRoundAndRoundLiesDownAndGetsUpWithoutASpin) {
   }
 }
 
+TEST_F(Views, HisLookStaysLevelWhileHeLiesDownOnASlopeAndGetsUp) {
+  for (const float heading : {0.0f, PI / 2, PI}) {
+    Put({32, 0, 0.1f}, heading);
+    for (const u32 stance : {PL_PRONE, PL_STAND}) {
+      Me().stance.wanted = stance;
+      for (int frame = 0; frame < 50; frame++) {
+        Frames(1);
+        ASSERT_NEAR(Camera().dir.z, 0, 0.1f) << heading << " to stance " << stance << ", frame " << frame;
+      }
+      ASSERT_EQ(Me().stance.now, stance);
+    }
+  }
+}
+
 TEST_F(Views, TheLowerOneIsTheSteadierTheBinoculars) {
   float before = 1;
   for (const u32 stance : {PL_STAND, PL_CROUCH, PL_PRONE}) {
