@@ -194,6 +194,7 @@ void c_GNT_player::TickRemote(float dt, u32 flags) {
     if (!remote) {  // a figure in a game for one player: scripts place and animate it, and no other machine tells of it
       s_GNT_RemoteState untold;
       untold.later.stance = character->stance.now;
+      untold.later.position = character->pos;  // else his legs would walk
       return character->DoTick_Remote(&untold, dt);
     }
     remote->elapsed = std::min(remote->elapsed + dt, remote->length);

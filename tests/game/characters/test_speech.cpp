@@ -103,6 +103,7 @@ TEST_F(Speech, AScriptsGestureIsAsFastAsItSaysAlsoOfAFigure) {
     EXPECT_EQ(who->anims.overlay_count, 0u) << speed;
   }
   EXPECT_EQ(figure->stance.now, crouched);
+  EXPECT_EQ(figure->gait.remote_keys, 0u) << "he walks on the spot";
 }
 
 TEST_F(Speech, AStandingSpeakerGesturesAndHisLinesComeBackWithASavedGame) {
