@@ -8,7 +8,7 @@ c_GAM_SceneLightSwitch GAM_light_switch;
 void c_GAM_SceneLightSwitch::SaveLevelLighting() {
   Stop();
   saved = ED_scene_light;
-  saved_sky = COM_REN_GetBackgroudFogColor();
+  saved_sky = from_sky = COM_REN_GetBackgroudFogColor();
   is_saved = 1;
 }
 
@@ -22,13 +22,14 @@ void c_GAM_SceneLightSwitch::RestoreLevelLighting() {
 }
 
 void c_GAM_SceneLightSwitch::Start(const s_ED_SceneLight& lighting, float seconds) {
-  COM_REN_SetBackgroudFogColor(lighting.fog.colour);
   if (!(seconds > 0)) {
     Stop();
     ED_scene_light = lighting;
+    COM_REN_SetBackgroudFogColor(lighting.fog.colour);
     return ED_SCS_Apply();
   }
   from = ED_scene_light;
+  from_sky = COM_REN_GetBackgroudFogColor();
   to = lighting;
   elapsed = 0;
   duration = seconds;
@@ -63,6 +64,7 @@ void c_GAM_SceneLightSwitch::Tick(float dt) {
     t = 1;
   }
   ED_scene_light = Blend(from, to, t);
+  COM_REN_SetBackgroudFogColor(COM_InterpolateARGB(from_sky, to.fog.colour, 1 - t, t));
   ED_SCS_Apply();
 }
 
@@ -78,7 +80,7 @@ void c_GAM_SceneLightSwitch::Layout(const auto& io) {
   if (duration == 0) {
     io.Record("now", ED_scene_light, light);
   } else {
-    io(NAMED(elapsed));
+    io(NAMED(elapsed, from_sky));
     io.Record(NAMED(from), light);
     io.Record(NAMED(to), light);
   }

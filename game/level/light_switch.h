@@ -22,7 +22,7 @@ class c_GAM_SceneLightSwitch {
   float elapsed = 0;
   float duration = 0;  // 0 = nothing changes now
   s_ED_SceneLight from, to, saved;
-  u32 saved_sky = 0;  // what one sees where the level has no model of it
+  u32 from_sky = 0, saved_sky = 0;  // what one sees where the level has no model of it
   u32 is_saved = 0;
 };
 extern c_GAM_SceneLightSwitch GAM_light_switch;

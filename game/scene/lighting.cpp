@@ -81,7 +81,7 @@ u32 ED_SCS_Load(s_BF_File* file, const u8* block, u32 size, s_ED_SceneLight* tar
     if (!file) COM_message("The lighting of the loaded scene has an unknown version: %u", version);
   }
   if (in_force) ED_SCS_Apply();
-  if (!ED_scene_state.background_fog_set) COM_REN_SetBackgroudFogColor(target->fog.colour);
+  if (in_force && !ED_scene_state.background_fog_set) COM_REN_SetBackgroudFogColor(target->fog.colour);
   return file ? 0 : used;
 }
 

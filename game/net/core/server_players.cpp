@@ -11,6 +11,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
 #include "game/net/records/system.h"
+#include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/players/classes.h"
 
@@ -222,9 +223,11 @@ float c_GNT_srvmain::GetNearestPlayerDistance(const c_Vector3& point, u32 except
   return nearest;
 }
 
+// Whose side has the group now may have been sent there before: he stays.
 void c_GNT_srvmain::RenameRespawnGroup(u32 from, u32 to) {
+  const s_GM_MP_RespGroup* const group = GM_MP_resp_groups.Find(from);
   ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
-    if (p->respawn_group == from) p->respawn_group = to;
+    if (p->respawn_group == from && !(group && group->side == p->info.side)) p->respawn_group = to;
   });
 }
 

@@ -182,7 +182,9 @@ void c_GM_MP_RespGroups::OnChange(const s_MSG_RespGroupChange& m) {
   KeepOwnChoice(m.id);
 }
 
-void c_GM_MP_RespGroups::KeepOwnChoice(u32 id) const {
+void c_GM_MP_RespGroups::KeepOwnChoice(u32 id) {
   c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
-  if (player && player->wanted_respawn_group == id) player->wanted_respawn_group = GetDefaultForSide(player->info.side);
+  const s_GM_MP_RespGroup* const group = Find(id);
+  if (!player || player->wanted_respawn_group != id || (group && group->side == player->info.side)) return;
+  player->wanted_respawn_group = GetDefaultForSide(player->info.side);
 }

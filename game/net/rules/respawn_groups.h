@@ -49,6 +49,6 @@ class c_GM_MP_RespGroups {
 
  private:
   void CollectPoints(s_GM_MP_RespGroup* group, std::optional<u32> level_group) const;  // none: of all groups
-  void KeepOwnChoice(u32 id) const;  // the local player's group may have gone
+  void KeepOwnChoice(u32 id);  // the local player's group may have gone
 };
 extern GM_OfLevel<c_GM_MP_RespGroups, GM_NotSaved<"of many players">> GM_MP_resp_groups;

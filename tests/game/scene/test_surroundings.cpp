@@ -114,12 +114,17 @@ TEST_F(Surroundings, LightBlendsAndIsTheLevelsOwnAgainAtItsEnd) {
   GAM_light_switch.Start(night, 2);
   Seconds(1);
   EXPECT_NEAR(ED_scene_light.fog.end, day.fog.end / 2, 10);
+  const u32 dusk = COM_REN_GetBackgroudFogColor();
+  const auto looks_like_fog = [] { return !((COM_REN_GetBackgroudFogColor() ^ ED_scene_light.fog.colour) & 0xFFFFFF); };
+  EXPECT_TRUE(looks_like_fog());
   s_ByteWriter saved;
   GAM_light_switch.Save(s_SAV_Writer(saved));
   COM_REN_SetBackgroudFogColor(sky);
   s_ByteReader in(saved.bytes);
   GAM_light_switch.Load(s_SAV_Reader(in));
-  EXPECT_EQ(COM_REN_GetBackgroudFogColor(), night.fog.colour);
+  EXPECT_EQ(COM_REN_GetBackgroudFogColor(), dusk);
+  GAM_light_switch.Tick(0.1f);
+  EXPECT_TRUE(looks_like_fog());
   GAM_ChangeEditor_Game(1, 1, 1, 0);
   GAM_light_switch.Tick(0.5f);
   EXPECT_EQ(ED_scene_light.fog.end, day.fog.end);

@@ -215,6 +215,15 @@ TEST_F(NetworkGame, WhoseRespawnGroupBecomesTheEnemysEntersAmongHisFriends) {
     return SC_MP_RespawnGroup_GetFromPlayer(a);
   }),
             FORD);
+  EXPECT_EQ(server.Do([a = ann.id] {
+    SC_MP_RespawnGroup_SetForSide(FORD, 0);
+    SC_MP_RespawnGroup_SetAsDefaultForSide(FORD, 0);
+    return SC_MP_RespawnGroup_GetFromPlayer(a);
+  }),
+            FORD)
+      << "her side has taken it back, and she was sent there first";
+  Play(2);
+  EXPECT_EQ(ann.Do([] { return Own()->wanted_respawn_group; }), FORD);
 }
 
 static void AddSoldiers(u32 side, const c_Vector3& place) {
