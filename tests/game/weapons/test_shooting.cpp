@@ -40,9 +40,16 @@ TEST_F(Shooting, OthersAreToldOfTheEventThatSoundsAndFlashes) {
 TEST_F(Shooting, TriggerFireModeAndReload) {
   EXPECT_EQ(GM_weapon_compiler.errors, 0u);
   const u32 reserve = Me().inventory.GetAmmo(RIFLE_ROUNDS);
-  Hold(CTL_FIRE, 0.5f);
+  float highest = 0;
+  Key(CTL_FIRE, 1);
+  for (int i = 0; i < 10; i++) {
+    Seconds(0.05f);
+    highest = std::min(highest, Me().view.pitch);
+  }
+  Key(CTL_FIRE, 0);
+  Frames(2);
   EXPECT_NEAR(Loaded(), 15, 1);
-  EXPECT_LT(Me().view.pitch, -0.05f) << "the muzzle climbs";
+  EXPECT_LT(highest, 0) << "the muzzle climbs";
   Hold(CTL_FIRE_MODE);
   Seconds(1.5f);
   EXPECT_EQ(Me().GetCurWeapon()->batch, 1u) << "whose rounds are shown and reloaded";

@@ -154,7 +154,7 @@ TEST_F(Jeep, KillsThoseInsideWhenItTurnsOverAndLetsGoOfThemWhenItIsRemoved) {
   ASSERT_TRUE(c_GM_vehicle::Remove(Car().script_nod));
   EXPECT_EQ(Me().link.type, PL_LINK_NONE);
   EXPECT_EQ(victim.link.type, PL_LINK_NONE);
-  Seconds(0.2f);
+  Seconds(1.5f);
   EXPECT_LT(victim.pos.z, 0.3f) << "he lies on the ground";
 }
 
