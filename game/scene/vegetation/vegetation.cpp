@@ -74,9 +74,10 @@ static e_GAM_GROW_Read GAM_GROW_ReadFile(const char* path, u64* sign) {
 }
 
 static bool IsPlant(const std::string& file) {
-  s_NOD* const nod = BES_Load(file.c_str(), BES_LOAD_PLANT);
+  s_NOD* const nod = BES_Load(file.c_str(), 0);
+  if (!nod) return false;
   BES_ReleaseNOD(nod);
-  return nod;
+  return true;
 }
 
 // False: some have come into the level's folder since the file was written, with a newer map.

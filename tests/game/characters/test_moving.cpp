@@ -2,6 +2,7 @@
 
 #include "engine/skeleton/bones.h"
 #include "game/characters/anim/animation_numbers.h"
+#include "game/level/level.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
