@@ -43,10 +43,11 @@ bool IsOnBridge(const c_GM_player& player) {
 }
 
 // Between steep sides nobody gets any deeper: he stands there, or he would never get out of a ditch.
-bool IsHeldBySides(const c_GM_player& player) {
+// `above`: metres that he may still be above that place.
+bool IsHeldBySides(const c_GM_player& player, float above) {
   s_COL_obj feet = player.collision.mover;
   feet.pos = player.pos;
-  feet.dir = {0, 0, -0.5f};
+  feet.dir = {0, 0, -100 * above};  // a tenth of the way below still counts as none
   s_COL_past_info met;
   COL_OBJ_DoTick(&feet, 0.1f, player.collision.shape, &met, true);
   return met.blocked;
@@ -135,10 +136,12 @@ void c_GM_player::CheckGround(float dt) {
   const float steepest = ai ? 0.4f : 0.64f;
   const c_cface* face = nullptr;
   int below = COM_COL_GetSphereCollisionsMinZNormal(&feet, steepest, &face);
-  if (below != 1 && IsHeldBySides(*this)) below = 1;
+  if (below != 1 && IsHeldBySides(*this, 0.005f)) below = 1;
   state_flags &= ~GROUND_FLAGS;
   if (below == 1) state_flags |= PL_ON_GROUND;
   if (below == 2) state_flags |= PL_ON_SLOPE;
+  // Whoever runs against such a side is a little above the bottom every other moment: he can jump all the same.
+  if (below != 1 && IsLocalHuman() && IsHeldBySides(*this, 0.03f)) state_flags |= PL_GROUND_NEAR;
   if (!below && IsLocalHuman()) {
     feet.radius += 0.03f;
     if (COM_COL_GetSphereCollisionsMinZNormal(&feet, steepest, nullptr) == 1) state_flags |= PL_GROUND_NEAR;

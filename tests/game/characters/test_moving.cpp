@@ -201,12 +201,15 @@ TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
 }
 
 TEST_F(Moving, JumpsOutBetweenSidesThatAreTooSteepToWalk) {
-  Put({54, 0, -0.5f}, PI / 2);
-  ASSERT_LT(Me().pos.z, -0.5f);
-  Do("key W 0.9");
-  Hold("Space", 0.1f);
-  Seconds(1.4f);
-  EXPECT_NEAR(Me().pos.z, 0, 0.03f);
+  for (const float run_up : {0.0f, 0.2f, 0.24f, 0.28f}) {
+    Put({54, 0, -0.5f}, PI / 2);
+    ASSERT_LT(Me().pos.z, -0.5f);
+    Do("key W " + std::to_string(run_up + 0.9f));
+    Seconds(run_up);
+    Hold("Space", 0.1f);
+    Seconds(1.4f);
+    EXPECT_NEAR(Me().pos.z, 0, 0.03f) << run_up;
+  }
 }
 
 TEST_F(Moving, OnlyAHighFallHurts) {
