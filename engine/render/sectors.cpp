@@ -387,7 +387,6 @@ s_NOD* COM_SPO_GetPortalForNOD(s_NOD* door) {
 }
 
 u32 COM_SPO_GetNumberOfSectors() { return static_cast<u32>(sectors.size()); }
-void COM_SPO_GetAllSectorPointers(c_SPO_Sector** out) { std::copy(sectors.begin(), sectors.end(), out); }
 
 bool COM_SPO_GetSectorBoundingSphere(s_NOD* nod, c_Vector3* centre, float* radius) {
   if (!nod || nod->kind != NK_SECTOR || !nod->mesh || nod->mesh->items.empty()) return false;

@@ -74,7 +74,6 @@ s_NOD* COM_SPO_GetSPOSectorNOD(c_SPO_Sector*);
 s_NOD* COM_SPO_GetSPOPortalNOD(s_BES_Portal*);
 s_NOD* COM_SPO_GetPortalForNOD(s_NOD* door);  // the portal in the door's frame, or null
 u32 COM_SPO_GetNumberOfSectors();
-void COM_SPO_GetAllSectorPointers(c_SPO_Sector** out);
 bool COM_SPO_GetSectorBoundingSphere(s_NOD*, c_Vector3* centre, float* radius);
 
 void SPO_LinkObject(I3D_obj*);  // with the sectors that its box touches, whatever was chosen for it
