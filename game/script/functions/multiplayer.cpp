@@ -103,9 +103,12 @@ void SC_MP_RespawnGroup_SetForPlayer(u32 group, u32 player) {
   s_GNT_SrvClient* client = nullptr;
   if (s_GNT_SrvPlayer* found = ServerPlayer(player, &client)) SetGroup(client, found, group);
 }
+// While two sides change camps one of them has none.
 u32 SC_MP_RespawnGroup_GetFromPlayer(u32 player) {
   const s_GNT_SrvPlayer* const found = ServerPlayer(player);
-  return found ? found->respawn_group : 0;
+  if (!found) return 0;
+  const bool has_one = GM_MP_resp_groups.Find(found->respawn_group) != nullptr;
+  return has_one ? found->respawn_group : GM_MP_resp_groups.GetDefaultForSide(found->info.side);
 }
 
 void SC_MP_RespawnPlayer(u32 player, u32 group) {

@@ -204,10 +204,17 @@ TEST_F(NetworkGame, TheMenuKnowsWhatHeHasChosenForHisNextLife) {
 
 // The enemy has taken his camp.
 TEST_F(NetworkGame, WhoseRespawnGroupBecomesTheEnemysEntersAmongHisFriends) {
-  constexpr u32 FORD = 3;
+  constexpr u32 WEST = 1, EAST = 2, FORD = 3;
   Serve("flag");
   Join(ann);
   Enter(ann, 0);
+  EXPECT_EQ(server.Do([a = ann.id] {
+    SC_MP_RespawnGroup_SetAsDefaultForSide(WEST, 1);
+    SC_MP_RespawnGroup_SetAsDefaultForSide(EAST, 0);
+    return SC_MP_RespawnGroup_GetFromPlayer(a);
+  }),
+            EAST)
+      << "the sides have changed camps";
   EXPECT_NE(server.Do([a = ann.id] {
     SC_MP_RespawnGroup_SetSide(FORD, 0);
     SC_MP_RespawnGroup_SetForPlayer(FORD, a);
