@@ -128,11 +128,11 @@ void BuildAfterRestart() {
   COM_ExLights_ForgetEndedScripts();
   GM_MP_map_info.ForgetEndedScripts();
   SCR_BeginLevel();
+  GNT_doors.ResetForRestart();  // before scripts lock some
   GM_items.RemoveTemporary();
   GAM_OBJSCR_BindScene(false);
   GAM_script_helpers.Init(ED_ent_list.root_nod);
   GNT_tesmor.UpdateVehiclePointersAfterMapRestart();
-  GNT_doors.ResetForRestart();
   GAM_StartPhysicsObjects(false);
   GM_level.SyncSoundPortals(ED_ent_list.root_nod);  // the panes are whole again
 }
@@ -370,10 +370,11 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   ReleaseForRestart();
   GM_PL_scripts.Restart();
   server->RemovePeopleOfEndedScripts();
+  // Before what scripts make and tell now, or it would be lost there.
+  server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round)});
   BuildAfterRestart();
   server->CancelPressFire();
   GNT_main.client->local.SetPressFire(0);
-  server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round)});
   GM_MP_main.SendSynchs();
   server->AskForRespawns();
   new_round_wanted = false;  // a wish made meanwhile would come true in every frame
