@@ -33,6 +33,7 @@
 #include "game/level/physics/tesmor.h"
 #include "game/level/script_helpers.h"
 #include "game/menus/screens.h"
+#include "game/net/core/delivery.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
 #include "game/net/events/replay.h"
@@ -349,9 +350,16 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
     map_request = {.wanted = true, .anew = true};
     return true;
   }
+  const c_GNT_Delivery told_afterwards;  // what scripts tell now: guests empty their screens as they begin anew
   GAM_inserted_objects.BeginRound();
+  const c_GM_hud of_last_round = GM_hud;
+  GM_hud.LevelReset();  // before the mode's script shows something, as on all other machines
+  GM_hud.radar.next_id = of_last_round.radar.next_id;  // scripts that end may still take their signs away
   if (round) {
-    if (!GM_MP_main.mode_script._Call_RestartRound()) return new_round_wanted = false;
+    if (!GM_MP_main.mode_script._Call_RestartRound()) {
+      GM_hud = of_last_round;
+      return new_round_wanted = false;
+    }
   } else {
     GNT_main.stats->EndGame();  // while the scores still stand
     GM_MP_main.mode_script._Call_RestartMap();
@@ -365,7 +373,6 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
     GNT_main.client->ResetPlayerScores(SCORES);
     if (const s_GM_MP_Map* const map = GM_MP_running.GetMap()) GNT_LogEvent("map, started anew: %s", map->name);
   }
-  GM_hud.LevelReset();
   server->Send(server->Others(), SRV_RESTART_PRE);
   ReleaseForRestart();
   GM_PL_scripts.Restart();

@@ -6,6 +6,7 @@
 #include "engine/scene/search.h"
 #include "engine/sound/sounds.h"
 #include "game/ai/groups.h"
+#include "game/characters/hud/hud.h"
 #include "game/core/movie.h"
 #include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
@@ -422,8 +423,10 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
           SC_SetObjectScript(SC_NOD_GetNoMessage_Entity("ground"), "g\\objects\\crate");
           SC_MP_ActivateScenePlayersScripts();
         }
-        if (e->code == MODE_INIT || e->code == MODE_RESTART_MAP || e->code == MODE_RESTART_ROUND)
+        if (e->code == MODE_INIT || e->code == MODE_RESTART_MAP || e->code == MODE_RESTART_ROUND) {
           SC_Scene_InsertBES(SC_NOD_GetNoMessage_Entity("ground"), "g\\items\\mgun.bes", 0, "gift");
+          SC_Radar_ItemAdd(&place, 7, -1, 0);
+        }
         e->w1 = 1;
         return 1;
       })");
@@ -477,9 +480,9 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     const auto soldiers = std::ranges::count(GNT_players->players, false, &c_GNT_player::IsHuman);
     const auto loops = std::ranges::count(PLT_SND_Playing(), 1u, &s_PLT_Sound::sound);
     const auto songs = std::ranges::count(PLT_SND_Playing(), u32{PLT_MUSIC}, &s_PLT_Sound::type);
-    return FMT_Text("%d soldiers, %d things, %d loops, %d songs, %d signs, %d goals", soldiers,
+    return FMT_Text("%d soldiers, %d things, %d loops, %d songs, %d signs, %d goals, radar %d", soldiers,
                     GAM_inserted_objects.All().size(), loops, songs, GM_MP_map_info.items.size(),
-                    GM_MP_map_info.objectives.size());
+                    GM_MP_map_info.objectives.size(), GM_hud.radar.items.size());
   };
   constexpr auto number = [] { return BES_GetNodEntity(ED_ent_list.root_nod, "gift")->entity; };
   constexpr auto count_effects = [] {  // the bytes that a saved game would need for them
@@ -499,8 +502,8 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     Type(server, restart);
     if (restart == std::string("mrot.restartmap")) Connect(ben);  // and loads meanwhile
     Play(RATE);
-    EXPECT_EQ(server.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs, 2 signs, 2 goals") << restart;
-    EXPECT_EQ(ann.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs, 2 signs, 2 goals") << restart;
+    EXPECT_EQ(server.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs, 2 signs, 2 goals, radar 1") << restart;
+    EXPECT_EQ(ann.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs, 2 signs, 2 goals, radar 1") << restart;
     EXPECT_EQ(server.Do(count_effects), effects) << restart;
     EXPECT_EQ(ann.Do(count_effects), effects) << restart;
     EXPECT_EQ(ann.Do(number), server.Do(number)) << "what one tells its script on the other gets lost";
@@ -508,5 +511,5 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
   }
   AwaitOwnPlayer(ben);
   Play(RATE);
-  EXPECT_EQ(ben.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs, 2 signs, 2 goals");
+  EXPECT_EQ(ben.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs, 2 signs, 2 goals, radar 1");
 }
