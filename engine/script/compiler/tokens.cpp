@@ -135,7 +135,9 @@ void c_Tokens::Directive(s_Cursor& c) {
 
 void c_Tokens::Condition(const std::string& word, const s_Token& at, s_Cursor& c) {
   if (word == "ifdef" || word == "ifndef") {
-    const bool known = defined.count(Next(c, true).text) != 0;
+    const std::string name = Next(c, true).text;
+    const bool known = defined.count(name) != 0;
+    sources[c.file].asked.emplace(name, known);
     conditions.push_back({known == (word == "ifdef"), Active(), false, at});
     return;
   }
@@ -162,7 +164,11 @@ void c_Tokens::Include(s_Cursor& c, const s_Token& at) {
     Stop(name, "file '" + file + "' not found");
   }
   if (depth >= 32) Stop(at, "files include each other");
-  const bool is_there = std::ranges::find(sources, text, &s_SourceText::text) != sources.end();
+  const bool is_there = std::ranges::any_of(sources, [&](const s_SourceText& known) {
+    return known.text == text && std::ranges::all_of(known.asked, [this](const auto& asked) {
+             return (defined.count(asked.first) != 0) == asked.second;  // else it has other lines now
+           });
+  });
   sources.push_back({path, std::move(text)});
   // Headers have headers in them. A list of values, which stands in brackets, may be wanted several times.
   i32 open = 0;

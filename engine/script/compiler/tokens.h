@@ -34,6 +34,7 @@ struct s_Token {
 struct s_SourceText {
   std::string name;
   std::string text;
+  std::map<std::string, bool> asked = {};  // names of its conditions, and whether they were defined
 };
 
 // Thrown after an error has been noted; whoever can go on behind it catches it.

@@ -34,18 +34,20 @@ TEST(ScriptFiles, HeadersMayHaveEachOtherInThem) {
   const std::string made = TST_NewFolder();
   const std::filesystem::path root = made;
   std::filesystem::create_directory(root / "common");
-  std::ofstream(root / "common/one.h") << "#include \"two.h\"\nint g_one = 1;\n";
+  std::ofstream(root / "common/one.h") << "#include \"two.h\"\n#ifdef LOUD\n#endif\nint g_one = 1;\n";
   std::ofstream(root / "common/two.h") << "#include \"one.h\"\nenum { TWO = 2 };\n";
   std::ofstream(root / "list.h") << "4, 8\n";
+  std::ofstream(root / "more.h") << "#ifdef MORE\nenum { FOUR = 4 };\n#else\nenum { NOUGHT };\n#endif\n";
   std::ofstream(root / "a.c") << "#include \"one.h\"\n#include \"Common/two.h\"\n"
                                  "int a[] = {\n#include \"list.h\"\n}, b[] = {\n#include \"list.h\"\n};\n"
-                                 "int OnEvent(int *e) { return g_one + TWO + a[0] + b[1]; }\n";
+                                 "#include \"more.h\"\n#define MORE\n#include \"more.h\"\n#include \"more.h\"\n"
+                                 "int OnEvent(int *e) { return g_one + TWO + a[0] + b[1] + FOUR + NOUGHT; }\n";
   ASSERT_TRUE(FS_Init(made.c_str(), made.c_str()));
   const char* const wrong = SCR_CompileScript("common", "a.c", "a.scr");
   ASSERT_EQ(wrong, nullptr) << wrong;
   const u32 h = SCR_LoadScript("a.scr");
   s_TestEvent event;
-  EXPECT_EQ(SCR_ExecScript(h, &event), 15);
+  EXPECT_EQ(SCR_ExecScript(h, &event), 19);
   SCR_DeleteScript(h);
   std::filesystem::remove_all(root);
 }
