@@ -152,7 +152,7 @@ void c_GNT_Door::SetState(u32 new_state) {
   if (!nod) return;
   state = new_state;
   if (state == DOOR_LOCKED || (state == DOOR_FREE && open < 0.01f)) {
-    if (!latched) Latch();
+    if (!latched || open > 0) Latch();  // a guest's was opened on the server
   } else if (state != DOOR_FREE) {
     Unlatch();
   }

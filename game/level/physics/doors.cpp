@@ -15,6 +15,7 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/level/messages.h"
 #include "game/level/physics/line_collide.h"
@@ -182,6 +183,7 @@ void c_GNT_Door::SetOpenState(float amount) {
   activity = DOOR_RESTED;
   COM_Tesmor_SetDoorsOpenState(nod, amount);
   if (amount > 0) Unlatch();
+  if (GNT_game.IsMpServer()) COM_Tesmor_WakeUp(nod);  // guests hear of what moves
 }
 
 bool c_GNT_Door::Impulse(float strength) {

@@ -43,6 +43,7 @@ void s_GNT_TesmorObserver::Tick(float dt, c_GNT_TesmorObj* object) {
   constexpr float PRICE = 0.2f;  // of a state
   if (!(object->flags & TESMOR_DYNAMIC)) {
     if (rest_sent || object->rest_countdown) return;
+    if (force) frame = 0;  // it was over before the client heard of it
     SendState(GNT_DELIVERY_ORDERED, object);
     rest_sent = true;
     return;
