@@ -16,6 +16,7 @@
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/path.h"
+#include "game/script/functions/physics.h"
 #include "game/script/functions/rows.h"
 
 // ---- finding ----
@@ -71,6 +72,7 @@ void SC_NOD_Restore(s_NOD* nod) {
     if (!(nod->children[i]->flags & NF_ENTITY)) SC_NOD_Restore(nod->children[i]);
   }
   GAM_phs_objects.RestoreNod(nod);
+  SC_TellPlace(nod);
 }
 
 // ---- places ----

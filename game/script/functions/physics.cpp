@@ -62,8 +62,7 @@ void SC_Tesmor_GetState(s_NOD* nod, s_SC_TesmorObjState* out) {
   out->ang_momentum = state.ang_mom;
 }
 
-// Others are told of objects that the physics never moves; moving ones are followed anyway.
-static void TellClients(s_NOD* nod) {
+void SC_TellPlace(s_NOD* nod) {
   if (!GNT_game.IsMpServer() || !SC_Tesmor_IsMpSynchro(nod) || nod->phs->mass != 0) return;
   c_GNT_TesmorObj* object = GNT_tesmor.FindByNod(nod);
   if (!object) object = GNT_tesmor.FindByCurrentNod(nod);
@@ -76,7 +75,7 @@ void SC_Tesmor_SetState(s_NOD* nod, const s_SC_TesmorObjState* wanted) {
   state.pos = wanted->pos;
   std::copy_n(wanted->rot, 4, state.rot);
   COM_Tesmor_SetState(nod, &state, true);
-  TellClients(nod);
+  SC_TellPlace(nod);
 }
 
 // ---- taking away and putting back ----
@@ -141,6 +140,7 @@ void SC_Tesmor_SetRelativePlacement2(s_NOD* a, s_NOD* b, const s_SC_Tesmor_Place
   if (!a || !b || !relative) return;
   const s_Tesmor_Placement by = ToEngine(*relative);
   COM_Tesmor_SetRelativePlacement(a, b, &by);
+  SC_TellPlace(b);
 }
 void SC_Tesmor_GetRelativePlacement2(s_NOD* a, s_NOD* b, s_SC_Tesmor_Placement* relative) {
   if (!a || !b || !relative) return;

@@ -13,6 +13,9 @@ void SC_Tesmor_WakeUp(s_NOD* nod);
 void SC_Tesmor_GetState(s_NOD* nod, s_SC_TesmorObjState* out);
 // Sets the body's place and turn.
 void SC_Tesmor_SetState(s_NOD* nod, const s_SC_TesmorObjState* state);
+// On a server, once a script has put the body elsewhere: others are told of those that the physics never moves; moving
+// ones are followed anyway.
+void SC_TellPlace(s_NOD* nod);
 // 1 when physics know the body.
 int SC_Tesmor_IsValid(s_NOD* nod);
 // 1 when the server moves the body for all.
