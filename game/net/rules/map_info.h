@@ -1,6 +1,7 @@
 // What the limbo menu's map shows: picture, legend, items of the game mode, objectives.
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -57,7 +58,8 @@ class c_GM_MP_MapInfo {
 
  private:
   s_GM_MP_MapObjective* FindObjective(u32 id);
-  u32 next_item = 1;  // only odd ones
+  u32 next_item = 1;         // only odd ones
+  std::map<u32, bool> told;  // whether the server has called it reached: who joins hears it before his scripts add it
 };
 extern GM_OfLevel<c_GM_MP_MapInfo, GM_NotSaved<"of many players">> GM_MP_map_info;
 
