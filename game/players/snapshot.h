@@ -85,7 +85,8 @@ struct s_GNT_ToldState {
   bool IsSettled() const { return settled; }                                 // nothing waits to be told again
 
  private:
-  static constexpr u32 PARTS = 11, LAST = 32;  // bits of the mask; turns after which a change is old
+  // Bits of the mask; turns after which a change is old: they take longer than a line can be dead.
+  static constexpr u32 PARTS = 11, LAST = 128;
   std::array<u8, PARTS> age = {LAST, LAST, LAST, LAST, LAST, LAST, LAST, LAST, LAST, LAST, LAST};  // in turns
   bool settled = true;
 };
