@@ -47,6 +47,7 @@ void s_GM_pl_ai_errand::SpecTask_SearchKilled(float factor) {
     if (!FindSpotBeside(body, &goal, &player->pos)) continue;
     Start(AI_TASK_SEARCH_BODY);
     target = body;
+    if (owner->team_cmd.mode == AI_TEAM_JOINED) owner->main_task.Interrupt();
     const bool wary = !AI_OneIn(3);
     look_dist2 = wary ? AI_Square(AI_About(6, 2)) : 0;
     action = wary && AI_OneIn(4) ? AI_BODY_SEARCH_AND_SHOOT + AI_Pick(2) : u32{AI_BODY_SEARCH};

@@ -92,6 +92,12 @@ bool s_GM_pl_ai_maintask::CheckDone(bool silent) {
   return true;
 }
 
+void s_GM_pl_ai_maintask::Interrupt() {
+  if (!(flags & AI_MAIN_DONE) || !IsDone()) return;  // a script may have put him elsewhere since
+  flags = (flags & ~AI_MAIN_DONE) | AI_MAIN_FRESH;
+  step_timer = AI_About(1, 0.5f);
+}
+
 void s_GM_pl_ai_maintask::End(bool silent) {
   const c_GM_player& character = *owner->player;
   const u32 ended = id;
@@ -302,7 +308,7 @@ c_Vector3 ShortOfLeader(const c_GM_pl_ai& ai, const c_Vector3& leader) {
             AIGA_StaticArray->IntersectSegment(AI_Raised(spot, UNEVEN), AI_Raised(spot, -UNEVEN), &ground));
   };
   const c_Vector3 straight = is_on_his_floor ? leader + AI_Unit(way) * ROOM : beside(0);
-  if (is_on_his_floor ? !IsTaken(ai, straight) : is_free(straight)) return straight;
+  if (is_free(straight)) return straight;  // it may lie in a wall
   for (const int turns : {1, -1, 2, -2, 3, -3, 4})
     if (const c_Vector3 spot = beside(turns); is_free(spot)) return spot;
   return is_on_his_floor ? straight : leader;

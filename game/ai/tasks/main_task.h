@@ -50,6 +50,7 @@ struct s_GM_pl_ai_maintask {  // how far it has come, then what was ordered
 
   void SetMainTask(const s_SC_P_Ai_MainTask* record);
   void DoTick(float dt);
+  void Interrupt();       // he comes back to where he is to stay
   void End(bool silent);  // silent: only the level script hears of it
   void Drop();            // nobody does
   static bool MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&);
