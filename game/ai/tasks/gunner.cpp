@@ -191,9 +191,10 @@ void s_GM_pl_ai_vehicle::LookAround() {
   if (!seat || seat->gun) return;
   const auto& glimpses = owner->situation.glimpses;
   const auto* const seen = std::ranges::max_element(glimpses, {}, &s_GM_pl_ai_glimpse::level);
-  if (seen != glimpses.end() && seat->GetAimAngles(nullptr, seen->pos, nullptr, &wish_yaw, &wish_pitch)) return;
+  if (seen != glimpses.end() && seat->GetAimAngles(nullptr, seen->pos, nullptr, &wish_yaw, &wish_pitch))
+    return void(look_yaw = wish_yaw);
   wish_pitch = 0;
-  wish_yaw = wish_yaw == 0 ? AI_Between(seat->yaw_min, seat->yaw_max) : 0;
+  look_yaw = look_yaw == 0 ? AI_Between(seat->yaw_min, seat->yaw_max) : 0;
 }
 
 void s_GM_pl_ai_vehicle::DoTick(float dt) {
@@ -213,4 +214,6 @@ void s_GM_pl_ai_vehicle::DoTick(float dt) {
     aim_timer = AI_About(0.3f, 0.1f);
   }
   if (target && !Aim(dt)) target = nullptr;
+  const float most = 2 * dt;  // who looks around takes his time
+  if (!target) wish_yaw += std::clamp(look_yaw - wish_yaw, -most, most);
 }

@@ -19,6 +19,7 @@ struct s_GM_pl_ai_vehicle {
   c_Vector3 aim_pos;
   c_GM_player* target = nullptr;       // while there is one the trigger is held
   float wish_pitch = 0, wish_yaw = 0;  // of the view from a seat
+  float look_yaw = 0;                  // where it turns to without a target
   u32 fire = 0;                        // a scripted order has the gun on its target
 
   void DoTick(float dt);
