@@ -8,6 +8,7 @@
 #include "engine/physics/level_faces.h"
 #include "engine/physics/prone_body.h"
 #include "game/characters/moving/aside.h"
+#include "game/characters/moving/panes.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/weapons/weapon.h"
@@ -144,11 +145,13 @@ void c_GM_player::DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* 
   SmoothGroundNormal(&lying.normal, dt, contacts);
   s_sphere middle;
   COM_SNEAK2_GetSphere(lying.body, 1, &middle);
+  const c_Vector3 left = pos;
   pos = middle.center - c_Vector3{0, 0, middle.radius};
   const float turned = COM_hlp_GetAnglesDiff(view.yaw, heading);
   TurnOnTheSpot(dt, gait.keys ? 0 : -turned);
   view.yaw += turned;
   gait.body_yaw = gait.leg_yaw = view.yaw;
   collision.UpdateColObject();
+  GM_PL_BreakPanes(*this, pos - left);
   if (!contacts.touch_static && !contacts.touch_body) *velocity = {};
 }

@@ -7,6 +7,7 @@
 #include "game/ai/agent.h"
 #include "game/characters/body/body_sounds.h"
 #include "game/characters/moving/aside.h"
+#include "game/characters/moving/panes.h"
 #include "game/characters/player.h"
 #include "game/level/level.h"
 #include "game/level/physics/glass.h"
@@ -14,14 +15,6 @@
 #include "game/scene/scenes.h"
 
 namespace {
-
-void BreakPanes(const s_COL_obj& body, const c_Vector3& way) {
-  if (!GM_level.pane_tree || way.Length2() == 0) return;
-  for (u32 i = 0; i < body.count; i++) {
-    const s_sphere ball{body.sph[i].center + body.pos, body.sph[i].radius};
-    GM_level.pane_tree->BreakAlongSweep(ball, ball.radius + 0.1f, ball.radius * 0.9f, way, 1);
-  }
-}
 
 // False when friction has stopped the character.
 bool Slow(c_Vector3* vel, float by) {
@@ -54,6 +47,12 @@ bool IsHeldBySides(const c_GM_player& player, float above) {
 }
 
 }  // namespace
+
+void GM_PL_BreakPanes(const c_GM_player& player, const c_Vector3& way) {
+  if (!GM_level.pane_tree || !player.collision.shape || way.Length2() == 0) return;
+  for (const auto& [center, radius] : player.collision.spheres)  // as they are now
+    GM_level.pane_tree->BreakAlongSweep({center - way, radius}, radius + 0.1f, radius * 0.9f, way, 1);
+}
 
 void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
   *contact = 0;
@@ -94,7 +93,7 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
   vel = collision.mover.dir * (1 / dt);
   pos = collision.mover.pos;
   collision.UpdateColObject();
-  BreakPanes(collision.mover, pos - before);
+  GM_PL_BreakPanes(*this, pos - before);
 }
 
 // A lift takes along whoever stands on it.

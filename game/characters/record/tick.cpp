@@ -6,6 +6,7 @@
 #include "engine/skeleton/faces.h"
 #include "game/ai/agent.h"
 #include "game/characters/damage/hit.h"
+#include "game/characters/moving/panes.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/characters/record/one_life.h"
@@ -339,7 +340,9 @@ void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   ChangeStance(dt, state->later.stance, true);
   const bool moving = state->received && state->later.position.Dist2(pos) > 0.01f * 0.01f;
   TickSprintWeights(dt, moving, state->running);
+  const c_Vector3 left = pos;
   DoTick_RemoteMove(state, dt);
+  if (GNT_game.IsMpServer()) GM_PL_BreakPanes(*this, pos - left);
   DoTick_Water(dt, true);
   if (ladder.ladder) ladder.time = std::min(ladder.time + dt, ladder.length);
   DoTick_BarMove(dt, nullptr);

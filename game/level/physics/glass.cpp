@@ -569,15 +569,19 @@ void c_GAM_DSTR_SphTree::BreakAlongSweep(const s_sphere& sphere, float knock_out
     COM_SphTree_Collide(tree, &moved, found, &count);
     for (u32 i = 0; i < count; i++) {
       s_NOD* pane = static_cast<s_Entry*>(found[i])->nod;
+      if (!pane || DistanceFrom(pane, moved.center) > sphere.radius) continue;  // he looks out of it
       s_GAM_DSTR_Event event;
-      if (!pane || !COM_Tesmor_GetState(pane, &event.state)) continue;
-      event.fragment = pane;
       event.point = moved.center;
       event.push = direction * push;
       event.knock_out_radius = knock_out_radius;
       event.drop_radius = drop_radius;
       event.hit_impulse = event.other_impulse;
-      manager->AddEvent(event);
+      if (COM_Tesmor_GetState(pane, &event.state)) {
+        event.fragment = pane;
+        manager->AddEvent(event);
+      } else if (!manager->FindBroken(pane)) {
+        continue;
+      }
       event.kind = DSTR_HIT_ALL;
       event.pane = pane;
       event.fragment = nullptr;

@@ -1,9 +1,12 @@
 #include "engine/physics/doors.h"
+#include "game/characters/player.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/line_collide.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/script_helpers.h"
+#include "game/players/who_plays.h"
+#include "game/script/functions/players.h"
 #include "game/weapons/items.h"
 #include "tests/game/scene/yard.h"
 
@@ -134,6 +137,21 @@ TEST_F(Level, PaneBreaksUnderACrateButNothingElseBreaksLikeGlass) {
     if (!piece || !piece->loose) continue;
     EXPECT_LT(State(piece->nod).pos.z, 0.9f) << "no loose piece hangs in the air";
   }
+}
+
+TEST_F(Level, WhoWalksThroughAPaneKnocksPiecesOutAndWhoPassesItDoesNot) {
+  const auto walk = [this](float x) {
+    const c_Vector3 from(x, 3, 0);
+    const float north = 0;
+    SC_P_SetPos(GNT_players->GetLocalNetPlayer(), &from, nullptr, &north);
+    Do("key W 2");
+    Seconds(2);
+    EXPECT_GT(GNT_players->local_character->pos.y, 6);
+  };
+  walk(-0.8f);
+  EXPECT_EQ(Fragments(), "whole");
+  walk(-2);
+  EXPECT_NE(Fragments().find('l'), std::string::npos) << Fragments();
 }
 
 TEST_F(Level, AThrownThingBreaksAPaneAndFliesOn) {
