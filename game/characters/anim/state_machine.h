@@ -180,6 +180,7 @@ class c_GM_pl_anims {
   void ResetIdleTimers();        // after an action: the body keeps still for a while
   void ShowShot();               // who shoots from the hip raises his weapon all the same, as others see it
   i32 GetCurrentAnimId() const;  // number of the database animation shown; -1 for others
+  bool FallsIntoComa() const;
 
   // Looking up animations; a character's own ones come first.
   c_ske_stream* GetAnim(u32 anim_class, u32 number) const;

@@ -146,6 +146,8 @@ u32 c_GM_pl_anims::GetComaAnim() {
   return coma_state == COMA_FALLING ? coma_anim : coma_state == COMA_LYING ? ANIM_WOUNDED : ANIM_WOUNDED_TWITCH;
 }
 
+bool c_GM_pl_anims::FallsIntoComa() const { return coma_state == COMA_FALLING; }
+
 void c_GM_pl_anims::DoTick_Coma(float dt) {
   if (coma_state == COMA_NEW) return;
   coma_time -= dt;

@@ -291,7 +291,8 @@ bool c_GM_player::DoTick_Coma(float dt) {
   if (IsLocalPlayer()) {
     s_GM_pl_input input;
     FillInputFromControls(&input);
-    DoTick_UsePrompt(input.use_pressed, input.use_held);
+    // Whoever tried to get into a seat as he was struck taps the key once more, and would give up by it.
+    DoTick_UsePrompt(input.use_pressed && !anims.FallsIntoComa(), input.use_held);
   }
   bool woke = false;
   if (!GNT_game.IsMultiplayer() && ai && HasMedicSupplies(false)) {

@@ -91,7 +91,8 @@ TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
   Play(2);
   EXPECT_TRUE(ann.Do([] { return GM_hud.menus[HUD_MENU_USE].IsOpen(); })) << "she may call the medic";
   Hurt(ann, TO_COMA - 10);
-  ann.Do([] { Hold(CTL_USE, 0); });  // which isn't how she gives up
+  ann.Do([] { Hold(CTL_USE, 0); });
+  Steps(ann, {"key F"});  // as she falls neither is how she gives up
   Hurt(ann, 1);
   EXPECT_EQ(ben.Do([] { return GM_hud.lists[HUD_LIST_KILLS].lines.size(); }), 1u) << "she fell once";
   ben.Do([] { Own()->character->view.pitch = 0.9f; });
@@ -117,7 +118,7 @@ TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
     constexpr c_Vector3 THERE(-14, -8, 0);
     SC_P_SetPos(GNT_players->FindPlayer(a), &THERE, nullptr, nullptr);
   });
-  Play(RATE);
+  Play(2 * RATE);  // she lies
   for (s_Player* machine : {&server, &ann, &ben})
     EXPECT_LT(machine->Do([a] {
       return Character(a)->GetPos().DistXY({-14, -8, 0});
