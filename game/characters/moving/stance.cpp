@@ -12,6 +12,7 @@
 namespace {
 
 constexpr float PRONE_RATE = 5;  // per second
+constexpr float PATIENCE = 1;    // seconds
 
 // A short press keeps the stance, holding the key is for as long as it is held - or undoes what the press had kept.
 u32 GetWantedStance(c_GM_player* player, s_GM_pl_input* input) {
@@ -79,6 +80,9 @@ void c_GM_player::ChangeStance(float dt, u32 wanted, bool forced) {
     // Whoever ducks keeps his height until he is down.
     if (wanted == PL_PRONE || wanted < stance.now) stance.now = wanted;
   }
+  // Who finds no room to lie down has soon given it up, or he would drop wherever he comes to later.
+  stance.lacks_room = wanted == PL_PRONE && stance.now != PL_PRONE ? stance.lacks_room + dt : 0;
+  if (stance.lacks_room > PATIENCE && stance.wanted == PL_PRONE) stance.wanted = stance.now;
   if (stance.now != before) collision.UpdateColObject();  // who stays where he is has no other reason to
   const float target = stance.now == PL_PRONE ? 1 : 0;
   stance.prone_blend += std::clamp(target - stance.prone_blend, -PRONE_RATE * dt, PRONE_RATE * dt);
