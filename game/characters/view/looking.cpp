@@ -31,6 +31,13 @@ bool IsRoomAbove(const c_GM_player& player, float height) {
 
 bool IsAimWished(const s_GM_pl_input& input, u32 toggle) { return (input.aim_held != 0) != (toggle != 0); }
 
+// In a seat or at a gun.
+void AimSeated(c_GM_player* player, float dt, const s_GM_pl_input& input) {
+  s_GM_pl_aim& aim = player->aim;
+  if (input.aim_toggle) aim.toggle = !aim.toggle;
+  MoveTowards(&aim.weight, static_cast<float>(IsAimWished(input, aim.toggle)), 3 * dt);
+}
+
 bool IsSprintWished(const c_GM_player& player, const s_GM_pl_input& input) {
   if (!input.sprint) return false;
   if (!player.ai) return input.forward && !input.backward;
@@ -228,7 +235,7 @@ void c_GM_player::DriveVehicleGun(float dt, const s_GM_pl_input& input) {
   if (!seat) return;
   if (seat->gun) return DriveMountedWeapon(seat->gun, dt, input);
   if (seat->kind == SEAT_GUNNER)
-    MoveTowards(&aim.weight, static_cast<float>(input.aim_held != 0), 3 * dt);
+    AimSeated(this, dt, input);
   else
     aim.weight = 0;
   aim.posture = aim.weight;
@@ -248,7 +255,7 @@ void s_GM_pl_link::SetGunYaw(float angle) {
 }
 
 void c_GM_player::DriveMountedWeapon(c_GM_mwp* gun, float dt, const s_GM_pl_input& input) {
-  MoveTowards(&aim.weight, static_cast<float>(input.aim_held != 0), 3 * dt);
+  AimSeated(this, dt, input);
   aim.posture = aim.weight;
   const float turn_by = LOOK_UNIT * (input.turn_left - input.turn_right);
   const float lift_by = LOOK_UNIT * (input.look_up - input.look_down);
