@@ -145,7 +145,7 @@ void OnVehicleEvent(s_GAM_ObjScriptEvent *e) {
   float health = SC_VEH_GetHealthInfo(me);
   switch (e->code) {
     case OBJECT_INIT:
-      e->interval = SC_IsMpGame() && !SC_IsMpClient() ? 1 : -1;
+      e->interval = SC_IsMpClient() ? -1 : 1;
       break;
     case OBJECT_STAGE_CHANGED:
       if (e->p2 && health <= 0) PlayBlast(me);  // on
@@ -156,7 +156,8 @@ void OnVehicleEvent(s_GAM_ObjScriptEvent *e) {
       SC_VEH_Remove(me);
       break;
     case OBJECT_TICK:
-      BringBack(me);
+      if (SC_IsMpGame()) BringBack(me);
+      ShowPartsUnlessWrecked(me);  // another script may have restored it
       break;
     case OBJECT_MESSAGE:
       if (e->p1 == MESSAGE_DAMAGE) Hurt(me, e->p2, 0, 0);
