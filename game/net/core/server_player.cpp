@@ -218,7 +218,7 @@ void s_GNT_SrvPlayer::TickHeal(float dt) {
   heal.seconds -= dt;
   if (heal.seconds > 0) return;
   const c_GNT_player* const player = FindPlayer(id);
-  if (!player || !player->character || !player->character->Heal(heal.ends_coma)) return;
+  if (!player || !player->IsInPlay() || !player->character || !player->character->Heal(heal.ends_coma)) return;
   GNT_main.server->Send(GNT_main.server->Others(), SRV_HEAL,
                         s_MSG_Health{static_cast<u16>(id), player->character->health.Now()});
 }
