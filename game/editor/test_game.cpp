@@ -104,6 +104,7 @@ void ED_TESTGAME_RestoreScene() {
   ED_AIARRAY_GoOn(scene.begun_area);
   ED_scene.flags = scene.journal_flags | JF_UI_CHANGED;
   SetView(scene.view);
+  ED_WIN_RefreshPage();  // what was set there meanwhile is gone
 }
 
 bool ED_TESTGAME_SetAside() {

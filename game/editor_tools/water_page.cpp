@@ -16,6 +16,7 @@
 #include "game/editor/panel/panel.h"
 #include "game/editor/panel/panel_pages.h"
 #include "game/editor/selection/journal.h"
+#include "game/editor/test_game.h"
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/property_page.h"
@@ -207,7 +208,8 @@ iptr ED_WATER_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
     ED_WIN_PlaceWindow(dlg);
     page.Open(dlg);
     ED_scene.RecordSettings();
-    if (ED_water_types.empty() && FollowScene()) ED_scene.ForgetSettings();  // who only looks has changed nothing
+    // Who only looks has changed nothing. What a test game has changed is still to be taken back.
+    if (ED_water_types.empty() && FollowScene() && !ED_TESTGAME_PlaysScene()) ED_scene.ForgetSettings();
   }
   if (msg == ED_WM_REFRESHPAGE) ED_PICK_Cancel();  // the table is another scene's now
   if (msg == WM_INITDIALOG || msg == ED_WM_REFRESHPAGE) ED_WATER_FillPage();

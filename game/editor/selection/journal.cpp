@@ -107,6 +107,7 @@ static void Append(std::vector<s_ED_StateChange>* step, std::vector<s_ED_StateCh
 }
 
 void c_ED_scene::RecordSettings() {
+  if (ED_TESTGAME_PlaysScene()) return;  // what it does to the scene is taken back
   if (GetFocus() != pulled) pulled = nullptr;
   s_ED_Step step = std::exchange(under_way, {});
   const s_WND* const field = std::exchange(pulls, nullptr);

@@ -154,8 +154,12 @@ TEST_F(Sessions, ATestGamePlaysTheSceneAsItIsNowAndLeavesItSo) {
     Root("window")->flags |= NF_NOT_RENDERED;
     Step("menu New scene");  // refused now
     ASSERT_TRUE(Root("crate"));
+    desk::Type(Page(TAB_SCENE), 1059, "120");
+    Page(TAB_WATER);
+    Page(TAB_SCENE);
     Press("F8");
     EXPECT_TRUE(SceneIs(before));
+    EXPECT_NE(desk::Text(ED_win.page, 1059), "120");
     EXPECT_FALSE(ED_SCN_ChangedFromSave());
     EXPECT_TRUE(IsNear(GAM_free_camera.position, eye)) << "the editor shows the same view again";
   }
