@@ -120,6 +120,7 @@ void ShowLarge(unsigned short* text) { SC_HUD_AddStateText(text, 2, 8, 0xFFFFFF,
 // The server calls this; each client words it in its own language.
 void Tell(unsigned long whom, int text, int side, unsigned long player) {
   struct s_News news;
+  if (whom != EVERYBODY && SC_P_IsAi(SC_P_GetByHandle(whom))) return;  // for whoever hosts
   news.text = text;
   news.side = side;
   news.player = player;

@@ -268,10 +268,12 @@ u32 SC_MP_P_GetCurrentRanking(u32 player) {
          }));
 }
 
+// Soldiers have no key: whoever hosts would answer for them, and not for himself.
 void SC_MP_P_PressFireRequest(u32 player, int request) {
-  s_GNT_SrvClient* const client = Server() ? Server()->FindClientOfPlayer(player) : nullptr;
+  s_GNT_SrvClient* client = nullptr;
+  const s_GNT_SrvPlayer* const found = ServerPlayer(player, &client);
   const u32 wanted = request ? player : 0;
-  if (client && client->press_fire != wanted) Server()->SetPressFire(client, wanted);
+  if (found && found->info.IsHuman() && client->press_fire != wanted) Server()->SetPressFire(client, wanted);
 }
 
 // Everybody is shown the best player, when anybody has done anything.
