@@ -5,7 +5,7 @@
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/files/text_lines.h"
-#include "engine/skeleton/animation_file.h"
+#include "game/characters/anim/database.h"
 
 c_GM_BarAnimTypes GM_BarAnimTypes;
 
@@ -29,8 +29,8 @@ void c_GM_BarAnimTypes::Init() {
       LOG_BadFile("ini\\baranim.txt", FMT_Text("wants %s, which is missing", file));
       continue;
     }
-    if (c_ske_stream* const stream = SKE_LoadAnimData(file.c_str()))
-      types[r->type].variants.push_back({{stream, ISKE_ReleaseAnimData}, r->restriction, r->start, r->end});
+    if (c_ske_stream* const stream = GAM_ANIM_LoadStream(file.c_str()))
+      types[r->type].variants.push_back({{stream, GAM_ANM_Release}, r->restriction, r->start, r->end});
   }
   INI_release(records);
 }

@@ -5,10 +5,10 @@
 #include <vector>
 
 #include "base/types.h"
-#include "engine/skeleton/animation_file.h"
+#include "game/characters/anim/animation_events.h"
 
 struct s_GM_BarAnimVariant {
-  std::unique_ptr<c_ske_stream, void (*)(c_ske_stream*)> stream{nullptr, ISKE_ReleaseAnimData};
+  std::unique_ptr<c_ske_stream, void (*)(c_ske_stream*)> stream{nullptr, GAM_ANM_Release};
   u32 restriction = 0;  // not 0 in the first variant: nobody crosses who knows of an enemy
   u32 ref_stance = 0, end_stance = 0;
 };

@@ -10,6 +10,7 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/skeleton/animation_file.h"
 #include "game/characters/anim/state_machine.h"
+#include "game/characters/barrier_types.h"
 #include "game/characters/models.h"
 #include "game/core/frame_time.h"
 #include "game/editor/dialogs/dialog_fields.h"
@@ -214,7 +215,10 @@ void ED_ANIMED_Close() {
   DestroyWindow(ED_animed.window);
   GAM_free_camera = ED_animed.view_before;
   // The game has read these events at its start, and the next test game shall play the new ones.
-  if (ED_animed.wrote_events && GAM_state == GAM_STATE_EDITOR) c_GM_pl_anims::LoadAnimDatabase(GAM_SYSTEM_ANIMATIONS);
+  if (ED_animed.wrote_events && GAM_state == GAM_STATE_EDITOR) {
+    c_GM_pl_anims::LoadAnimDatabase(GAM_SYSTEM_ANIMATIONS);
+    GM_BarAnimTypes.Init();
+  }
   ED_ANIMED_ReleaseAll();
   INP_Clear();
 }
