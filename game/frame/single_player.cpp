@@ -257,7 +257,9 @@ void c_GM_Manager::RequestMissionSave(const s_GM_MissionSave& save) {
 void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
   if (has_ended || (end_type != GM_END_NONE && end_type != next.type)) return;
   if (mode == GM_MODE_SINGLE && state != GM_SP_PLAYING) return;  // a late call would end the next level
+  const std::u16string why = end_type == next.type ? std::move(end.text) : std::u16string();
   end = next;
+  if (end.text.empty()) end.text = why;  // who falls after the mission is lost still reads what he has lost it by
   if (end_type == next.type) return;  // scripts may say it in every tick, and it comes to its end all the same
   if (next.type == GM_END_FAILED) {
     quick_load_offer = -1;
