@@ -147,6 +147,17 @@ void c_GNT_srvmain::SaveRankDb() {
 
 // ---- the frame ----
 
+// A server that crashes has lost the rank points of its last minute only.
+void c_GNT_srvmain::TickRanks(float dt) {
+  constexpr float PAUSE = 60;
+  rank_timer += dt;
+  if (rank_timer < PAUSE) return;
+  rank_timer = 0;
+  ForEachPlayer([](const s_GNT_SrvClient* client, const s_GNT_SrvPlayer* player) { player->KeepRank(*client); });
+  // Another file that was named since counts from the map's end.
+  if (ranks.unsaved && !ranks.file.empty()) ranks.unsaved = !ranks.Save(ranks.file.c_str());
+}
+
 // Clients are let in only when the level runs. A saved game that was just built needs its own client at once.
 static bool AcceptsMessages() { return GAM_time.from_save || (!GAM_time.countdown && GAM_time.frames_of_level > 2); }
 
@@ -170,6 +181,7 @@ void c_GNT_srvmain::DoTick(float dt) {
   for (s_Refused& r : refused) r.lines.Tick(dt / 60);
   std::erase_if(refused, [](const s_Refused& r) { return r.lines.spent <= 0; });
   bans.Tick(dt);
+  TickRanks(dt);
   ping_timer += dt;
   if (ping_timer > PING_INTERVAL) {
     ping_timer = 0;

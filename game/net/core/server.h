@@ -265,6 +265,7 @@ class c_GNT_srvmain {
   void SendRiders(u32 client);
   void SendPlayer(const s_GNT_To& to, const s_GNT_SrvPlayer& player);
   void TickDrops(float dt);
+  void TickRanks(float dt);
   bool IsExplained(s_GNT_SrvPlayer* player, s_GNT_WaitingShot* waiting);  // by what is known of him
   void TickWaitingShots(float dt);
   void CarryOut(u32 client, const s_GM_shot& shot);
@@ -297,7 +298,7 @@ class c_GNT_srvmain {
     s_GNT_Budget lines;  // of the log
   };
   std::vector<s_Refused> refused;
-  float ping_timer = 0;
+  float ping_timer = 0, rank_timer = 0;
   std::vector<s_GNT_Drop> drops;
 };
 

@@ -54,16 +54,20 @@ bool s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owne
 }
 
 void s_GNT_SrvPlayer::Release(s_GNT_SrvClient* owner) {
-  // Who plays on the server itself has the empty identity: his is the one record under it.
-  if (info.IsHuman() && GM_rules.has_ranks && (owner->identity.valid || owner->local)) {
-    c_GNT_RankDb& ranks = GNT_main.server->ranks;
-    s_GNT_RankRecord* record = ranks.Find(owner->identity);
-    if (!record) record = ranks.Add(owner->identity);
-    record->points = score.rank_points;
-    record->rank = score.rank;
-  }
+  KeepRank(*owner);
   Derespawn();
   GM_MP_main.mode_script._Call_PlReleased(id);
+}
+
+// Who plays on the server itself has the empty identity: his is the one record under it.
+void s_GNT_SrvPlayer::KeepRank(const s_GNT_SrvClient& owner) const {
+  if (!info.IsHuman() || !GM_rules.has_ranks || (!owner.identity.valid && !owner.local)) return;
+  c_GNT_RankDb& ranks = GNT_main.server->ranks;
+  s_GNT_RankRecord* record = ranks.Find(owner.identity);
+  if (!record) record = ranks.Add(owner.identity);
+  ranks.unsaved |= record->points != score.rank_points || record->rank != score.rank;
+  record->points = score.rank_points;
+  record->rank = score.rank;
 }
 
 // ---- in and out of play ----

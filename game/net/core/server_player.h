@@ -72,6 +72,7 @@ struct s_GNT_SrvPlayer {
 
   bool Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner);
   void Release(s_GNT_SrvClient* owner);
+  void KeepRank(const s_GNT_SrvClient& owner) const;  // among the server's records
   void DoTick(float dt, s_GNT_SrvClient* owner);
   bool IsInPlay() const { return replication != nullptr; }
   bool HasToldOfThisLife() const;  // what comes before that he has meant for the last one

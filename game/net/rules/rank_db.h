@@ -24,4 +24,5 @@ class c_GNT_RankDb {
 
   std::string file, classes;  // to which they belong
   std::vector<s_GNT_RankRecord> records;
+  bool unsaved = false;  // players have changed some since they were written
 };
