@@ -57,6 +57,9 @@ int ED_AIARRAY_PolyWinding(const t_AIA_Ring& ring) {
 
 std::vector<t_AIA_Triangle> ED_AIARRAY_Triangulate(t_AIA_Ring ring) {
   std::vector<t_AIA_Triangle> triangles;
+  const auto is_above = [](c_Vector3 a, c_Vector3 b) { return a.x == b.x && a.y == b.y; };  // a corner clicked twice
+  ring.erase(std::unique(ring.begin(), ring.end(), is_above), ring.end());
+  if (ring.size() > 1 && is_above(ring.front(), ring.back())) ring.pop_back();
   const int winding = ED_AIARRAY_PolyWinding(ring);
   while (winding && ring.size() > 2) {
     size_t ear = 0;
