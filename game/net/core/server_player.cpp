@@ -123,8 +123,7 @@ void s_GNT_SrvPlayer::BeginNextLife(s_GNT_SrvClient* owner) {
   const s_Entry entry = *std::exchange(next_life, {});
   if (!entry.vehicle) return Respawn(entry.point, owner);
   c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(entry.vehicle);
-  const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(entry.seat) : nullptr;
-  if (seat && !seat->GetOccupant()) return RespawnInVehicle(vehicle, entry.seat, owner);
+  if (vehicle && vehicle->HasRoom(entry.seat)) return RespawnInVehicle(vehicle, entry.seat, owner);
   waits = true;  // the mode is asked again
 }
 

@@ -122,8 +122,7 @@ int SC_MP_RespawnPlayer_Vehicle(u32 player, s_NOD* vehicle, u32 seat) {
   s_GNT_SrvClient* client = nullptr;
   s_GNT_SrvPlayer* const found = ServerPlayer(player, &client);
   c_GM_vehicle* const car = GM_vehicles.FindById(vehicle);
-  const s_GM_veh_seat* const place = car ? car->GetSeat(seat) : nullptr;
-  if (!found || !place || place->GetOccupant()) return 0;
+  if (!found || !car || !car->HasRoom(seat)) return 0;
   found->RespawnInVehicle(car, seat, client);
   return 1;
 }

@@ -38,7 +38,7 @@ u32 SC_MP_RespawnGroup_GetFromPlayer(u32 player);
 // Server: brings him into play at one of the group's places. Whoever is just dying follows in the same frame, once all
 // have heard of his death.
 void SC_MP_RespawnPlayer(u32 player, u32 group);
-// Server: brings him into play in a vehicle. 0: the seat is taken.
+// Server: brings him into play in a vehicle. 0: the seat is taken, or the vehicle a wreck or on its roof.
 int SC_MP_RespawnPlayer_Vehicle(u32 player, s_NOD* vehicle, u32 seat);
 // Server: takes everybody out of play.
 void SC_MP_DerespawnAllPlayers();

@@ -75,6 +75,11 @@ c_GM_player* c_GM_vehicle::GetDriver() const {
   return nullptr;
 }
 
+// Nobody gets out of a wreck, or lives in a vehicle on its roof.
+bool c_GM_vehicle::HasRoom(u32 index) const {
+  return index < seats.size() && !seats[index].occupant && !destroyed && !IsUpsideDown();
+}
+
 bool c_GM_vehicle::IsEmpty() const { return std::ranges::none_of(seats, &s_GM_veh_seat::occupant); }
 
 u32 c_GM_vehicle::GetRespawnSide() const {

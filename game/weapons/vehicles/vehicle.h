@@ -106,6 +106,7 @@ class c_GM_vehicle {
   bool HasDriver() const { return GetDriver() != nullptr; }
   c_GM_player* GetDriver() const;
   bool IsEmpty() const;
+  bool HasRoom(u32 seat) const;                            // for who begins his life in it
   u32 GetRespawnSide() const;                              // 0 nobody's, 1 side 0, 2 another side
   u32 GetEntryStatus(const c_GM_player* character) const;  // e_GM_veh_entry
   void GetSeatCamera(I3D_CameraProp* camera, const c_GM_player* character) const;
