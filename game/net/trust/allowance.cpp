@@ -52,7 +52,7 @@ constexpr s_Measure OWN_MEASURES[] = {
     {CLN_SCRIPTMSG, 300, 150},
     {CLN_NOD_SCRIPTMSG, 300, 150},
     {CLN_ITEM_SCRIPTMSG, 300, 150},
-    {CLN_PRESSFIRE_PRESSED, 10, 2},
+    {CLN_PRESSFIRE_PRESSED, 40, 20},
     {CLN_UPLOAD, 2000, 1000},  // pieces of a map that have arrived
     {CLN_DAMAGEBYCOLLISION, 20, 5},
 };

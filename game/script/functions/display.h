@@ -32,8 +32,8 @@ void SC_Radar_GetProps(s_SC_RadarProp* out);
 // Shows on the radar where the player should go; null: nowhere.
 void SC_Radar_SetTarget(const c_Vector3* pos);
 // Adds a mark to the radar for `seconds`, below 0 for good, 0 for one frame; answers its number, 0 = there are too
-// many. `icon`: 7 a friend, 12 a medic, 13 ammunition, -1 none; `flags`: 1 a ring round it, 2 stays at the edge when it
-// is far away, 4 shows also when the HUD shows little.
+// many. `icon`: 7 a friend, 12 a medic, 13 ammunition, -1 none; `flags`: 1 a ring round it, 2 fades towards the edge, 4
+// shows also when the HUD shows little. What is to be seen from far away needs SC_Radar_SetTarget.
 u32 SC_Radar_ItemAdd(const c_Vector3* pos, u32 icon, float seconds, u32 flags);
 // Removes a mark from the radar.
 void SC_Radar_ItemRemove(u32 id);

@@ -38,7 +38,8 @@ u32 SC_MP_RespawnGroup_GetFromPlayer(u32 player);
 // Server: brings him into play at one of the group's places. Whoever is just dying follows in the same frame, once all
 // have heard of his death.
 void SC_MP_RespawnPlayer(u32 player, u32 group);
-// Server: brings him into play in a vehicle. 0: the seat is taken, or the vehicle a wreck or on its roof.
+// Server: brings him into play in a vehicle. 0: the seat is taken, or the vehicle a wreck or on its roof, and he stays
+// out until you bring him in or ask him anew to press fire.
 int SC_MP_RespawnPlayer_Vehicle(u32 player, s_NOD* vehicle, u32 seat);
 // Server: takes everybody out of play.
 void SC_MP_DerespawnAllPlayers();
@@ -97,7 +98,8 @@ int SC_MP_GetHighestPointsPlayer(u32* player, int* points);
 void SC_MP_P_GetPlayStats(u32 player, s_SC_MP_P_PlayStats* out);
 // Tells a player's place among his side, from 1.
 u32 SC_MP_P_GetCurrentRanking(u32 player);
-// Server: waits until the player presses fire, 0 no longer: MODE_FIRE_PRESSED.
+// Server: waits until the player presses fire, 0 no longer: MODE_FIRE_PRESSED. He is heard once: whom you let wait
+// then, bring in later, or ask him anew by 0 and 1.
 void SC_MP_P_PressFireRequest(u32 player, int request);
 // Adds a line to those that say who killed whom, on this machine, in the colour of the player's side.
 void SC_MP_AddMsgToKillList(const char16_t* text, u32 player, float seconds);

@@ -23,7 +23,7 @@ void SC_P_CurWeapon_Release(c_GNT_player* player);
 void SC_P_CurWeapon_ReleaseEx(c_GNT_player* player, int tell_server);
 // Lists the types that he carries; answers how many.
 u32 SC_P_GetWeapons(c_GNT_player* player, u32* out, u32 capacity);
-// Replaces all that he carries, also after his next respawn; on this machine alone.
+// Replaces all that he carries, also in later lives until he changes his class or side; on this machine alone.
 void SC_P_SetWeapons(c_GNT_player* player, const u32* weapons, u32 count, u32 selected);
 // Gives him a weapon without ammunition.
 void SC_P_AddWeapon(c_GNT_player* player, u32 weapon);
