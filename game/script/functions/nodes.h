@@ -16,7 +16,8 @@ void SC_Get_NodHandle(s_NOD* nod, s_SC_NodHandle* out);
 // Finds the object that SC_Get_NodHandle has named, else 0.
 s_NOD* SC_Get_NodByHandle(const s_SC_NodHandle* handle);
 
-// The object `name` below `nod` shows its `stage` of destruction; null hides it.
+// The object `name` below `nod` shows its `stage` of destruction; null hides it. What is no body (`phs` in its model)
+// goes on stopping people.
 void SC_NOD_SetDSTR(s_NOD* nod, const char* name, const char* stage);
 // Does the same as SC_NOD_SetDSTR; the other machines get `a` and `b` with it. In a vehicle that breaks by it, all die
 // by the player (SC_P_GetHandle) `a` and the weapon `b`.
@@ -40,7 +41,8 @@ void SC_NOD_GetDummySph(s_NOD* nod, const char* name, s_sphere* out);
 float SC_NOD_GetWorldRotZ(s_NOD* nod);
 // Reads the object's place, turn and size as its parent sees it.
 void SC_NOD_GetTransform(s_NOD* nod, s_SC_NOD_transform* out);
-// Sets the object's place, turn (radians) and size as its parent sees it. Its bodies and doors go along.
+// Sets the object's place, turn (radians) and size as its parent sees it. Its bodies and doors go along; what is no
+// body (`phs` in its model) goes on stopping people where it stood.
 void SC_NOD_SetTransform(s_NOD* nod, const s_SC_NOD_transform* transform);
 // Makes a place to respawn of an object, or of one below it by lot.
 void SC_NOD_FillRespawnPos(s_NOD* nod, s_SC_P_RespawnPos* out);
