@@ -106,7 +106,9 @@ constexpr s_RecordRemark RECORD_REMARKS[] = {
     {"s_SC_MWP_Create",
      "`flags` 1: it turns round and round. Angles in radians, speeds in radians per second, 0 = any."},
     {"s_SC_ScreenInfo", "`typing_speed` in letters per second and `hold_time` in seconds; 0 = as usual."},
-    {"s_SC_SpeechProps", "`voice_mode`: 0 the voice comes from him, 1 from everywhere, 2 from the camera."},
+    {"s_SC_SpeechProps",
+     "Subtitles are read up to `subtitle_range` metres from the camera, also a film's: 15 unless set. `voice_mode`: 0 "
+     "the voice comes from him, 1 from everywhere, 2 from the camera."},
     {"s_SC_MP_Props", "`value[0]` 1: the wounded fall into a coma; `value[1]` 1: a side plays together."},
     {"s_SC_MP_P_PlayStats", "`counter`: killed, died; `value`: points for ranks, rank."},
     {"s_SC_WeapPickupLimits",

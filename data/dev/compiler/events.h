@@ -22,7 +22,7 @@ enum e_CutsceneEvent {
   CUTSCENE_CAMERA_STARTS = 1,
   CUTSCENE_CAMERA_ENDS = 2,
   CUTSCENE_ACTOR_STARTS = 3,
-  CUTSCENE_ENDS = 4
+  CUTSCENE_ENDS = 4  // also by SC_CedMovie_Stop, but not in the film's first frame
 };
 
 enum e_PersonEvent {  // s_GAM_PlScriptEvent
@@ -33,7 +33,7 @@ enum e_PersonEvent {  // s_GAM_PlScriptEvent
   PERSON_RESPAWNED = 5,
   PERSON_DERESPAWNED = 6,
   PERSON_HIT = 7,      // p1: by whom
-  PERSON_KILLED = 8,   // p1: by whom
+  PERSON_KILLED = 8,   // p1: by whom. Who faints has it at once, and not again if he dies of it: SC_P_GetStatus tells
   PERSON_REVIVED = 9,  // from his coma
   PERSON_TICK = 10,
   PERSON_MESSAGE = 11,

@@ -18,7 +18,7 @@ extern GM_OfGame<std::bitset<SC_GLOBALS>, GM_NotSaved<"of many players">> GAM_sy
 void SC_sgi(u32 id, int value);
 // Reads one of the whole numbers that all scripts of a game share.
 int SC_ggi(u32 id);
-// Sets one of the numbers that all scripts of a game share, with its fraction.
+// Sets one of the numbers that all scripts of a game share, with its fraction; in the place of SC_sgi's of that `id`.
 void SC_sgf(u32 id, float value);
 // Reads one of the numbers that all scripts of a game share, with its fraction.
 float SC_ggf(u32 id);
