@@ -340,11 +340,9 @@ void c_GM_MP_MapList::AddUserMap(const char* archive) {
   if (!map.user_map_id) return say("Error: incorrect jt2m format [C]: %s");
   if (FindByUserMapId(map.user_map_id)) return say("Error: usermapID already in the list [%d]: %s", map.user_map_id);
   if (!IsFromServer(archive)) ReplaceUnpacked(map.name);
-  if (const s_GM_MP_Map* const other = FindByName(map.name.c_str())) {
-    say("Error: map name already in the list [%s]: %s", map.name.c_str());
-    return COM_AddToLogFile(MP_MAPS_LOG, "It is the name of: %s",
-                            other->archive.empty() ? other->ini_name : other->archive);
-  }
+  if (const s_GM_MP_Map* const other = FindByName(map.name.c_str()))
+    return say("Error: map name already in the list [%s], it is that of %s: %s", map.name.c_str(),
+               other->archive.empty() ? other->ini_name : other->archive);
   say("Ok: user map added [%s, %d]: %s", map.name.c_str(), map.user_map_id);
   Add(std::move(map))->SetUserMap(archive);
 }

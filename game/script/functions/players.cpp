@@ -17,6 +17,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/script/failures.h"
 #include "game/core/view_modes.h"
@@ -207,7 +208,14 @@ void SC_P_MakeDamage(c_GNT_player* player, float amount) {
 int SC_P_SetHp(c_GNT_player* player, float health) {
   c_GM_player* const character = GM_CharacterInPlay(player);
   if (!character || !(health > 0)) return 0;
-  character->RequestHealth(health);
+  if (!character->IsRemote()) {
+    character->RequestHealth(health);
+  } else if (GNT_game.IsServer() && character->GetPhase() == e_GM_pl_phase::alive) {  // a guest, whose game is told
+    const float now = std::min(health, character->health.Healable());
+    if (now == character->health.Now()) return 1;
+    character->health.Set(now);
+    GNT_SendToClients(GNT_Others(), SRV_HEAL, s_MSG_Health{static_cast<u16>(player->id), now});
+  }
   return 1;
 }
 

@@ -36,7 +36,8 @@ void SC_P_Derespawn(c_GNT_player* player);
 
 // Hurts him, whatever protects him; not in multiplayer games.
 void SC_P_MakeDamage(c_GNT_player* player, float amount);
-// Sets the health of somebody in play, at most what healing can give him. 1: done.
+// Sets the health of somebody in play, at most what healing can give him; in multiplayer games only the server does.
+// 1: done.
 int SC_P_SetHp(c_GNT_player* player, float health);
 // Moves somebody in play; what is null stays. `stance`: 0 stands, 1 crouches; nobody lies down by it.
 int SC_P_SetPos(c_GNT_player* player, const c_Vector3* pos, const u32* stance, const float* heading);
