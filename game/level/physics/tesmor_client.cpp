@@ -15,6 +15,7 @@
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/level/messages.h"
+#include "game/level/physics/doors.h"
 #include "game/level/physics/tesmor.h"
 #include "game/net/records/system.h"
 #include "game/scene/entity_list.h"
@@ -180,6 +181,8 @@ bool c_GNT_TesmorObj::ApplySlot(const s_GNT_TesmorStateSlot& slot) {
     COM_Tesmor_SetState(current, &now, true);
   }
   if (!slot.pose.moving) SetDynamic(false);
+  // A leaf that was put there at once has woken nobody who would look how far it is open.
+  if (!slot.pose.moving && current->gflags & NG_DOOR) GNT_doors.OnResting(current);
   if (vehicle) vehicle->ReadNetState(slot);
   return slot.pose.moving != 0;
 }

@@ -304,6 +304,28 @@ TEST_F(NetworkGame, ADoorThatStoodOpenWhenTheRoundBeganAnewOpensAgain) {
   EXPECT_GT(open(), first / 2);
 }
 
+// The last change is over before she hears that the door moves.
+TEST_F(NetworkGame, WhatAScriptDoesToAStillDoorReachesEverybody) {
+  const auto opening = [] { return COM_Tesmor_GetDoorsOpenState(GNT_doors.doors.at(0).nod); };
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  Put(ann, {-34.2f, 14, 0}, PI / 2);
+  for (const auto& [state, open] :
+       {std::pair{DOOR_FREE, 0.5f}, {DOOR_FREE, 0.9f}, {DOOR_LOCKED, 0.0f}, {DOOR_FREE, 0.9f}, {DOOR_FREE, 0.0f}}) {
+    server.Do([state, open] {
+      c_GNT_Door& door = GNT_doors.doors.at(0);
+      if (door.state != state) door.SetState(state);
+      if (state == DOOR_FREE) door.SetOpenState(open);
+    });
+    Play(2 * RATE);
+    EXPECT_NEAR(ann.Do(opening), open, 0.01f) << state;
+  }
+  Press(ann, CTL_USE);
+  Play(RATE);
+  EXPECT_GT(server.Do(opening), 0.3f) << "she takes it for open and pulls";
+}
+
 TEST_F(NetworkGame, ADoorThatIsTakenAwayIsGoneForAllUntilItComesBack) {
   Serve("dm");
   Join(ann);
