@@ -181,9 +181,11 @@ void c_GNT_Door::PressHandle() {
 
 void c_GNT_Door::SetOpenState(float amount) {
   activity = DOOR_RESTED;
+  const float before = COM_Tesmor_GetDoorsOpenState(nod);
   COM_Tesmor_SetDoorsOpenState(nod, amount);
   if (amount > 0) Unlatch();
-  if (GNT_game.IsMpServer()) COM_Tesmor_WakeUp(nod);  // guests hear of what moves
+  // Guests hear of what moves. A script may hold it where it is in every frame.
+  if (GNT_game.IsMpServer() && COM_Tesmor_GetDoorsOpenState(nod) != before) COM_Tesmor_WakeUp(nod);
 }
 
 bool c_GNT_Door::Impulse(float strength) {
