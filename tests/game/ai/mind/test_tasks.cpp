@@ -7,6 +7,7 @@
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/ai.h"
+#include "game/script/functions/player_weapons.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
@@ -117,6 +118,17 @@ TEST_F(Field, HealsAComradeAndTakesItsWeaponAgain) {
   EXPECT_TRUE(Until([&] { return patient->health.Now() > patient->health.Full() / 2; }, 30));
   EXPECT_EQ(medic->inventory.GetAmmo(22), kits - 1);
   EXPECT_TRUE(Until([&] { return !medic->ai->errand.task && medic->GetCurWeapon() == rifle; }));
+}
+
+TEST_F(Field, WhomAScriptTakesOutOfPlayWhileHeIsTreatedDoesNotWakeUnseen) {
+  c_GM_player *const medic = Dummy(RED, {10, -12, 0}), *const patient = Dummy(RED, {12, -12, 0});
+  patient->pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
+  patient->Kill(nullptr, 0, patient->health.Full() * 1.2f);
+  ASSERT_EQ(patient->GetPhase(), e_GM_pl_phase::coma);
+  SC_P_Healing(medic->gnt_player, patient->gnt_player, 1);
+  SC_P_Derespawn(patient->gnt_player);
+  Seconds(2);
+  EXPECT_FALSE(patient->collision.shape) << "he would stand in everybody's way";
 }
 
 TEST_F(Field, HealsWhoLiesBesideTheGroundFromItsEdge) {

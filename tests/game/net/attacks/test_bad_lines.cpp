@@ -331,7 +331,8 @@ TEST_F(NetworkGame, WhoSprintsIsNotHeldBackByASlowHost) {
   EXPECT_EQ(times_thrown_back, 0u);
 }
 
-// A friend's rank that was told after he had come, and a body that went down while the line was dead and moves no more.
+// A friend's rank that was told after he had come, and bodies that went down or got up while the line was dead and
+// move no more.
 TEST_F(NetworkGame, WhatGotLostOnTheWayIsToldAgain) {
   Serve("dm");
   JoinFromAfar(ann, 1);
@@ -350,15 +351,17 @@ TEST_F(NetworkGame, WhatGotLostOnTheWayIsToldAgain) {
   Enter(ben, 0);
   Enter(ann, 0);
   Play(2 * RATE);
-  ann.Do([] {
-    bad_line->loss_percent = 100;
-    program.session->AddStep("key X");
-  });
-  Play(2 * RATE);
-  ann.Do([] { bad_line->loss_percent = 0; });
-  Play(3 * RATE);
-  for (s_Player* machine : {&ann, &server, &ben})
-    EXPECT_EQ(machine->Do([a = ann.id] { return Character(a)->stance.now; }), u32{PL_PRONE});
+  // For a moment, and for almost as long as a line can be dead.
+  for (const auto& [seconds, later, stance] : {std::tuple{2, 3, u32{PL_PRONE}}, {9, 12, u32{PL_STAND}}}) {
+    ann.Do([] { bad_line->loss_percent = 100; });
+    for (s_Player* player : {&ann, &ben}) player->Do([] { program.session->AddStep("key X"); });
+    Play(seconds * RATE);
+    ann.Do([] { bad_line->loss_percent = 0; });
+    Play(later * RATE);
+    for (s_Player* machine : {&ann, &server, &ben})
+      for (const u32 id : {ann.id, ben.id})
+        EXPECT_EQ(machine->Do([id] { return Character(id)->stance.now; }), stance) << seconds;
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(, BadLines,

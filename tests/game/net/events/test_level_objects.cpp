@@ -17,6 +17,7 @@
 #include "game/net/rules/rules.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/mission.h"
+#include "game/script/functions/nodes.h"
 #include "game/script/functions/physics.h"
 #include "game/script/functions/players.h"
 #include "game/script/functions/sounds.h"
@@ -206,6 +207,16 @@ TEST_F(NetworkGame, WhatAScriptMovesInEveryFrameMovesOnClientsMeanwhile) {
     Play(1);
   }
   EXPECT_NEAR(ann.Do(height), hung - 10 * STEP, 2.5f * STEP);
+  Play(RATE);
+  server.Do([] { SC_NOD_Restore(OfHoist("block")); });
+  Play(RATE);
+  EXPECT_NEAR(ann.Do(height), hung, 0.01f);
+  server.Do([] {
+    const s_SC_Tesmor_Placement above{{0, 0, 1}, {1, 0, 0, 0}};
+    SC_Tesmor_SetRelativePlacement2(OfHoist("lever"), OfHoist("block"), &above);
+  });
+  Play(RATE);
+  EXPECT_NEAR(ann.Do(height), server.Do(height), 0.01f);
 }
 
 TEST_F(NetworkGame, CallsOfTheCommandMenuReachTheOwnSideOrAll) {
