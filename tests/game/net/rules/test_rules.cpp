@@ -281,6 +281,7 @@ TEST_F(NetworkGame, SoldiersOfScriptsTakeNobodysPlaceAndWhoFindsNoneReadsSo) {
   server.Do([=] { find()->character->Kill(nullptr, 0, 1000); });
   Play(2 * RATE);
   EXPECT_TRUE(server.Do([=] { return find() && find()->IsInPlay(); })) << "he lies there: even sides are for people";
+  EXPECT_EQ(server.Do([] { return GNT_main.client->local.press_fire; }), 0u) << "whoever hosts has a life of his own";
   Type(server, "srv.autobalance 0");
   Join(ann);
   Await(ann, "his name", [=] { return find() && !strcmp(find()->GetName(), "Jurgen"); });
