@@ -1,4 +1,4 @@
-// What ./play and ./check do before they build.
+// What ./play and ./check do before they build, and the number that friends have to share.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -56,4 +56,22 @@ TEST_F(BuildFolder, IsBuiltByAsManyCompilersAsTheFreeMemoryHolds) {
     EXPECT_EQ(std::system(command.c_str()), 0);
     EXPECT_EQ(Get(root + "/compilers"), c.compilers) << c.preset << c.kilobytes_free;
   }
+}
+
+TEST_F(BuildFolder, WhoHasAddedAModeStillPlaysWithTheOthers) {
+  for (const std::string folder : {"/cmake", "/data/ini/mp", "/data/dev/compiler"}) {
+    fs::create_directories(root + folder);
+    fs::copy("." + folder, root + folder, fs::copy_options::recursive);
+  }
+  const std::string modes = Data("ini/mp/modes/");
+  const auto get_number = [&] {
+    EXPECT_EQ(std::system(("'" + root + "/cmake/rules_number.sh' '" + root + "/number'").c_str()), 0);
+    return Get(root + "/number");
+  };
+  const std::string ours = get_number();
+  Put(modes + "race.c", "int g_own;");
+  Put(modes + "race.ini", "[mode.laps]\nparam0 = int, 1, 9, 3\n");
+  EXPECT_EQ(get_number(), ours);
+  Put(modes + "dm.c", Get(modes + "dm.c") + "int g_own;");
+  EXPECT_NE(get_number(), ours) << "other rules of a mode that all have";
 }

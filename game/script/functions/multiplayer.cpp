@@ -107,8 +107,10 @@ void SC_MP_RespawnGroup_SetForPlayer(u32 group, u32 player) {
 u32 SC_MP_RespawnGroup_GetFromPlayer(u32 player) {
   const s_GNT_SrvPlayer* const found = ServerPlayer(player);
   if (!found) return 0;
-  const bool has_one = GM_MP_resp_groups.Find(found->respawn_group) != nullptr;
-  return has_one ? found->respawn_group : GM_MP_resp_groups.GetDefaultForSide(found->info.side);
+  const s_GM_MP_RespGroup* const group = GM_MP_resp_groups.Find(found->respawn_group);
+  // 0 also says that he has none.
+  const bool has_one = group && (group->id || group->side == found->info.side || group->side == RESPAWN_NO_SIDE);
+  return has_one ? group->id : GM_MP_resp_groups.GetDefaultForSide(found->info.side);
 }
 
 void SC_MP_RespawnPlayer(u32 player, u32 group) {

@@ -134,6 +134,8 @@ TEST_F(NetworkGame, AJeepThatWasHitWhileItDroveBlowsUpForEverybody) {
   server.Do([=] { hit(80); });
   Await(
       ben, "the wreck", [] { return GM_vehicles.Get(0)->destroyed != 0; }, 25);
+  EXPECT_EQ(server.Do([a = ann.id] { return SC_MP_RespawnPlayer_Vehicle(a, GM_vehicles.Get(0)->script_nod, 0); }), 0)
+      << "no mode brings her into a wreck";
   ann.Do([] { GAM_LeaveGame(); });
   Join(ann);
   EXPECT_EQ(ann.Do([] { return GM_vehicles.Get(0)->health; }), 0) << "she has come late";

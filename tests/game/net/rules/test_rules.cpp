@@ -215,6 +215,18 @@ TEST_F(NetworkGame, WhoseRespawnGroupBecomesTheEnemysEntersAmongHisFriends) {
   }),
             EAST)
       << "the sides have changed camps";
+  EXPECT_EQ(server.Do([a = ann.id] {
+    SC_MP_RespawnGroup_Remove(WEST);
+    const s_SC_MP_RespawnGroupCreate first{.id = 0, .name = "west"};
+    SC_MP_RespawnGroup_Create(&first);
+    for (const u32 blue : {0u, EAST}) {
+      SC_MP_RespawnGroup_SetAsDefaultForSide(0, blue != 0);
+      SC_MP_RespawnGroup_SetAsDefaultForSide(EAST, blue == 0);
+    }
+    return SC_MP_RespawnGroup_GetFromPlayer(a);
+  }),
+            EAST)
+      << "once more, where the camps are numbered from 0";
   EXPECT_NE(server.Do([a = ann.id] {
     SC_MP_RespawnGroup_SetSide(FORD, 0);
     SC_MP_RespawnGroup_SetForPlayer(FORD, a);
@@ -269,6 +281,7 @@ TEST_F(NetworkGame, SoldiersOfScriptsTakeNobodysPlaceAndWhoFindsNoneReadsSo) {
   server.Do([=] { find()->character->Kill(nullptr, 0, 1000); });
   Play(2 * RATE);
   EXPECT_TRUE(server.Do([=] { return find() && find()->IsInPlay(); })) << "he lies there: even sides are for people";
+  EXPECT_EQ(server.Do([] { return GNT_main.client->local.press_fire; }), 0u) << "whoever hosts has a life of his own";
   Type(server, "srv.autobalance 0");
   Join(ann);
   Await(ann, "his name", [=] { return find() && !strcmp(find()->GetName(), "Jurgen"); });
