@@ -1,5 +1,6 @@
 // The game manager's multiplayer half: one map after the other on a server, and what a client hears of it.
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "engine/console/console.h"
@@ -350,22 +351,27 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
     map_request = {.wanted = true, .anew = true};
     return true;
   }
-  const c_GNT_Delivery told_afterwards;  // what scripts tell now: guests empty their screens as they begin anew
+  std::optional<c_GNT_Delivery> told_afterwards(std::in_place);  // guests empty their screens as they begin anew
   GAM_inserted_objects.BeginRound();
   const c_GM_hud of_last_round = GM_hud;
   GM_hud.LevelReset();  // before the mode's script shows something, as on all other machines
   GM_hud.radar.next_id = of_last_round.radar.next_id;  // scripts that end may still take their signs away
   if (round) {
     if (!GM_MP_main.mode_script._Call_RestartRound()) {
+      const auto reasons = std::exchange(GM_hud.state_texts, {});
       GM_hud = of_last_round;
+      GM_hud.watched = {};  // may have gone meanwhile
+      GM_hud.state_texts.insert(GM_hud.state_texts.end(), reasons.begin(), reasons.end());
       return new_round_wanted = false;
     }
   } else {
     GNT_main.stats->EndGame();  // while the scores still stand
     GM_MP_main.mode_script._Call_RestartMap();
   }
+  const c_GM_hud of_new_round = GM_hud;
   EndResults();
   GNT_main.client->ReceiveMessages();  // of the last deaths: what fell then would be taken from the next lives
+  told_afterwards.reset();             // the new round doesn't hear of those who leave the last one
   server->DerespawnAllPlayers();
   if (!round) {
     GM_MP_voting.OnMapRestart();
@@ -375,8 +381,10 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   }
   server->Send(server->Others(), SRV_RESTART_PRE);
   ReleaseForRestart();
+  GM_hud = of_new_round;  // without what the last one has still shown
   GM_PL_scripts.Restart();
   server->RemovePeopleOfEndedScripts();
+  told_afterwards.emplace();  // whatever follows comes behind what the mode has told
   // Before what scripts make and tell now, or it would be lost there.
   server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round)});
   BuildAfterRestart();

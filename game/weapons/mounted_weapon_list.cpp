@@ -112,6 +112,10 @@ bool c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, b
     given = {weapon, pos, GetRounds(player, weapon)};
     return AskServerToPlace(model, pos, yaw, player, weapon);
   }
+  // Before guests hear of a script's gun, their own scripts have given the first free numbers to what they insert.
+  constexpr u32 KEPT_FREE = 16384;
+  if (announce && !player && GNT_game.IsMpServer())
+    for (entity = KEPT_FREE; ED_ent_list.Get(entity);) entity++;
   std::string path = FMT_Text("%s\\%s", FOLDER, model);
   if (!FS_CheckForeign(path.c_str(), FOLDER) || !IsFinite(pos) || !IsFinite(yaw)) return false;
   s_NOD* const nod = GAM_inserted_objects.Insert(ED_ent_list.root_nod, path.c_str(), false, nullptr, entity);

@@ -71,7 +71,7 @@ void c_GM_MP_MapInfo::AddObjective(const s_SC_MP_Map_Objective* source) {
   objective.value = source->a;
   objective.id = source->id;
   objective.status = source->status;
-  if (const auto known = told.find(objective.id); known != told.end()) objective.status = known->second;
+  if (const auto known = told.extract(objective.id)) objective.status = known.mapped();
   SetTexts(&objective, *source);
   objectives.push_back(std::move(objective));
 }
@@ -93,7 +93,6 @@ void c_GM_MP_MapInfo::ForgetEndedScripts() {
   const auto has_ended = [](const auto& made) { return made.maker.HasEnded(); };
   std::erase_if(items, has_ended);
   std::erase_if(objectives, has_ended);
-  told.clear();
 }
 
 void c_GM_MP_MapInfo::SendObjectives(u32 client) const {
@@ -106,8 +105,10 @@ void c_GM_MP_MapInfo::SendObjectives(u32 client) const {
 // A mode's script may have objectives on the server alone: the others of the list hold all the same.
 void c_GM_MP_MapInfo::OnObjectives(const s_MSG_Objectives& m) {
   for (const auto& [id, reached] : m.objectives) {
-    told[id] = reached;
-    if (s_GM_MP_MapObjective* const objective = GNT_Named(FindObjective(id))) objective->status = reached;
+    if (s_GM_MP_MapObjective* const objective = GNT_Named(FindObjective(id)))
+      objective->status = reached;
+    else
+      told[id] = reached;
   }
 }
 

@@ -59,7 +59,7 @@ class c_GM_MP_MapInfo {
  private:
   s_GM_MP_MapObjective* FindObjective(u32 id);
   u32 next_item = 1;         // only odd ones
-  std::map<u32, bool> told;  // whether the server has called it reached: who joins hears it before his scripts add it
+  std::map<u32, bool> told;  // whether it is reached: who joins hears it before his scripts add it
 };
 extern GM_OfLevel<c_GM_MP_MapInfo, GM_NotSaved<"of many players">> GM_MP_map_info;
 

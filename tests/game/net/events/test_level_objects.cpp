@@ -23,6 +23,7 @@
 #include "game/script/functions/sounds.h"
 #include "game/weapons/explosion.h"
 #include "game/weapons/items.h"
+#include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/net/network_game.h"
 
@@ -426,19 +427,26 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
                 "limitpl = 8, 0\n");
     program.Put("ini/mp/modes/hunt.c", R"(
       #include "events.h"
+      int g_over;
+      void Tell(int icon) { SC_MP_MsgToCln(0xFFFF, &icon, sizeof(icon)); }
       int OnEvent(s_GM_MP_ModeEvent *e) {
         c_Vector3 place;
+        if (e->code == MODE_LEFT) Tell(4);
+        if (e->code == MODE_RESTART_ROUND) Tell(3);
+        if (e->code == MODE_LOCAL_MESSAGE) g_over = 1;
+        if (e->code == MODE_MESSAGE) SC_HUD_InfoIcon_Add(*(int *)e->w3, 0, 0);
         if (e->code == MODE_INIT) {
           SC_CreatePtcVec_Ext(5, &place, 9999, 1, 1, 1);
           SC_PlScr_Add("scripts\\visitor");
           SC_SetObjectScript(SC_NOD_GetNoMessage_Entity("ground"), "g\\objects\\crate");
           SC_MP_ActivateScenePlayersScripts();
         }
+        e->w1 = !g_over;
+        if (g_over) return 1;
         if (e->code == MODE_INIT || e->code == MODE_RESTART_MAP || e->code == MODE_RESTART_ROUND) {
           SC_Scene_InsertBES(SC_NOD_GetNoMessage_Entity("ground"), "g\\items\\mgun.bes", 0, "gift");
           SC_Radar_ItemAdd(&place, 7, -1, 0);
         }
-        e->w1 = 1;
         return 1;
       })");
     const std::string make = R"(
@@ -471,8 +479,12 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
         s_SC_light lamp;
         s_SC_MP_Map_Item sign;
         s_SC_MP_Map_Objective goal;
+        s_SC_ItemCreate thing;
         if (e->code != 1) return 1;
         Make(0);
+        thing.type = 1;
+        SC_Item_Create(&thing);
+        SC_MWP_PlaceIngame("tripod.bes", &thing.pos, 0, 0, 37);
         SC_Flare_Create(&glare);
         lamp.range = 9999;
         SC_CreateLight(&lamp);
@@ -491,9 +503,13 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     const auto soldiers = std::ranges::count(GNT_players->players, false, &c_GNT_player::IsHuman);
     const auto loops = std::ranges::count(PLT_SND_Playing(), 1u, &s_PLT_Sound::sound);
     const auto songs = std::ranges::count(PLT_SND_Playing(), u32{PLT_MUSIC}, &s_PLT_Sound::type);
-    return FMT_Text("%d soldiers, %d things, %d loops, %d songs, %d signs, %d goals, radar %d", soldiers,
-                    GAM_inserted_objects.All().size(), loops, songs, GM_MP_map_info.items.size(),
-                    GM_MP_map_info.objectives.size(), GM_hud.radar.items.size());
+    return FMT_Text("%d soldiers, %d guns, %d things, %d items, %d loops, %d songs, %d signs, %d goals, radar %d",
+                    soldiers, GM_mwps.Count(), GAM_inserted_objects.All().size(), GM_items.Count(), loops, songs,
+                    GM_MP_map_info.items.size(), GM_MP_map_info.objectives.size(), GM_hud.radar.items.size());
+  };
+  constexpr auto add_goal = [] {
+    const s_SC_MP_Map_Objective goal{.id = 9};
+    GM_MP_map_info.AddObjective(&goal);
   };
   constexpr auto number = [] { return BES_GetNodEntity(ED_ent_list.root_nod, "gift")->entity; };
   constexpr auto count_effects = [] {  // the bytes that a saved game would need for them
@@ -508,19 +524,31 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
   Join(ann);
   EXPECT_FALSE(server.Do([] { return GNT_main.server->GetDeeds(*GNT_main.server->clients.back()).presence.told; }))
       << "players read that the server's own name has joined the game";
+  for (s_Player* machine : {&server, &ann}) machine->Do(add_goal);
+  server.Do([] { GM_MP_map_info.SetObjectiveStatus(9, 1); });
   const size_t effects = server.Do(count_effects);
   for (const char* const restart : {"", "mrot.restartround", "mrot.restartmap", "mrot.restartround"}) {
     Type(server, restart);
     if (restart == std::string("mrot.restartmap")) Connect(ben);  // and loads meanwhile
     Play(RATE);
-    EXPECT_EQ(server.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs, 2 signs, 2 goals, radar 1") << restart;
-    EXPECT_EQ(ann.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs, 2 signs, 2 goals, radar 1") << restart;
+    EXPECT_EQ(server.Do(look), "5 soldiers, 3 guns, 5 things, 4 items, 6 loops, 2 songs, 2 signs, 3 goals, radar 1")
+        << restart;
+    EXPECT_EQ(ann.Do(look), "5 soldiers, 3 guns, 5 things, 4 items, 6 loops, 2 songs, 2 signs, 3 goals, radar 1")
+        << restart;
     EXPECT_EQ(server.Do(count_effects), effects) << restart;
     EXPECT_EQ(ann.Do(count_effects), effects) << restart;
     EXPECT_EQ(ann.Do(number), server.Do(number)) << "what one tells its script on the other gets lost";
     EXPECT_EQ(server.Do([] { return GM_level.GetAIGroup(1, 0)->perils.size(); }), 5u) << restart;
   }
+  EXPECT_EQ(ann.Do([] { return GM_hud.info_icons.size(); }), 1u)
+      << "told as the round began, not as the last one ended";
+  server.Do([] { SC_MP_ModeScriptLocalMsg(0, 0, 0, 0); });
+  Type(server, "mrot.restartround");
+  Play(1);
+  EXPECT_EQ(server.Do([] { return GM_hud.radar.items.size(); }), 1u) << "no round follows";
   AwaitOwnPlayer(ben);
   Play(RATE);
-  EXPECT_EQ(ben.Do(look), "5 soldiers, 3 things, 6 loops, 2 songs, 2 signs, 2 goals, radar 1");
+  ben.Do(add_goal);  // as a level's script does once it shows
+  EXPECT_EQ(ben.Do([] { return GM_MP_map_info.objectives.back().status; }), 1u);
+  EXPECT_EQ(ben.Do(look), "5 soldiers, 3 guns, 5 things, 4 items, 6 loops, 2 songs, 2 signs, 3 goals, radar 1");
 }
