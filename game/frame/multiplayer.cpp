@@ -130,11 +130,11 @@ void BuildAfterRestart() {
   COM_ExLights_ForgetEndedScripts();
   GM_MP_map_info.ForgetEndedScripts();
   SCR_BeginLevel();
-  GNT_doors.ResetForRestart();  // before scripts lock some
   GM_items.RemoveTemporary();
   GAM_OBJSCR_BindScene(false);
   GAM_script_helpers.Init(ED_ent_list.root_nod);
   GNT_tesmor.UpdateVehiclePointersAfterMapRestart();
+  GNT_doors.ResetForRestart();  // in the first round, too, scripts begin before there are doors
   GAM_StartPhysicsObjects(false);
   GM_level.SyncSoundPortals(ED_ent_list.root_nod);  // the panes are whole again
 }

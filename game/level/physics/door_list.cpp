@@ -237,8 +237,7 @@ void c_GNT_Doors::OnPut(const s_NOD* nod) {
 void c_GNT_Doors::ResetForRestart() {
   for (c_GNT_Door& door : doors) {
     if (!door.nod) continue;
-    door.state = DOOR_FREE;
-    door.RemoveAIObstacle();
+    if (door.state != DOOR_FREE) door.SetState(DOOR_FREE);  // guests have heard of what a script did to it
     door.SetFriction(door.nod->phs->door->friction);
     door.Latch();
   }

@@ -359,6 +359,27 @@ TEST_F(NetworkGame, ADoorThatIsTakenAwayIsGoneForAllUntilItComesBack) {
   }
 }
 
+// There are no doors yet when the scripts of the first round begin.
+TEST_F(NetworkGame, WhatAScriptBeginsWithLocksADoorInNoRound) {
+  for (s_Player* machine : {&server, &ann})
+    machine->Do([] {
+      program.Put("g/objects/crate.c", R"(
+        #include "events.h"
+        int OnEvent(s_GAM_ObjScriptEvent *e) {
+          if (e->code == OBJECT_INIT) SC_Door_SetState(SC_NOD_Get(SC_NOD_Get(0, "door01"), "door"), 1);
+          return 1;
+        })");
+    });
+  Serve("dm");
+  Join(ann);
+  for (const char* const restart : {"", "mrot.restartround"}) {
+    Type(server, restart);
+    Play(5);
+    for (s_Player* machine : {&server, &ann})
+      EXPECT_EQ(machine->Do([] { return GNT_doors.doors.at(0).state; }), u32{DOOR_FREE}) << restart;
+  }
+}
+
 TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   constexpr u32 rifle = 22;
   static constexpr u32 planes = 8010;
