@@ -237,7 +237,7 @@ void c_GM_player::DriveVehicleGun(float dt, const s_GM_pl_input& input) {
   if (seat->kind == SEAT_GUNNER)
     AimSeated(this, dt, input);
   else
-    aim.weight = 0;
+    aim = {};  // nor does he aim by himself once he sits elsewhere
   aim.posture = aim.weight;
   link.SetGunPitch(link.pitch - LOOK_UNIT * (input.look_up - input.look_down));
   link.SetGunYaw(link.yaw - LOOK_UNIT * (input.turn_left - input.turn_right));
