@@ -143,10 +143,8 @@ void BringBack(unsigned long me) {
 void OnVehicleEvent(s_GAM_ObjScriptEvent *e) {
   unsigned long me = e->nod;
   float health = SC_VEH_GetHealthInfo(me);
+  if (e->interval < 0 && !SC_IsMpClient()) e->interval = 1;  // also in a saved game that knows of no ticks
   switch (e->code) {
-    case OBJECT_INIT:
-      e->interval = SC_IsMpClient() ? -1 : 1;
-      break;
     case OBJECT_STAGE_CHANGED:
       if (e->p2 && health <= 0) PlayBlast(me);  // on
     case OBJECT_RESTORED:

@@ -146,7 +146,10 @@ u32 c_GM_pl_anims::GetComaAnim() {
   return coma_state == COMA_FALLING ? coma_anim : coma_state == COMA_LYING ? ANIM_WOUNDED : ANIM_WOUNDED_TWITCH;
 }
 
-bool c_GM_pl_anims::FallsIntoComa() const { return coma_state == COMA_FALLING; }
+// From the first frame on, which has no animation yet. In a seat nobody falls.
+bool c_GM_pl_anims::FallsIntoComa() const {
+  return coma_state == COMA_FALLING || (coma_state == COMA_NEW && owner->link.type == PL_LINK_NONE);
+}
 
 void c_GM_pl_anims::DoTick_Coma(float dt) {
   if (coma_state == COMA_NEW) return;

@@ -234,10 +234,12 @@ void c_GM_player::DriveVehicleGun(float dt, const s_GM_pl_input& input) {
   const s_GM_veh_seat* seat = link.GetSeat();
   if (!seat) return;
   if (seat->gun) return DriveMountedWeapon(seat->gun, dt, input);
-  if (seat->kind == SEAT_GUNNER)
+  if (seat->kind == SEAT_GUNNER) {
     AimSeated(this, dt, input);
-  else
+  } else {
     aim.weight = 0;
+    aim.toggle = false;  // or he would aim by himself once he sits elsewhere
+  }
   aim.posture = aim.weight;
   link.SetGunPitch(link.pitch - LOOK_UNIT * (input.look_up - input.look_down));
   link.SetGunYaw(link.yaw - LOOK_UNIT * (input.turn_left - input.turn_right));

@@ -61,6 +61,18 @@ TEST_F(Damage, OnlyALightHitLeavesAComaThatCanBeHealed) {
   }
 }
 
+TEST_F(Damage, GivesUpByAKeyOnlyOnceHeLies) {
+  c_GM_player& me = Me();
+  me.pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
+  Hit(&me, 1.2f, PL_PART_LEG);
+  Do("key F");  // in this very frame he wanted something else with it
+  Seconds(2);
+  ASSERT_EQ(me.GetPhase(), e_GM_pl_phase::coma);
+  Do("key F");
+  Seconds(0.3f);
+  EXPECT_EQ(me.GetPhase(), e_GM_pl_phase::dead);
+}
+
 TEST_F(Damage, WhoIsHitHardFlinches) {
   c_GM_player* const him = Add({0, -8, 0});
   ASSERT_TRUE(him);

@@ -119,6 +119,14 @@ TEST_F(Moving, AWallStopsHimAndALowRoofKeepsHimDown) {
   EXPECT_EQ(Me().stance.now, PL_CROUCH);
   Hold("W", 3);
   EXPECT_EQ(Me().stance.now, PL_STAND);
+
+  // Across a passage nobody can lie.
+  Put({15, -12, 0});
+  Hold("X", 0.1f);
+  Seconds(1.2f);
+  Hold("D", 2);
+  ASSERT_GT(Me().pos.x, 17);
+  EXPECT_EQ(Me().stance.now, PL_STAND) << "he has given it up";
 }
 
 TEST_F(Moving, LiesDownOnSlopesInEveryHeadingAndStaysThere) {

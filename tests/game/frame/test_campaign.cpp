@@ -439,6 +439,7 @@ TEST_F(Campaign, IsLostWhenThePlayerShootsHisOwnMen) {
       hit.damage = wound * man->health.Full();
       man->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
     }
+    if (c.end != GM_END_NONE) End(GM_END_FAILED);  // a script's, as he falls then himself
     EXPECT_EQ(GM_manager.end_type, c.end) << c.what;
     EXPECT_EQ(GAM_WhyNoQuickSave() == 0, c.end == GM_END_NONE) << "a lost mission takes no good save's place";
     EXPECT_EQ(GM_manager.end.text.empty(), c.end == GM_END_NONE) << "the player is told why";

@@ -4,6 +4,7 @@
 #include "game/characters/commands/use_prompt.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/messages.h"
+#include "game/script/functions/nodes.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon_system.h"
@@ -178,6 +179,22 @@ TEST_F(Jeep, BlownUpItTakesItsCrewAlongAndStaysAWreck) {
   EXPECT_EQ(Car().health, 0);
   EXPECT_EQ(Car().root->dstr, Nod("jeep", "wreck"));
   EXPECT_FALSE(Car().AimTest(Place() + c_Vector3(-2, 0, 0), {1, 0, 0}, nullptr));
+  SC_NOD_Restore(Nod("jeep"));
+  Seconds(1.1f);
+  EXPECT_FALSE(Nod("jeep", "parts")->flags & NF_HIERARCHY_OFF) << "its wheels are seen again";
+}
+
+TEST_F(Jeep, ItsPassengerAimsWithAKeyThatTogglesAndItsDriverDoesNot) {
+  TST_Command("opt.gen.aimswitch 1");
+  Me().link.EnterVehicle(&Car(), 1, false);
+  Hold(CTL_AIM);
+  Seconds(0.5f);
+  EXPECT_EQ(Me().aim.weight, 1);
+  for (const u32 seat : {0, 1}) {
+    Me().link.SwitchSeat(seat, false);
+    Seconds(0.5f);
+    EXPECT_EQ(Me().aim.weight, 0) << "seat " << seat;
+  }
 }
 
 TEST_F(Jeep, RepeatsARecordedDrive) {
