@@ -82,8 +82,8 @@ void c_GNT_RankDb::SaveToSetting() {
   if (!GM_rules.has_ranks) return;
   const std::string named = GetFile();
   if (!FS_FileExists(named.c_str())) file = named;
-  if (file.empty() || Save(file.c_str())) return;
-  GNT_TellOwner(FMT_Text("%s cannot be written: these rank points end with the server", file));
+  unsaved = !file.empty() && !Save(file.c_str());
+  if (unsaved) GNT_TellOwner(FMT_Text("%s cannot be written: these rank points end with the server", file));
 }
 
 void c_GNT_RankDb::SetClasses(const char* path) {

@@ -207,10 +207,10 @@ void SC_P_MakeDamage(c_GNT_player* player, float amount) {
 
 int SC_P_SetHp(c_GNT_player* player, float health) {
   c_GM_player* const character = GM_CharacterInPlay(player);
-  if (!character || !(health > 0)) return 0;
-  if (!character->IsRemote()) {
+  if (!character || !(health > 0) || GNT_game.IsMpClient()) return 0;
+  if (!GNT_game.IsMultiplayer() || !GM_IsHuman(character->control)) {
     character->RequestHealth(health);
-  } else if (GNT_game.IsServer() && character->GetPhase() == e_GM_pl_phase::alive) {  // a guest, whose game is told
+  } else if (character->GetPhase() == e_GM_pl_phase::alive) {  // at once: a shot that comes before his tick counts
     const float now = std::min(health, character->health.Healable());
     if (now == character->health.Now()) return 1;
     character->health.Set(now);

@@ -155,6 +155,25 @@ TEST_F(TeamPlay, AMedicReadsWhyHisKitDoesNothing) {
   AwaitText(ben, "Too far away");
 }
 
+// As a kit of one's own does it.
+TEST_F(TeamPlay, AScriptOfTheServerHealsGuests) {
+  Meet(MEDIC);
+  Hurt(ann, 60);
+  const auto health = [a = ann.id] { return Character(a)->health.Now(); };
+  const auto heal = [a = ann.id] { return SC_P_SetHp(GNT_players->FindPlayer(a), 70); };
+  EXPECT_EQ(ann.Do(heal), 0) << "her bar would show what she hasn't got";
+  Play(2);
+  EXPECT_LT(ann.Do(health), 70);
+  EXPECT_EQ(server.Do(heal), 1);
+  Play(2);
+  for (s_Player* machine : {&server, &ann, &ben}) EXPECT_EQ(machine->Do(health), 70);
+
+  Hurt(ann, TO_COMA);
+  server.Do(heal);
+  Play(2);
+  for (s_Player* machine : {&server, &ann, &ben}) EXPECT_LE(machine->Do(health), 0) << "only a medic wakes her";
+}
+
 // They reach who lies beside their ground from its edge.
 TEST_F(TeamPlay, SoldiersOfTheServerTreatFromAfar) {
   constexpr u32 MEDICS = 5;  // their group

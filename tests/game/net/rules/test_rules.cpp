@@ -364,6 +364,15 @@ TEST_F(NetworkGame, AnAirStrikeKillsAndRankPointsOutlastTheVisit) {
   ben.Do([target] { GM_MP_main.airstrike.Request(Own()->id, 1, 0, target); });
   Await(ann, "the warning", [b = ben.id] { return GM_MP_main.airstrike.FindRun(b) != nullptr; });
   Await(ben, "his point", [] { return Own()->score.rank_points == 1 && GM_MP_main.airstrike.runs.empty(); });
+  const auto stored = [] {
+    c_GNT_RankDb ranks;
+    ranks.Load(nullptr);
+    i32 points = 0;
+    for (const s_GNT_RankRecord& record : ranks.records) points += record.points;
+    return FMT_Text("%d points in %d bytes", points, Read("cfg\\ranks.dat").size());
+  };
+  server.Do([] { GNT_main.server->DoTick(60); });
+  EXPECT_EQ(server.Do(stored), "1 points in 322 bytes") << "it may crash before the map ends";
 
   ben.Do([] { GAM_LeaveGame(); });
   Await(ann, "Ben leaving", [b = ben.id] { return !GNT_players->FindPlayer(b); });
@@ -371,15 +380,20 @@ TEST_F(NetworkGame, AnAirStrikeKillsAndRankPointsOutlastTheVisit) {
   Await(
       ben, "his old point", [] { return Own()->score.rank_points == 1 && Own()->score.score == 1; }, 20);
 
-  EXPECT_EQ(server.Do([] {
+  server.Do([b = ben.id] {
+    GNT_main.server->FindSrvPlayer(b)->AddScore(1);
     GM_manager.MpSrv_NextMap(0);
-    c_GNT_RankDb stored;
-    stored.Load(nullptr);
-    i32 points = 0;
-    for (const s_GNT_RankRecord& record : stored.records) points += record.points;
-    return FMT_Text("%d points in %d bytes", points, Read("cfg\\ranks.dat").size());
-  }),
-            "1 points in 322 bytes");
+  });
+  EXPECT_EQ(server.Do(stored), "2 points in 322 bytes");
+
+  Type(server, "srv.rpg 0");
+  Play(1);
+  server.Do([] {
+    GM_manager.MpSrv_NextMap(0);
+    FS_Delete("cfg\\ranks.dat");
+    GNT_main.server->DoTick(60);
+  });
+  EXPECT_FALSE(server.Do([] { return FS_FileExists("cfg\\ranks.dat"); })) << "without ranks the file is its owner's";
 }
 
 TEST_F(NetworkGame, AUserMapIsSentToWhoLacksIt) {
