@@ -165,6 +165,7 @@ void s_GM_pl_ai_vehicle::FollowOrder(float dt) {
   if (!gun) {
     fire = seat->GetAimAngles(nullptr, point, &from, &wish_yaw, &wish_pitch) && order.flags & AI_ORDER_SHOOT &&
            seat->CanShoot() && IsShotFree(*owner, from, point, ordered);
+    look_yaw = wish_yaw;  // a script may repeat the order
     return;
   }
   const s_GM_pl_ai_knownenemy* const known = owner->situation.FindEntry(ordered);
@@ -214,6 +215,7 @@ void s_GM_pl_ai_vehicle::DoTick(float dt) {
     aim_timer = AI_About(0.3f, 0.1f);
   }
   if (target && !Aim(dt)) target = nullptr;
-  const float most = 2 * dt;  // who looks around takes his time
-  if (!target) wish_yaw += std::clamp(look_yaw - wish_yaw, -most, most);
+  if (target) look_yaw = wish_yaw;  // there the enemy may show again
+  const float most = 2 * dt;        // who looks around takes his time
+  wish_yaw += std::clamp(look_yaw - wish_yaw, -most, most);
 }

@@ -93,10 +93,10 @@ bool s_GM_pl_ai_maintask::CheckDone(bool silent) {
 }
 
 void s_GM_pl_ai_maintask::Interrupt() {
-  if (!(flags & AI_MAIN_DONE) || !IsDone()) return;  // a script may have put him elsewhere since
-  flags = (flags & ~AI_MAIN_DONE) | AI_MAIN_FRESH;
-  step_timer = AI_About(1, 0.5f);
+  if (flags & AI_MAIN_DONE && IsDone()) flags |= AI_MAIN_AWAY;  // a script may have put him elsewhere since
 }
+
+void s_GM_pl_ai_maintask::StayHere() { flags &= ~AI_MAIN_AWAY; }
 
 void s_GM_pl_ai_maintask::End(bool silent) {
   const c_GM_player& character = *owner->player;
@@ -369,6 +369,13 @@ void ResetSubStates(c_GM_pl_ai* ai) {
 }  // namespace
 
 void s_GM_pl_ai_maintask::DoTick(float dt) {
+  if (flags & AI_MAIN_AWAY) {
+    flags &= ~AI_MAIN_AWAY;
+    if (!IsDone()) {
+      flags &= ~AI_MAIN_DONE;
+      step_timer = AI_About(1, 0.5f);
+    }
+  }
   if (!id || flags & AI_MAIN_DONE) return;
   if (flags & AI_MAIN_FRESH) {
     flags &= ~AI_MAIN_FRESH;

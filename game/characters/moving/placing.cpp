@@ -63,7 +63,9 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
   if (gets_up) ended.TellOfEnd();
   if (to) GNT_SendThere(*this);
-  if (ai && !keep_ai_move) ai->move.Stop(0, "SetPos_FromScript");
+  if (!ai || keep_ai_move) return;
+  if (to) ai->main_task.StayHere();
+  ai->move.Stop(0, "SetPos_FromScript");
 }
 
 void c_GM_player::LieOn(const s_NOD* support, c_Vector3 at, float heading) {

@@ -343,7 +343,8 @@ void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   TickSprintWeights(dt, moving, state->running);
   const c_Vector3 left = pos;
   DoTick_RemoteMove(state, dt);
-  if (GNT_game.IsMpServer()) GM_PL_BreakPanes(*this, pos - left);
+  constexpr float FARTHEST = 5;  // metres in a gap of a bad line; else his own machine has put him elsewhere
+  if (GNT_game.IsMpServer() && pos.Dist(left) < FARTHEST) GM_PL_BreakPanes(*this, pos - left);
   DoTick_Water(dt, true);
   if (ladder.ladder) ladder.time = std::min(ladder.time + dt, ladder.length);
   DoTick_BarMove(dt, nullptr);

@@ -279,6 +279,34 @@ TEST_F(Range, GivesUpOnAGunThatIsRemovedAndFiresFromASeat) {
   EXPECT_TRUE(Until([&] { return IsHurt(other); }, 9));
 }
 
+TEST_F(Range, APassengerLooksAroundSlowlyAndKeepsAnEyeOnAnEnemyWhoHides) {
+  c_GM_player* const passenger = Soldier(RED, {20, -5, 0}, NORTH, AI_PROP_NO_FIRE);
+  const s_GM_pl_link& link = passenger->link;
+  passenger->link.EnterVehicle(GM_vehicles.FindById(Nod("jeep")), 1, false);
+  ASSERT_TRUE(Until([&] { return link.state == PL_SEAT_SEATED; }));
+  Seconds(1);
+  float fastest = 0, way = 0;
+  for (int frame = 0; frame < 500; frame++) {
+    const float before = link.yaw;
+    Frames(1);
+    fastest = std::max(fastest, std::fabs(link.yaw - before));
+    way += std::fabs(link.yaw - before);
+  }
+  EXPECT_GT(way, 0.5f);
+  EXPECT_LT(fastest, 0.05f);
+
+  const c_GM_player* const enemy = Dummy(BLUE, {22, 9, 0});
+  passenger->ai->situation.UpdateEnemy(enemy->gnt_player);
+  s_GM_pl_ai_vehicle& mind = passenger->ai->gunner;
+  ASSERT_TRUE(Until([&] { return mind.target && std::fabs(link.yaw - mind.wish_yaw) < 0.01f; }));
+  const float at_him = link.yaw;
+  mind.repick_timer = 1;
+  Dummy(RED, passenger->pos + (enemy->pos - passenger->pos) * 0.5f);  // in the line of fire
+  ASSERT_TRUE(Until([&] { return !mind.target; }, 1));
+  Seconds(0.3f);
+  EXPECT_NEAR(link.yaw, at_him, 0.1f);
+}
+
 class Lake : public c_Field {};
 
 TEST_F(Lake, WhoeverIsUnderWaterDrowns) {

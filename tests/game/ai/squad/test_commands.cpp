@@ -170,6 +170,32 @@ TEST_F(Drill, WhoFollowsLeavesRoomForTheOthers) {
   for (u32 i = 0; i < 3; i++) EXPECT_GT(Person(SQUAD[i]).pos.Dist(Person(SQUAD[(i + 1) % 3]).pos), 1) << SQUAD[i];
 }
 
+TEST_F(Drill, TheSquadComesToWhoStandsBehindAWall) {
+  const c_Vector3 in_the_hut{-13.5f, -23.6f, 0.1f};  // two metres from them lies the wall
+  Put("player", in_the_hut);
+  for (u32 i = 0; i < 3; i++) Put(SQUAD[i], {-13.5f, -10 + 2 * static_cast<float>(i), 0});
+  CallToFollow();
+  EXPECT_TRUE(Within(30, [&] { return WholeSquad([&](auto& ai) { return ai.player->pos.Dist(in_the_hut) < 6; }); }));
+}
+
+TEST_F(Drill, WhoHoldsAPlaceReturnsToItFromABodyUnlessAScriptPutsHimElsewhere) {
+  const c_GM_player& ben = Person("ben");
+  Put("ben", {-20, 0, 0});
+  Mind("ben").team_cmd.SetMode(AI_TEAM_JOINED);
+  Wait(2);
+  const auto goes_to_body = [&](const char* enemy) {
+    Put(enemy, {-20, 12, 0});
+    Wait(0.2f);
+    Person(enemy).Kill(nullptr, 0, 1000);
+    return Within(30, [&] { return ben.pos.y > 10; });
+  };
+  ASSERT_TRUE(goes_to_body("enemy1"));
+  EXPECT_TRUE(Within(30, [&] { return ben.pos.y < 6; }));
+  ASSERT_TRUE(goes_to_body("enemy2"));
+  Put("ben", {20, 12, 0});
+  EXPECT_FALSE(Within(10, [&] { return ben.pos.x < 10; }));
+}
+
 TEST_F(Drill, AShortClickOfTheKeyThatTogglesTheAimIsAnOrderToo) {
   TST_Command("opt.gen.aimswitch 1");
   Order(CTL_AIM, {0, -9.5f, 0});

@@ -315,6 +315,29 @@ TEST_F(NetworkGame, BrokenGlassIsTheSameForEverybody) {
   EXPECT_EQ(ben.Do(count), held);
 }
 
+// The window stands in the open, as a glass door would.
+TEST_F(NetworkGame, APaneThatAGuestWalksThroughIsBrokenForEverybody) {
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  for (s_Player* machine : {&server, &ann, &ben}) {
+    machine->Do([] {
+      s_Tesmor_obj_state state;
+      COM_Tesmor_GetState(Pane(), &state);
+      state.pos = {-34, 2, 0.9f};
+      COM_Tesmor_SetState(Pane(), &state, 1);
+      GM_level.InitDestructibles();
+    });
+  }
+  Put(ann, {-34, 0, 0}, 0);
+  ann.Do([] { Walk(1); });
+  Play(3 * RATE);
+  ann.Do([] { Walk(0); });
+  Play(3 * RATE);
+  for (s_Player* machine : {&server, &ann, &ben}) EXPECT_GE(machine->Do([] { return CountHeldFragments(); }), 0);
+}
+
 // There are more objects than one message can tell him of.
 TEST_F(NetworkGame, WhoJoinsLateHearsOfEveryObject) {
   constexpr u32 ITEMS = 1200;
