@@ -208,11 +208,13 @@ iptr ED_WATER_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
     ED_WIN_PlaceWindow(dlg);
     page.Open(dlg);
     ED_scene.RecordSettings();
-    // Who only looks has changed nothing. What a test game has changed is still to be taken back.
-    if (ED_water_types.empty() && FollowScene() && !ED_TESTGAME_PlaysScene()) ED_scene.ForgetSettings();
   }
   if (msg == ED_WM_REFRESHPAGE) ED_PICK_Cancel();  // the table is another scene's now
-  if (msg == WM_INITDIALOG || msg == ED_WM_REFRESHPAGE) ED_WATER_FillPage();
+  if (msg == WM_INITDIALOG || msg == ED_WM_REFRESHPAGE) {
+    // Who only looks has changed nothing. What a test game has changed is still to be taken back.
+    if (ED_water_types.empty() && FollowScene() && !ED_TESTGAME_PlaysScene()) ED_scene.ForgetSettings();
+    ED_WATER_FillPage();
+  }
   if (msg == WM_DRAWITEM) ED_PaintColourSwatch(dlg, SWATCH);
   if (msg == WM_COMMAND && page.window && !page.IsFilling()) Command(LoWord(w), HiWord(w));
   if (msg == WM_DESTROY) page.Close();

@@ -137,8 +137,8 @@ void c_Tokens::Condition(const std::string& word, const s_Token& at, s_Cursor& c
   if (word == "ifdef" || word == "ifndef") {
     const std::string name = Next(c, true).text;
     const bool known = defined.count(name) != 0;
-    sources[c.file].asked.emplace(name, known);
-    conditions.push_back({known == (word == "ifdef"), Active(), false, at});
+    if (!known && word == "ifdef" && Active()) sources[c.file].left_out.insert(name);
+    conditions.push_back({known == (word == "ifdef"), Active(), false, at, known ? "" : name});
     return;
   }
   if (conditions.empty()) Stop(at, "#" + word + " without #ifdef");
@@ -147,6 +147,7 @@ void c_Tokens::Condition(const std::string& word, const s_Token& at, s_Cursor& c
     return;
   }
   if (conditions.back().has_else) Stop(at, "second #else");
+  if (Active()) sources[c.file].left_out.insert(conditions.back().unknown);
   conditions.back().has_else = true;
   conditions.back().taken = !conditions.back().taken;
 }
@@ -164,17 +165,18 @@ void c_Tokens::Include(s_Cursor& c, const s_Token& at) {
     Stop(name, "file '" + file + "' not found");
   }
   if (depth >= 32) Stop(at, "files include each other");
-  const bool is_there = std::ranges::any_of(sources, [&](const s_SourceText& known) {
-    return known.text == text && std::ranges::all_of(known.asked, [this](const auto& asked) {
-             return (defined.count(asked.first) != 0) == asked.second;  // else it has other lines now
-           });
-  });
+  bool is_there = false, has_more = false;
+  for (s_SourceText& known : sources) {
+    if (known.text != text) continue;
+    is_there = true;
+    has_more |= std::erase_if(known.left_out, [this](const auto& name) { return defined.count(name) != 0; }) > 0;
+  }
   sources.push_back({path, std::move(text)});
   // Headers have headers in them. A list of values, which stands in brackets, may be wanted several times.
   i32 open = 0;
   for (const s_Token& t : list)
     if (t.what == e_Token::sign) open += (t.value == '{') - (t.value == '}');
-  if (is_there && !open) return;
+  if (is_there && !has_more && !open) return;
   depth++;
   File(static_cast<u16>(sources.size() - 1));
   depth--;

@@ -34,7 +34,7 @@ struct s_Token {
 struct s_SourceText {
   std::string name;
   std::string text;
-  std::map<std::string, bool> asked = {};  // names of its conditions, and whether they were defined
+  std::set<std::string> left_out = {};  // names that bring further lines of it once they are defined
 };
 
 // Thrown after an error has been noted; whoever can go on behind it catches it.
@@ -88,6 +88,7 @@ class c_Tokens {
     bool outer;
     bool has_else;
     s_Token at;
+    std::string unknown;  // its name, unless that was defined
   };
   struct s_Cursor {
     const std::string* text;

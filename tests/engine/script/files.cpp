@@ -37,10 +37,12 @@ TEST(ScriptFiles, HeadersMayHaveEachOtherInThem) {
   std::ofstream(root / "common/one.h") << "#include \"two.h\"\n#ifdef LOUD\n#endif\nint g_one = 1;\n";
   std::ofstream(root / "common/two.h") << "#include \"one.h\"\nenum { TWO = 2 };\n";
   std::ofstream(root / "list.h") << "4, 8\n";
+  std::ofstream(root / "most.h") << "#ifndef MOST\n#define MOST 3\n#endif\nint g_most = MOST;\n";
   std::ofstream(root / "more.h") << "#ifdef MORE\nenum { FOUR = 4 };\n#else\nenum { NOUGHT };\n#endif\n";
   std::ofstream(root / "a.c") << "#include \"one.h\"\n#include \"Common/two.h\"\n"
                                  "int a[] = {\n#include \"list.h\"\n}, b[] = {\n#include \"list.h\"\n};\n"
-                                 "#include \"more.h\"\n#define MORE\n#include \"more.h\"\n#include \"more.h\"\n"
+                                 "#include \"most.h\"\n#include \"most.h\"\n#include \"more.h\"\n#include \"more.h\"\n"
+                                 "#define MORE\n#include \"more.h\"\n#include \"more.h\"\n"
                                  "int OnEvent(int *e) { return g_one + TWO + a[0] + b[1] + FOUR + NOUGHT; }\n";
   ASSERT_TRUE(FS_Init(made.c_str(), made.c_str()));
   const char* const wrong = SCR_CompileScript("common", "a.c", "a.scr");

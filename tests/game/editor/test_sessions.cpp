@@ -165,6 +165,15 @@ TEST_F(Sessions, ATestGamePlaysTheSceneAsItIsNowAndLeavesItSo) {
   }
 }
 
+TEST_F(Sessions, APageThatWasOpenedInATestGameGoesOnWithTheScene) {
+  ED_InsertModel("g\\objects\\water.bes");
+  Press("F8");
+  Seconds(3);
+  Page(TAB_WATER);
+  Press("F8");
+  EXPECT_EQ(desk::Rows(ED_win.page, 1445), t_Names{"WA"});
+}
+
 // Whoever dies in it has not saved before.
 TEST_F(Sessions, ATestGameBeginsAnewWithTheSceneAndNotWithItsFile) {
   Step("menu Dummy");

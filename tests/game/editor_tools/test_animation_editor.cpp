@@ -1,12 +1,15 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/scene/barriers.h"
 #include "engine/skeleton/attached_nodes.h"
 #include "engine/skeleton/face_sets.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/camera.h"
+#include "game/characters/player.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor_tools/animation_editor/editor.h"
+#include "game/players/objects.h"
 #include "host/main_window.h"
 #include "tests/drive/played_game.h"
 
@@ -230,6 +233,28 @@ TEST_F(AnimationEditor, AnEventMadeHereSoundsInTheNextTestGame) {
   desk::Click(window, 1041);
   AddStep("0.5", 0);
   EXPECT_GT(steps_while_standing(), 0);
+}
+
+TEST_F(AnimationEditor, WhatIsGivenToTheClimbingOfAFenceIsHeard) {
+  desk::PickFile({"g\\anims\\baranims\\low_wall.stg"});
+  desk::Click(window, 1041);
+  AddStep("0.5", 0);
+  GAM_SwitchToAnimEditor();
+  ASSERT_TRUE(ED_SCN_Open("levels\\ford\\ford.sco"));
+  GAM_Manager_F8pressed();
+  Seconds(1);
+  GM_CreateDefaultPlayer(1, 0);
+  Frames(5);
+  const s_sphere near{{-18, 9, 0}, 3};
+  const c_Vector3 east{1, 0, 0};
+  int side = 0;
+  c_Vector3 target;
+  c_BARANIM* const fence = COM_BARANIM_Get(&near, &side, &target, &east, 0.5f);
+  ASSERT_TRUE(fence && GM_LocalCharacter()->StartBarMove(fence, static_cast<u32>(side), target, nullptr));
+  PLT_SND_TakeHistory();
+  Seconds(1);
+  EXPECT_EQ(std::ranges::count(PLT_SND_TakeHistory(), 5001u, &s_PLT_Sound::sound), 1);
+  GAM_Manager_F8pressed();
 }
 
 TEST_F(AnimationEditor, TheCharacterDressesSpeaksAndPullsFaces) {

@@ -23,6 +23,7 @@ TEST_F(NetworkGame, AServerIsStartedAndRunFromItsWindows) {
     program.Put("ini/mp/settings/mp_server.ini",
                 "[srv.ip]\nparam0 = str, " + own +
                     "\n[srv.maxclns]\nparam0 = int, 1, 9, 9\n[srv.port]\nparam0 = int, 0, 65535, 19900\n");
+    program.Put("profiles/hidden/cfg/host.srv", "[Map 1]\nmap = ford.ini, dm\n");  // else the first map that there is
     return program.Start({"--dedicated", "--do", "press Shift+Tab", "--do", "press Enter"}, RATE);
   });
   ASSERT_TRUE(server.started);
