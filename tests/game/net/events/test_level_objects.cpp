@@ -563,8 +563,9 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     EXPECT_EQ(ann.Do(number), server.Do(number)) << "what one tells its script on the other gets lost";
     EXPECT_EQ(server.Do([] { return GM_level.GetAIGroup(1, 0)->perils.size(); }), 5u) << restart;
   }
-  EXPECT_EQ(ann.Do([] { return GM_hud.info_icons.size(); }), 1u)
-      << "told as the round began, not as the last one ended";
+  for (s_Player* machine : {&server, &ann})
+    EXPECT_EQ(machine->Do([] { return GM_hud.info_icons.size(); }), 1u)
+        << "told as the round began, not as the last one ended";
   server.Do([] { SC_MP_ModeScriptLocalMsg(0, 0, 0, 0); });
   Type(server, "mrot.restartround");
   Play(1);
