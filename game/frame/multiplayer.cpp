@@ -389,6 +389,7 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   // Before what scripts make and tell now, or it would be lost there.
   server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round)});
   BuildAfterRestart();
+  GM_MP_map_info.SendObjectives(server->Others());
   server->CancelPressFire();
   GNT_main.client->local.SetPressFire(0);
   GM_MP_main.SendSynchs();
