@@ -381,13 +381,15 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   }
   server->Send(server->Others(), SRV_RESTART_PRE);
   ReleaseForRestart();
-  GM_hud = of_new_round;  // without what the last one has still shown
   GM_PL_scripts.Restart();
   server->RemovePeopleOfEndedScripts();
-  told_afterwards.emplace();  // whatever follows comes behind what the mode has told
+  GNT_main.client->ReceiveMessages();  // of who leaves: other machines read that before they begin anew
+  GM_hud = of_new_round;               // without what the last one has still shown
+  told_afterwards.emplace();           // whatever follows comes behind what the mode has told
   // Before what scripts make and tell now, or it would be lost there.
   server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round)});
   BuildAfterRestart();
+  GM_MP_map_info.SendObjectives(server->Others());
   server->CancelPressFire();
   GNT_main.client->local.SetPressFire(0);
   GM_MP_main.SendSynchs();

@@ -67,7 +67,7 @@ void c_GNT_srvmain::SendGameState(u32 client) {
   GM_MP_classes.SendFullState(client);
   g_OPT_MpSettings.SendAllToClient(1, client);
   GM_MP_resp_groups.SendState(client);
-  GM_MP_map_info.SendObjectives(client);
+  GM_MP_map_info.SendObjectives(to);
   SendExistingPlayers(client);
   SendGlassState(client);
   GNT_tesmor.SendList(client);

@@ -93,13 +93,14 @@ void c_GM_MP_MapInfo::ForgetEndedScripts() {
   const auto has_ended = [](const auto& made) { return made.maker.HasEnded(); };
   std::erase_if(items, has_ended);
   std::erase_if(objectives, has_ended);
+  told.clear();  // the server tells all of the new round
 }
 
-void c_GM_MP_MapInfo::SendObjectives(u32 client) const {
+void c_GM_MP_MapInfo::SendObjectives(const s_GNT_To& to) const {
   s_MSG_Objectives all;
   for (const s_GM_MP_MapObjective& objective : objectives)
     all.objectives.push_back({objective.id, objective.status != 0});
-  GNT_main.server->Send(s_GNT_To::Client(client), SRV_MAPOBJECTIVES_STATUS, all);
+  GNT_main.server->Send(to, SRV_MAPOBJECTIVES_STATUS, all);
 }
 
 // A mode's script may have objectives on the server alone: the others of the list hold all the same.

@@ -10,6 +10,7 @@
 #include "engine/script/script.h"
 #include "game/core/spans.h"
 
+struct s_GNT_To;
 struct s_MSG_Objectives;
 struct s_SC_MP_Map_Init;
 struct s_SC_MP_Map_Item;
@@ -48,7 +49,7 @@ class c_GM_MP_MapInfo {
   bool SetObjectiveStatus(u32 id, u32 status);  // true: there is one
   void SetObjectiveTexts(const s_SC_MP_Map_Objective* source);
   void ForgetEndedScripts();  // the items and objectives that they have added
-  void SendObjectives(u32 client) const;
+  void SendObjectives(const s_GNT_To& to) const;
   void OnObjectives(const s_MSG_Objectives& m);
 
   std::string picture, calibration_file;

@@ -64,7 +64,10 @@ void SC_MP_RPG_Init(const char* file) { GM_MP_classes.LoadRankLevels(SC_Path(fil
 
 // Players of a group that changes hands go to the default group of its former side.
 static void LeaveGroup(u32 group, u32 former_side) {
-  Server()->RenameRespawnGroup(group, GM_MP_resp_groups.GetDefaultForSide(former_side));
+  constexpr u32 NONE = 256;  // beyond all that a mode can make
+  const u32 other = GM_MP_resp_groups.GetDefaultForSide(former_side);
+  const s_GM_MP_RespGroup* const found = GM_MP_resp_groups.Find(other);
+  Server()->RenameRespawnGroup(group, found && found->side == former_side ? other : NONE);
 }
 
 void SC_MP_RespawnGroup_Create(const s_SC_MP_RespawnGroupCreate* info) {

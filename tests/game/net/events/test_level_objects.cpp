@@ -530,9 +530,13 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
                     soldiers, GM_mwps.Count(), GAM_inserted_objects.All().size(), GM_items.Count(), loops, songs,
                     GM_MP_map_info.items.size(), GM_MP_map_info.objectives.size(), GM_hud.radar.items.size());
   };
-  constexpr auto add_goal = [] {
-    const s_SC_MP_Map_Objective goal{.id = 9};
-    GM_MP_map_info.AddObjective(&goal);
+  constexpr u32 GOAL = 9, ENDED_GOAL = 8;
+  constexpr auto add_goal = [](u32 id) {
+    return [id] {
+      const s_SC_MP_Map_Objective goal{.id = id};
+      GM_MP_map_info.AddObjective(&goal);
+      return GM_MP_map_info.objectives.back().status;
+    };
   };
   constexpr auto number = [] { return BES_GetNodEntity(ED_ent_list.root_nod, "gift")->entity; };
   constexpr auto count_effects = [] {  // the bytes that a saved game would need for them
@@ -547,8 +551,13 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
   Join(ann);
   EXPECT_FALSE(server.Do([] { return GNT_main.server->GetDeeds(*GNT_main.server->clients.back()).presence.told; }))
       << "players read that the server's own name has joined the game";
-  for (s_Player* machine : {&server, &ann}) machine->Do(add_goal);
-  server.Do([] { GM_MP_map_info.SetObjectiveStatus(9, 1); });
+  for (s_Player* machine : {&server, &ann}) machine->Do(add_goal(GOAL));
+  server.Do([] { GM_MP_map_info.SetObjectiveStatus(GOAL, 1); });
+  server.Do(add_goal(ENDED_GOAL));
+  server.Do([] {
+    GM_MP_map_info.SetObjectiveStatus(ENDED_GOAL, 1);
+    GM_MP_map_info.objectives.pop_back();
+  });
   const size_t effects = server.Do(count_effects);
   for (const char* const restart : {"", "mrot.restartround", "mrot.restartmap", "mrot.restartround"}) {
     Type(server, restart);
@@ -563,15 +572,16 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     EXPECT_EQ(ann.Do(number), server.Do(number)) << "what one tells its script on the other gets lost";
     EXPECT_EQ(server.Do([] { return GM_level.GetAIGroup(1, 0)->perils.size(); }), 5u) << restart;
   }
-  EXPECT_EQ(ann.Do([] { return GM_hud.info_icons.size(); }), 1u)
-      << "told as the round began, not as the last one ended";
+  for (s_Player* machine : {&server, &ann})
+    EXPECT_EQ(machine->Do([] { return GM_hud.info_icons.size(); }), 1u)
+        << "told as the round began, not as the last one ended";
   server.Do([] { SC_MP_ModeScriptLocalMsg(0, 0, 0, 0); });
   Type(server, "mrot.restartround");
   Play(1);
   EXPECT_EQ(server.Do([] { return GM_hud.radar.items.size(); }), 1u) << "no round follows";
   AwaitOwnPlayer(ben);
   Play(RATE);
-  ben.Do(add_goal);  // as a level's script does once it shows
-  EXPECT_EQ(ben.Do([] { return GM_MP_map_info.objectives.back().status; }), 1u);
+  EXPECT_EQ(ben.Do(add_goal(GOAL)), 1u) << "a level's script adds it once it shows";
   EXPECT_EQ(ben.Do(look), "5 soldiers, 3 guns, 5 things, 4 items, 6 loops, 2 songs, 2 signs, 3 goals, radar 1");
+  EXPECT_EQ(ann.Do(add_goal(ENDED_GOAL)), 0u) << "it was reached in an earlier round";
 }

@@ -209,6 +209,8 @@ TEST_F(NetworkGame, WhoseRespawnGroupBecomesTheEnemysEntersAmongHisFriends) {
   Join(ann);
   Enter(ann, 0);
   EXPECT_EQ(server.Do([a = ann.id] {
+    const s_SC_MP_RespawnGroupCreate nobodys{.id = 0, .name = "west"};
+    SC_MP_RespawnGroup_Create(&nobodys);
     SC_MP_RespawnGroup_SetAsDefaultForSide(WEST, 1);
     SC_MP_RespawnGroup_SetAsDefaultForSide(EAST, 0);
     return SC_MP_RespawnGroup_GetFromPlayer(a);
@@ -217,8 +219,6 @@ TEST_F(NetworkGame, WhoseRespawnGroupBecomesTheEnemysEntersAmongHisFriends) {
       << "the sides have changed camps";
   EXPECT_EQ(server.Do([a = ann.id] {
     SC_MP_RespawnGroup_Remove(WEST);
-    const s_SC_MP_RespawnGroupCreate first{.id = 0, .name = "west"};
-    SC_MP_RespawnGroup_Create(&first);
     for (const u32 blue : {0u, EAST}) {
       SC_MP_RespawnGroup_SetAsDefaultForSide(0, blue != 0);
       SC_MP_RespawnGroup_SetAsDefaultForSide(EAST, blue == 0);
