@@ -9,6 +9,7 @@
 
 void s_GM_pl_ai_scriptmove::FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 number) {
   owner->main_task.hideout = nullptr;
+  owner->main_task.StayHere();
   owner->MoveTo("FromScript_MoveAt", *target,
                 {.flags = hideout ? AI_MOVE_EXACT : 0, .callback = ScriptMoveCallback, .hideout = hideout});
   callback = number;  // only now: the move that it replaces has answered with its own

@@ -32,6 +32,7 @@ void s_GM_pl_ai_errand::Abort(const char* reason) {
 void s_GM_pl_ai_errand::EndEntering() {
   const s_GM_pl_link& link = owner->player->link;
   if (task && ((vehicle && vehicle == link.vehicle) || (gun && gun == link.gun))) Abort("entered");
+  owner->main_task.StayHere();  // where he will get out
 }
 
 void s_GM_pl_ai_errand::CallOffEntering() {

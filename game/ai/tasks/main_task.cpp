@@ -96,7 +96,9 @@ void s_GM_pl_ai_maintask::Interrupt() {
   if (flags & AI_MAIN_DONE && IsDone()) flags |= AI_MAIN_AWAY;  // a script may have put him elsewhere since
 }
 
-void s_GM_pl_ai_maintask::StayHere() { flags &= ~AI_MAIN_AWAY; }
+void s_GM_pl_ai_maintask::StayHere() {
+  if (flags & AI_MAIN_AWAY) flags = (flags & ~AI_MAIN_AWAY) | AI_MAIN_DONE;
+}
 
 void s_GM_pl_ai_maintask::End(bool silent) {
   const c_GM_player& character = *owner->player;
@@ -369,9 +371,10 @@ void ResetSubStates(c_GM_pl_ai* ai) {
 }  // namespace
 
 void s_GM_pl_ai_maintask::DoTick(float dt) {
-  if (flags & AI_MAIN_AWAY) {
-    flags &= ~AI_MAIN_AWAY;
-    if (!IsDone()) {
+  if (flags & AI_MAIN_AWAY && flags & AI_MAIN_DONE) {
+    if (IsDone()) {
+      flags &= ~AI_MAIN_AWAY;
+    } else {
       flags &= ~AI_MAIN_DONE;
       step_timer = AI_About(1, 0.5f);
     }

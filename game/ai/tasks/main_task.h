@@ -28,7 +28,7 @@ enum e_GM_pl_ai_taskflag : u32 {  // of a main task
   AI_MAIN_QUIET_STEP = 0x800,
   AI_MAIN_DONE = 0x10000,  // and kept
   AI_MAIN_FRESH = 0x20000,
-  AI_MAIN_AWAY = 0x40000,  // done, but something else takes him from there for a while
+  AI_MAIN_AWAY = 0x40000,  // done, but something else has taken him from there, until he is back
 };
 enum e_GM_pl_ai_taskstate : u32 { AI_MAIN_WAITING = 1, AI_MAIN_STEPPING = 2 };
 
@@ -52,7 +52,7 @@ struct s_GM_pl_ai_maintask {  // how far it has come, then what was ordered
   void SetMainTask(const s_SC_P_Ai_MainTask* record);
   void DoTick(float dt);
   void Interrupt();       // afterwards he comes back to where he is to stay
-  void StayHere();        // where a script has put him meanwhile
+  void StayHere();        // where a script or a vehicle has taken him meanwhile
   void End(bool silent);  // silent: only the level script hears of it
   void Drop();            // nobody does
   static bool MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&);

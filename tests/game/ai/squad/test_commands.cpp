@@ -180,20 +180,43 @@ TEST_F(Drill, TheSquadComesToWhoStandsBehindAWall) {
 
 TEST_F(Drill, WhoHoldsAPlaceReturnsToItFromABodyUnlessAScriptPutsHimElsewhere) {
   const c_GM_player& ben = Person("ben");
-  Put("ben", {-20, 0, 0});
+  const c_Vector3 place{-20, 0, 0}, elsewhere{20, 12, 0};
+  Put("ben", place);
   Mind("ben").team_cmd.SetMode(AI_TEAM_JOINED);
   Wait(2);
-  const auto goes_to_body = [&](const char* enemy) {
-    Put(enemy, {-20, 12, 0});
-    Wait(0.2f);
-    Person(enemy).Kill(nullptr, 0, 1000);
+  c_GM_player& body = Person("enemy1");
+  Put("enemy1", {-20, 12, 0});
+  Wait(0.2f);
+  body.Kill(nullptr, 0, 1000);
+  const auto goes_to_body = [&] {
+    Put("ben", place);
+    body.pl_flags &= ~PL_SEARCHED;
     return Within(30, [&] { return ben.pos.y > 10; });
   };
-  ASSERT_TRUE(goes_to_body("enemy1"));
+  const auto stays = [&] {
+    const c_Vector3 here = ben.pos;
+    return !Within(10, [&] { return ben.pos.Dist(here) > 4; });
+  };
+  ASSERT_TRUE(goes_to_body());
+  Put("ben", elsewhere);
+  EXPECT_TRUE(stays());
+  ASSERT_TRUE(goes_to_body());
   EXPECT_TRUE(Within(30, [&] { return ben.pos.y < 6; }));
-  ASSERT_TRUE(goes_to_body("enemy2"));
-  Put("ben", {20, 12, 0});
-  EXPECT_FALSE(Within(10, [&] { return ben.pos.x < 10; }));
+  Put("ben", elsewhere);
+  EXPECT_TRUE(stays()) << "though he was on his way back";
+  ASSERT_TRUE(goes_to_body());
+  EXPECT_TRUE(Within(30, [&] { return ben.pos.y < 8; }));
+  const c_Vector3 sent_to{-30, 12, 0};
+  Mind("ben").script_move.FromScript_MoveAt(&sent_to, nullptr, 0);
+  EXPECT_TRUE(Within(20, [&] { return ben.pos.Dist(sent_to) < 1; }));
+  EXPECT_TRUE(stays()) << "where a script has sent him";
+  ASSERT_TRUE(goes_to_body());
+  SC_P_Vehicle_Link(ben.gnt_player, Thing("jeep"), 1);
+  Wait(4);
+  SC_P_Vehicle_Leave(ben.gnt_player);
+  Wait(4);
+  ASSERT_TRUE(ben.IsFreeToMove());
+  EXPECT_TRUE(stays()) << "where he got out";
 }
 
 TEST_F(Drill, AShortClickOfTheKeyThatTogglesTheAimIsAnOrderToo) {
