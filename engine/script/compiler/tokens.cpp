@@ -78,7 +78,7 @@ void c_Tokens::File(u16 file) {
   for (;;) {
     try {
       const s_Token token = Next(c, false);
-      if (token.what == e_Token::end) return;
+      if (token.what == e_Token::end) break;
       if (token.what == e_Token::sign && token.value == '#') {
         Directive(c);
       } else if (Active()) {
@@ -88,6 +88,9 @@ void c_Tokens::File(u16 file) {
       if (report.IsFull()) return;
     }
   }
+  // What has been defined in it meanwhile, as a default, is no reason to read it again.
+  std::erase_if(c.left_out, [this](const auto& name) { return defined.count(name) != 0; });
+  sources[file].left_out = std::move(c.left_out);
 }
 
 // Names given with #define are replaced here, except inside their own replacement.
@@ -137,7 +140,7 @@ void c_Tokens::Condition(const std::string& word, const s_Token& at, s_Cursor& c
   if (word == "ifdef" || word == "ifndef") {
     const std::string name = Next(c, true).text;
     const bool known = defined.count(name) != 0;
-    if (!known && word == "ifdef" && Active()) sources[c.file].left_out.insert(name);
+    if (!known && word == "ifdef" && Active()) c.left_out.insert(name);
     conditions.push_back({known == (word == "ifdef"), Active(), false, at, known ? "" : name});
     return;
   }
@@ -147,7 +150,7 @@ void c_Tokens::Condition(const std::string& word, const s_Token& at, s_Cursor& c
     return;
   }
   if (conditions.back().has_else) Stop(at, "second #else");
-  if (Active()) sources[c.file].left_out.insert(conditions.back().unknown);
+  if (Active()) c.left_out.insert(conditions.back().unknown);
   conditions.back().has_else = true;
   conditions.back().taken = !conditions.back().taken;
 }

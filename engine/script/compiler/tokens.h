@@ -96,7 +96,8 @@ class c_Tokens {
     size_t line_start = 0;
     u16 file = 0;
     u32 line = 1;
-    bool fresh = true;  // nothing but blanks on this line yet
+    bool fresh = true;                    // nothing but blanks on this line yet
+    std::set<std::string> left_out = {};  // as in s_SourceText
 
     u32 Column() const { return static_cast<u32>(at - line_start + 1); }
     void NextLine() {  // `at` stands on the end of this one

@@ -37,7 +37,7 @@ TEST(ScriptFiles, HeadersMayHaveEachOtherInThem) {
   std::ofstream(root / "common/one.h") << "#include \"two.h\"\n#ifdef LOUD\n#endif\nint g_one = 1;\n";
   std::ofstream(root / "common/two.h") << "#include \"one.h\"\nenum { TWO = 2 };\n";
   std::ofstream(root / "list.h") << "4, 8\n";
-  std::ofstream(root / "most.h") << "#ifndef MOST\n#define MOST 3\n#endif\nint g_most = MOST;\n";
+  std::ofstream(root / "most.h") << "#ifndef MOST\n#define MOST 3\n#else\n#endif\nint g_most = MOST;\n";
   std::ofstream(root / "more.h") << "#ifdef MORE\nenum { FOUR = 4 };\n#else\nenum { NOUGHT };\n#endif\n";
   std::ofstream(root / "a.c") << "#include \"one.h\"\n#include \"Common/two.h\"\n"
                                  "int a[] = {\n#include \"list.h\"\n}, b[] = {\n#include \"list.h\"\n};\n"
