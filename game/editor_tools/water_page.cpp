@@ -34,6 +34,7 @@ constexpr s_OPENFILE CHOOSER{.filter = "Watter data file (*.wat)\0*.wat\0", .dir
 c_ED_PropertyPage page;
 size_t current = 0;
 bool live_edit = false;
+bool opens = false;  // until it has looked for the scene's waters outside of a test game
 
 s_ED_WaterType* Current() { return current < ED_water_types.size() ? &ED_water_types[current] : nullptr; }
 
@@ -208,11 +209,13 @@ iptr ED_WATER_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
     ED_WIN_PlaceWindow(dlg);
     page.Open(dlg);
     ED_scene.RecordSettings();
+    opens = true;
   }
   if (msg == ED_WM_REFRESHPAGE) ED_PICK_Cancel();  // the table is another scene's now
   if (msg == WM_INITDIALOG || msg == ED_WM_REFRESHPAGE) {
     // Who only looks has changed nothing. What a test game has changed is still to be taken back.
-    if (ED_water_types.empty() && FollowScene() && !ED_TESTGAME_PlaysScene()) ED_scene.ForgetSettings();
+    if (opens && ED_water_types.empty() && FollowScene() && !ED_TESTGAME_PlaysScene()) ED_scene.ForgetSettings();
+    opens = ED_TESTGAME_PlaysScene();
     ED_WATER_FillPage();
   }
   if (msg == WM_DRAWITEM) ED_PaintColourSwatch(dlg, SWATCH);

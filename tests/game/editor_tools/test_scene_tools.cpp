@@ -197,10 +197,14 @@ TEST_F(SceneTools, WaterTypesFollowTheSceneAndTakeOnlyWhatIsTyped) {
   for (const int id : {SWATCH, EXPORT, IMPORT}) desk::Click(page, id);
   EXPECT_TRUE(desk::TakeLog().empty());
   ED_OBJ_Insert("levels\\camp\\river.bes", 0, 0);
+  Frames(1);
   WriteFile("levels\\test\\data\\yard\\level.ini", "WATER_fog = WA, 60, 80, 70, 0.5, 4, 3, 10, 5\n");
   desk::Click(page, REFRESH);
   ASSERT_EQ(desk::Rows(page, TYPES), t_Names{"WA"});
   EXPECT_EQ(desk::Text(page, RED) + " " + desk::Text(page, FIRST), "60 0.50") << "what the level's own file says";
+  ED_Undo();
+  EXPECT_TRUE(ED_water_types.empty());
+  ED_Redo();
 
   ED_water_types[0].values[0] = 0.004f;
   desk::Click(page, REFRESH);
