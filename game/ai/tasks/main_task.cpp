@@ -93,7 +93,8 @@ bool s_GM_pl_ai_maintask::CheckDone(bool silent) {
 }
 
 void s_GM_pl_ai_maintask::Interrupt() {
-  if (flags & AI_MAIN_DONE && IsDone()) flags |= AI_MAIN_AWAY;  // a script may have put him elsewhere since
+  if (!(flags & AI_MAIN_DONE) || player || !IsDone()) return;       // a script may have put him elsewhere since
+  flags |= AI_MAIN_AWAY | AI_MAIN_QUIET_DONE | AI_MAIN_QUIET_STEP;  // he has said that he is there
 }
 
 void s_GM_pl_ai_maintask::StayHere() {

@@ -217,6 +217,14 @@ TEST_F(Drill, WhoHoldsAPlaceReturnsToItFromABodyUnlessAScriptPutsHimElsewhere) {
   Wait(4);
   ASSERT_TRUE(ben.IsFreeToMove());
   EXPECT_TRUE(stays()) << "where he got out";
+
+  const s_sphere around{Person("player").pos, 5};
+  const s_SC_Area area{.nSpheres = 1, .spheres = &around};
+  const s_SC_P_Ai_MainTask led_there{.id = 7, .flags = AI_MAIN_KEEP, .player = GM_LocalPlayer(), .area = &area};
+  Mind("ben").main_task.SetMainTask(&led_there);
+  ASSERT_TRUE(goes_to_body());
+  Put("player", {20, -10, 0});
+  EXPECT_TRUE(stays()) << "his leader has led him to the end";
 }
 
 TEST_F(Drill, AShortClickOfTheKeyThatTogglesTheAimIsAnOrderToo) {
