@@ -106,6 +106,25 @@ void EndResults() {
   if (GNT_main.client) GNT_main.client->results.on = false;
 }
 
+// The mode's script begins anew. Answers what it shows then, or nothing if it refuses a round.
+std::optional<c_GM_hud> RestartMode(bool round) {
+  const c_GNT_Delivery told_afterwards;  // guests empty their screens as they begin anew
+  const c_GM_hud of_last_round = GM_hud;
+  GM_hud.LevelReset();                                 // before the script shows something, as on all other machines
+  GM_hud.radar.next_id = of_last_round.radar.next_id;  // scripts that end may still take their signs away
+  if (!round) {
+    GNT_main.stats->EndGame();  // while the scores still stand
+    GM_MP_main.mode_script._Call_RestartMap();
+    return GM_hud;
+  }
+  if (GM_MP_main.mode_script._Call_RestartRound()) return GM_hud;
+  const auto reasons = std::exchange(GM_hud.state_texts, {});
+  GM_hud = of_last_round;
+  GM_hud.watched = {};  // may have gone meanwhile
+  GM_hud.state_texts.insert(GM_hud.state_texts.end(), reasons.begin(), reasons.end());
+  return {};
+}
+
 // What a restart takes away from a level: traces, loose objects, everything that scripts made.
 void ReleaseForRestart() {
   GM_weapons.ForgetTraces();
@@ -351,27 +370,11 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
     map_request = {.wanted = true, .anew = true};
     return true;
   }
-  std::optional<c_GNT_Delivery> told_afterwards(std::in_place);  // guests empty their screens as they begin anew
   GAM_inserted_objects.BeginRound();
-  const c_GM_hud of_last_round = GM_hud;
-  GM_hud.LevelReset();  // before the mode's script shows something, as on all other machines
-  GM_hud.radar.next_id = of_last_round.radar.next_id;  // scripts that end may still take their signs away
-  if (round) {
-    if (!GM_MP_main.mode_script._Call_RestartRound()) {
-      const auto reasons = std::exchange(GM_hud.state_texts, {});
-      GM_hud = of_last_round;
-      GM_hud.watched = {};  // may have gone meanwhile
-      GM_hud.state_texts.insert(GM_hud.state_texts.end(), reasons.begin(), reasons.end());
-      return new_round_wanted = false;
-    }
-  } else {
-    GNT_main.stats->EndGame();  // while the scores still stand
-    GM_MP_main.mode_script._Call_RestartMap();
-  }
-  const c_GM_hud of_new_round = GM_hud;
+  const std::optional<c_GM_hud> of_new_round = RestartMode(round);
+  if (!of_new_round) return new_round_wanted = false;
   EndResults();
   GNT_main.client->ReceiveMessages();  // of the last deaths: what fell then would be taken from the next lives
-  told_afterwards.reset();             // the new round doesn't hear of those who leave the last one
   server->DerespawnAllPlayers();
   if (!round) {
     GM_MP_voting.OnMapRestart();
@@ -383,9 +386,9 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   ReleaseForRestart();
   GM_PL_scripts.Restart();
   server->RemovePeopleOfEndedScripts();
-  GNT_main.client->ReceiveMessages();  // of who leaves: other machines read that before they begin anew
-  GM_hud = of_new_round;               // without what the last one has still shown
-  told_afterwards.emplace();           // whatever follows comes behind what the mode has told
+  GNT_main.client->ReceiveMessages();    // of who leaves: other machines read that before they begin anew
+  GM_hud = *of_new_round;                // without what the last one has still shown
+  const c_GNT_Delivery told_afterwards;  // whatever follows comes behind what the mode has told
   // Before what scripts make and tell now, or it would be lost there.
   server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round)});
   BuildAfterRestart();

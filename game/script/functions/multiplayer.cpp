@@ -111,7 +111,7 @@ u32 SC_MP_RespawnGroup_GetFromPlayer(u32 player) {
   const s_GNT_SrvPlayer* const found = ServerPlayer(player);
   if (!found) return 0;
   const s_GM_MP_RespGroup* const group = GM_MP_resp_groups.Find(found->respawn_group);
-  // 0 also says that he has none.
+  // 0 also says that he has none: he has chosen his side while it had no camp.
   const bool has_one = group && (group->id || group->side == found->info.side || group->side == RESPAWN_NO_SIDE);
   return has_one ? group->id : GM_MP_resp_groups.GetDefaultForSide(found->info.side);
 }
