@@ -395,8 +395,10 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   GM_MP_map_info.SendObjectives(server->Others());
   server->CancelPressFire();
   GNT_main.client->local.SetPressFire(0);
-  GM_MP_main.SendSynchs();
+  GM_MP_main.SendSynchs(true);
   server->AskForRespawns();
+  GM_MP_main.SendSynchs(false);   // what the mode has changed meanwhile: before what it has told of it
+  c_GNT_Delivery::SendAnswers();  // before what its next tick tells
   new_round_wanted = false;  // a wish made meanwhile would come true in every frame
   if (!round) GNT_main.StartStatsGame();
   return true;

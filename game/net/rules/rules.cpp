@@ -139,8 +139,8 @@ s_GM_MP_SynchBlock* c_GM_MP_main::FindSynch(u32 id) {
   return nullptr;
 }
 
-void c_GM_MP_main::SendSynchs() {
-  for (s_GM_MP_SynchBlock& block : synchs) block.Send(nullptr, true);
+void c_GM_MP_main::SendSynchs(bool whole) {
+  for (s_GM_MP_SynchBlock& block : synchs) block.Send(nullptr, whole);
 }
 
 void c_GM_MP_main::OnSynchRequest(const s_MSG_SynchroRequest& wanted, u32 client) {

@@ -39,7 +39,7 @@ class c_GM_MP_main : public GM_OfLevel<s_GM_MP_RulesOfLevel, GM_NotSaved<"of man
   u32 AddSynch(u32 id, u32 script, u32 address, u32 length);  // the script's memory; how many there are now
   bool RemoveSynch(u32 id);
   s_GM_MP_SynchBlock* FindSynch(u32 id);
-  void SendSynchs();  // all and whole: a restart has emptied those of the clients
+  void SendSynchs(bool whole);  // or only what has changed; a restart has emptied those of the clients
   void OnSynchRequest(const s_MSG_SynchroRequest& wanted, u32 client);
   void AnswerPendingSynch(s_GM_MP_SynchBlock* block);
 

@@ -450,12 +450,19 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
                 "limitpl = 8, 0\n");
     program.Put("ini/mp/modes/hunt.c", R"(
       #include "events.h"
-      int g_over;
+      int g_over, g_begun;
       void Tell(int icon) { SC_MP_MsgToCln(0xFFFF, &icon, sizeof(icon)); }
       int OnEvent(s_GM_MP_ModeEvent *e) {
         c_Vector3 place;
         if (e->code == MODE_LEFT) Tell(4);
-        if (e->code == MODE_RESTART_ROUND) Tell(3);
+        if (e->code == MODE_RESTART_ROUND) {
+          Tell(3);
+          g_begun = 1;
+        }
+        if (e->code == MODE_SERVER_TICK && g_begun) {
+          Tell(5);
+          g_begun = 0;
+        }
         if (e->code == MODE_LOCAL_MESSAGE) g_over = 1;
         if (e->code == MODE_MESSAGE) SC_HUD_InfoIcon_Add(*(int *)e->w3, 0, 0);
         if (e->code == MODE_INIT) {
@@ -572,9 +579,13 @@ TEST_F(NetworkGame, EachRoundHasTheSoldiersOfItsSceneOnceForEverybody) {
     EXPECT_EQ(ann.Do(number), server.Do(number)) << "what one tells its script on the other gets lost";
     EXPECT_EQ(server.Do([] { return GM_level.GetAIGroup(1, 0)->perils.size(); }), 5u) << restart;
   }
+  constexpr auto told = [] {
+    std::string icons;
+    for (const auto& icon : GM_hud.info_icons) icons += FMT_Text("%d ", icon.id);
+    return icons;
+  };
   for (s_Player* machine : {&server, &ann})
-    EXPECT_EQ(machine->Do([] { return GM_hud.info_icons.size(); }), 1u)
-        << "told as the round began, not as the last one ended";
+    EXPECT_EQ(machine->Do(told), "3 5 ") << "as the round began and in its first tick, not as the last one ended";
   server.Do([] { SC_MP_ModeScriptLocalMsg(0, 0, 0, 0); });
   Type(server, "mrot.restartround");
   Play(1);
