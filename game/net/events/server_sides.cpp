@@ -116,10 +116,11 @@ void c_GNT_srvmain::ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player,
   const s_GM_MP_RespGroup* const wanted_group = GM_MP_resp_groups.Find(group);
   player->respawn_group =
       wanted_group && wanted_group->side == side ? group : GM_MP_resp_groups.GetDefaultForSide(side);
+  const u32 request = player->has_left ? player->id : client->press_fire;
+  if (request && !player->has_died) SetPressFire(client, 0);  // before the mode, which may ask him anew
   // The dead enter when the mode lets them, whatever side they have chosen meanwhile.
   player->SetSideClass(side, class_index, equipment, side != GNT_SIDE_NONE && !player->has_died);
-  const u32 request = player->has_left ? player->id : client->press_fire;
-  if (request) SetPressFire(client, player->has_died ? request : 0);
+  if (request && player->has_died) SetPressFire(client, request);
   KeepRespawnGroup(client, player, m.group);
 }
 
