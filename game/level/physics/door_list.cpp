@@ -22,6 +22,7 @@
 #include "game/level/level.h"
 #include "game/level/messages.h"
 #include "game/level/node_fields.h"
+#include "game/level/physics/tesmor.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/sound/sector_sounds.h"
@@ -300,7 +301,12 @@ void c_GNT_Doors::ReceiveInit(const s_MSG_Doors& m) {
 
 void c_GNT_Doors::ReceiveState(const s_MSG_DoorState& m) {
   if (m.door >= doors.size() || !doors[m.door].nod) return GNT_DropMessage();
-  if (!GNT_game.IsServer()) doors[m.door].SetState(m.state);
+  if (GNT_game.IsServer()) return;
+  c_GNT_Door& door = doors[m.door];
+  door.SetState(m.state);
+  c_GNT_TesmorObj* const leaf = m.state == DOOR_LOCKED ? GNT_tesmor.FindActiveByNod(door.nod) : nullptr;
+  if (!leaf) return;
+  for (s_GNT_TesmorStateSlot& slot : leaf->slots) slot.has_pose = 0;  // told before: they would push it open again
 }
 
 void c_GNT_Doors::OnAction(const s_MSG_DoorAction& m) {
