@@ -1,6 +1,7 @@
 // Standing with the back to a wall, next to its corner, and leaning around it.
 #include "game/ai/combat/corner.h"
 #include "engine/core/messages.h"
+#include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/characters/player.h"
 
@@ -40,7 +41,8 @@ void s_GM_pl_ai_hidepose::StartAfterMove(c_GM_player* player, c_GM_Hideout* reac
   progress = uncovered_time = 0;
   c_Vector3 place;
   corner->GetEndPos(end, param, &place);
-  player->SetPos_FromScript(&place, nullptr, nullptr, false);
+  player->SetPos_FromScript(&place, nullptr, nullptr, true);  // it is no new place that he is to hold
+  player->ai->move.Stop(0, "StartAfterMove");
 }
 
 float s_GM_pl_ai_hidepose::StartPeek(float hold) {

@@ -144,8 +144,12 @@ bool IsAnyWithin(const Table& enemies, const c_Vector3& point, float distance) {
 }
 
 bool IsHeldByEnemies(const c_GM_pl_ai& ai) {
+  constexpr float NEARBY = 50;
   if (!ai.IsFighting()) return false;
   if (ai.main_task.flags & AI_MAIN_ONLY_CALM) return true;
+  // His place waits until he has fought, if he may.
+  const bool is_away = ai.main_task.flags & AI_MAIN_AWAY;
+  if (is_away && ai.MayFire() && IsAnyWithin(ai.situation.known, ai.player->pos, NEARBY)) return true;
   if (ai.main_task.player) return false;
   return (ai.mode == AI_BATTLE && IsAnyWithin(ai.situation.known, ai.player->pos, ai.main_task.battleHoldDist)) ||
          (HeedsSuspects(ai) && IsAnyWithin(ai.situation.suspects, ai.player->pos, ai.main_task.alertHoldDist));

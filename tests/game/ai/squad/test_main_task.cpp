@@ -18,12 +18,14 @@ TEST_F(Drill, EnemiesAndTheLeashDecideWhetherAStepIsTaken) {
   c_GM_pl_ai& ben = Mind("ben");
   ben.situation.UpdateEnemy(Person("enemy1").gnt_player);
   ben.mode = AI_BATTLE;
+  ben.props.flags &= ~AI_PROP_NO_FIRE;
   const struct {
     s_SC_P_Ai_MainTask task;
     bool steps;
   } cases[] = {
       {{.pos = NORTHWARDS}, true},
       {{.flags = AI_MAIN_ONLY_CALM, .pos = NORTHWARDS}, false},
+      {{.flags = AI_MAIN_AWAY, .pos = NORTHWARDS}, false},
       {{.pos = NORTHWARDS, .battleMoveDist = 11}, false},
       {{.pos = NORTHWARDS, .stepDist = 5, .battleMoveDist = 11}, true},
       {{.pos = NORTHWARDS, .battleHoldDist = 31}, false},
