@@ -10,6 +10,8 @@
 void s_GM_pl_ai_scriptmove::FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 number) {
   owner->main_task.hideout = nullptr;
   owner->main_task.StayHere();
+  s_GM_pl_ai_errand& errand = owner->errand;  // he leaves the body that he was on his way to
+  if (errand.task == AI_TASK_SEARCH_BODY && errand.stage < AI_STAGE_PREPARING) errand.task = AI_TASK_NONE;
   owner->MoveTo("FromScript_MoveAt", *target,
                 {.flags = hideout ? AI_MOVE_EXACT : 0, .callback = ScriptMoveCallback, .hideout = hideout});
   callback = number;  // only now: the move that it replaces has answered with its own

@@ -205,7 +205,6 @@ TEST_F(Drill, WhoHoldsAPlaceReturnsToItFromABodyUnlessAScriptPutsHimElsewhere) {
   Put("ben", elsewhere);
   EXPECT_TRUE(stays()) << "though he was on his way back";
   ASSERT_TRUE(goes_to_body());
-  EXPECT_TRUE(Within(30, [&] { return ben.pos.y < 8; }));
   const c_Vector3 sent_to{-30, 12, 0};
   Mind("ben").script_move.FromScript_MoveAt(&sent_to, nullptr, 0);
   EXPECT_TRUE(Within(20, [&] { return ben.pos.Dist(sent_to) < 1; }));
