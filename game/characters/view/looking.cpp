@@ -94,10 +94,9 @@ void c_GM_player::TickSprintWeights(float dt, bool moving, bool sprinting) {
 }
 
 void c_GM_player::SetAnimRequest(const s_GM_pl_input& input) {
-  net_state = {};
-  if (link.type != PL_LINK_NONE) return;
   const c_weap* weapon = GetCurWeapon();
-  net_state.aiming = IsAimWished(input, aim.toggle) && !binoculars.up && !(weapon && weapon->IsBusy());
+  net_state = {.aiming = IsAimWished(input, aim.toggle) && !binoculars.up && !(weapon && weapon->IsBusy())};
+  if (link.type != PL_LINK_NONE) return;  // a passenger aims, too
   if (gait.sprinting > 0.5f) {
     net_state.moving = net_state.sprinting = true;
   } else if (input.IsMoving()) {
