@@ -104,12 +104,16 @@ static void MakeChosenScene(const s_ED_NewSceneChoice& choice) {
 
 static void LetSunShine() {
   s_GAM_SectorUserData* const world = SPO_GetSectorUserData(ED_GetWorldSector());
-  if (!world) return;
+  s_BES_Sector* const shadows = COM_SPO_GetBESSector(ED_GetWorldSector());
+  if (!world || !shadows) return;
   world->colour1 = {0.5f, 0.53f, 0.57f};
   world->colour2 = {0.94f, 0.86f, 0.7f};
   world->fog_colour = {0.72f, 0.78f, 0.8f};  // when it is switched on
   world->fog_start = 150;
   world->fog_end = 600;
+  shadows->shadow_kind = 2;  // of people, with their legs
+  shadows->shadow_value = 0.8f;
+  shadows->shadow_len = 1;
   ED_SCN_ApplySectorLightFog();
   ED_scene.MarkSaved();  // nobody has done anything yet
 }
