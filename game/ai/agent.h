@@ -35,6 +35,7 @@ enum e_GM_pl_ai_mode : u32 {
   AI_DANGER = 1,  // watches a fake danger
   AI_ALERT = 2,
   AI_BATTLE = 3,
+  AI_OWN_MODES,
   AI_SCRIPT = 100,  // a level script steers it
 };
 

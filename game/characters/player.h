@@ -72,7 +72,7 @@ enum e_GM_pl_flag : u32 {  // c_GM_player::pl_flags
   PL_COMA_ALLOWED = 0x10,
   PL_COMA_ACTION_USED = 0x20,
   PL_WEIGHT_COUNTS = 0x40,
-  PL_HELD = 0x80,       // a cutscene holds the body; every bit from here up does
+  PL_HELD = 0x80,       // a cutscene holds the body
   PL_SEARCHED = 0x100,  // the dead body
   PL_LOOK_LOCKED = 0x200,
 };

@@ -53,7 +53,7 @@ void Vehicle(const s_GM_AiReader& in, s_GM_pl_ai_errand& errand) {
 template <class IO>
 void Layout(const IO& io, s_GM_pl_ai_errand& errand) {
   io(NAMED(errand.task));
-  Require(io, errand.task <= AI_TASK_SEARCH_BODY);
+  Require(io, errand.task < AI_TASKS);
   if (errand.task == AI_TASK_ENTER_VEHICLE || errand.task == AI_TASK_ENTER_GUN) {
     io(NAMED(errand.stage, errand.timer, errand.goal, errand.seat));
     io.Field("vehicle", [&] { Vehicle(io, errand); });
@@ -280,9 +280,9 @@ bool IsSound(const c_GM_pl_ai& ai) {
     if (log.text_start[i] >= log.LINE_SIZE || log.lines[i][log.LINE_SIZE - 1]) return false;
   const s_GM_pl_ai_hidepose& place = ai.hide_pose;
   if (place.hideout &&
-      (!place.hideout->Extended() || place.end > 1 || !place.phase || place.phase > AI_CORNER_STEP_OUT))
+      (!place.hideout->Extended() || place.end > 1 || !place.phase || place.phase >= AI_CORNER_PHASES))
     return false;
-  return log.next < log.LINES && ai.note.size() < 128 && (ai.mode <= AI_BATTLE || ai.IsScriptMode()) &&
+  return log.next < log.LINES && ai.note.size() < 128 && (ai.mode < AI_OWN_MODES || ai.IsScriptMode()) &&
          ai.peril.stance <= PL_PRONE;
 }
 

@@ -15,6 +15,7 @@ enum e_GM_pl_ai_cornerphase : u32 {
   AI_CORNER_LOOK_OUT = 5,
   AI_CORNER_STEP_IN = 6,  // along the arm, towards the corner
   AI_CORNER_STEP_OUT = 7,
+  AI_CORNER_PHASES,
 };
 
 struct s_GM_pl_ai_hidepose : s_GM_pl_ai_cornerref {  // the place that it holds at a corner; none without a hideout

@@ -19,6 +19,7 @@ enum e_GM_pl_ai_spectask : u32 {
   AI_TASK_HEAL = 3,
   AI_TASK_GIVE_AMMO = 4,
   AI_TASK_SEARCH_BODY = 5,
+  AI_TASKS,
 };
 enum e_GM_pl_ai_specstage : u32 {
   AI_STAGE_START = 0,

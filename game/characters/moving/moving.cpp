@@ -121,7 +121,7 @@ void c_GM_player::CheckGround(float dt) {
     footing.checked_pos = pos;
   }
   constexpr u32 GROUND_FLAGS = PL_ON_GROUND | PL_ON_SLOPE | PL_GROUND_NEAR;
-  if (pl_flags >= PL_HELD) {
+  if (pl_flags & PL_HELD) {
     state_flags = (state_flags & ~GROUND_FLAGS) | PL_ON_GROUND;
     footing.air_time = 0;
     vel = {};

@@ -137,7 +137,7 @@ void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
     state_flags &= ~PL_MOVING;
     // Once his dive has ended he drifts up, until his eyes are out.
     constexpr float AFLOAT = 0.1f, RISES = 0.8f;  // metres, m/s
-    if (water.depth > AFLOAT && vel.z > -RISES && pl_flags < PL_HELD) vel.z = RISES + PL_FRICTION * dt;
+    if (water.depth > AFLOAT && vel.z > -RISES && !(pl_flags & PL_HELD)) vel.z = RISES + PL_FRICTION * dt;
     move_dir = vel;
     return;
   }
