@@ -4,6 +4,7 @@
 
 #include "base/clock.h"
 #include "base/random.h"
+#include "engine/console/commands.h"
 #include "engine/core/profiler.h"
 #include "engine/core/texts.h"
 #include "engine/core/utf8.h"
@@ -349,10 +350,13 @@ bool GAM_CNS_Callback(const s_CNS_exec* command, uptr level) {
 
 bool GAM_CNS_Execute(const s_CNS_exec* command, u32 level) {
   if (!MayRunHere(command, level)) return true;
+  const std::string name = CNS_FirstWord(command->text);  // two commands may have got one number
   for (const std::span<const s_GAM_Command> commands :
        {std::span<const s_GAM_Command>(DEBUG_COMMANDS), std::span<const s_GAM_Command>(PLAYER_COMMANDS),
         GAM_server_commands}) {
-    const auto found = std::find_if(commands.begin(), commands.end(), [&](auto& c) { return c.id == command->id; });
+    const auto found = std::find_if(commands.begin(), commands.end(), [&](const s_GAM_Command& c) {
+      return c.id == command->id && !strcasecmp(c.name, name.c_str());
+    });
     if (found == commands.end()) continue;
     if (!(found->flags & CNS_SECRET)) GNT_LogCommand(command->client, command->text);
     found->run(command);
