@@ -75,7 +75,7 @@ void c_Tokens::File(u16 file) {
   c.text = &sources[file].text;
   c.file = file;
   if (c.text->starts_with("\xef\xbb\xbf")) c.at = c.line_start = 3;  // a byte order mark
-  for (;;) {
+  while (!report.IsFull()) {  // or headers that include each other would go on and on
     try {
       const s_Token token = Next(c, false);
       if (token.what == e_Token::end) break;
@@ -84,9 +84,7 @@ void c_Tokens::File(u16 file) {
       } else if (Active()) {
         Put(token);
       }
-    } catch (const s_CompileError&) {
-      if (report.IsFull()) return;
-    }
+    } catch (const s_CompileError&) {}
   }
   // What has been defined in it meanwhile, as a default, is no reason to read it again.
   std::erase_if(c.left_out, [this](const auto& name) { return defined.count(name) != 0; });
@@ -167,7 +165,7 @@ void c_Tokens::Include(s_Cursor& c, const s_Token& at) {
     names_lost = true;
     Stop(name, "file '" + file + "' not found");
   }
-  if (depth >= 32) Stop(at, "files include each other");
+  if (depth >= 32) Stop(at, "files include each other: is a '}' missing before?");
   bool is_there = false, has_more = false;
   for (s_SourceText& known : sources) {
     if (known.text != text) continue;

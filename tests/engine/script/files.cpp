@@ -34,8 +34,10 @@ TEST(ScriptFiles, HeadersMayHaveEachOtherInThem) {
   const std::string made = TST_NewFolder();
   const std::filesystem::path root = made;
   std::filesystem::create_directory(root / "common");
-  std::ofstream(root / "common/one.h") << "#include \"two.h\"\n#ifdef LOUD\n#endif\nint g_one = 1;\n";
-  std::ofstream(root / "common/two.h") << "#include \"one.h\"\nenum { TWO = 2 };\n";
+  const std::string others = "#include \"two.h\"\n#include \"three.h\"\n#include \"one.h\"\n";
+  std::ofstream(root / "common/one.h") << others + "#ifdef LOUD\n#endif\nint g_one = 1;\n";
+  std::ofstream(root / "common/two.h") << others + "enum { TWO = 2 };\n";
+  std::ofstream(root / "common/three.h") << others;
   std::ofstream(root / "list.h") << "4, 8\n";
   std::ofstream(root / "most.h") << "#ifndef MOST\n#define MOST 3\n#else\n#endif\nint g_most = MOST;\n";
   std::ofstream(root / "more.h") << "#ifdef MORE\nenum { FOUR = 4 };\n#else\nenum { NOUGHT };\n#endif\n";
@@ -51,6 +53,9 @@ TEST(ScriptFiles, HeadersMayHaveEachOtherInThem) {
   s_TestEvent event;
   EXPECT_EQ(SCR_ExecScript(h, &event), 19);
   SCR_DeleteScript(h);
+
+  std::ofstream(root / "a.c") << "int F() {\n#include \"one.h\"\nint OnEvent(int *e) { return 0; }\n";
+  EXPECT_NE(SCR_CompileScript("common", "a.c", "a.scr"), nullptr) << "a forgotten } brings none of them without end";
   std::filesystem::remove_all(root);
 }
 
