@@ -15,7 +15,7 @@ void SC_MP_Side_SetPoints(u32 side, int points);
 int SC_MP_Side_GetPoints(u32 side);
 // Names the file with the classes that players choose from.
 void SC_MP_Classes_Init(const char* file);
-// Server: sets how many players may have a class, 255 at most.
+// Server: sets how many players may have a class, 255 at most. Guests read it as they join and as each map begins.
 void SC_MP_Class_SetLimit(const char* name, u32 limit);
 // Names the file with the points for each rank.
 void SC_MP_RPG_Init(const char* file);
@@ -49,9 +49,9 @@ void SC_MP_ActivateScenePlayersScripts();
 // Server: goes on with the next map.
 void SC_MP_SwitchToNextMap();
 // Server: the round begins anew, as soon as no script runs any more and if MODE_RESTART_ROUND is answered so. A wish
-// made while one begins doesn't count. What the mode's and the level's scripts have made stays, but not items; all
-// others begin anew. What any script has set stays, such as a hidden object or a shut ladder: OBJECT_INIT may set it
-// back.
+// made while one begins doesn't count. What the mode's and the level's scripts have made stays, but not items, nor what
+// the mode's shows players, such as hints and radar signs; all others begin anew. What any script has set stays, such as
+// a hidden object or a shut ladder: OBJECT_INIT may set it back.
 void SC_MP_RestartRound();
 // Server: everybody is shown the best player; what is given does not matter.
 void SC_MP_EnableResultsMode(const s_SC_MP_ResultsMode* unused);

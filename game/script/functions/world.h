@@ -43,7 +43,8 @@ void SC_Emitor_Remove(u32 id);
 
 // Sets whether a ladder can be climbed.
 void SC_Ladder_Enable(s_NOD* ladder, int enable);
-// Sets how a door behaves: 0 opens and latches, 1 locked, 2 never latches, 3 only things move it.
+// Sets how a door behaves: 0 opens and latches, 1 locked, 2 never latches, 3 only things move it. When scripts begin
+// there are no doors yet: their first tick can do it.
 void SC_Door_SetState(s_NOD* door, u32 state);
 // Reads how a door behaves: 0 opens and latches, 1 locked, 2 never latches, 3 only things move it.
 u32 SC_Door_GetState(s_NOD* door);
