@@ -368,6 +368,7 @@ TEST_F(Camp, GuardsPatrolUntilTheySeeThePlayerAndThenShootHim) {
   player->SetPos_FromScript(&bridge, nullptr, nullptr, 0);
   EXPECT_TRUE(Until([&] { return any_guard([&](const c_GM_player& guard) { return Knows(&guard, player); }); }, 30));
   EXPECT_TRUE(Until([&] { return IsHurt(player); }, 20));
+  player->health.SetTakenFactor(0);  // who lies dead needs no gun
   EXPECT_TRUE(
       Until([&] { return any_guard([](const c_GM_player& guard) { return guard.link.type == PL_LINK_GUN; }); }, 20));
 }

@@ -121,21 +121,22 @@ void SetWatchful(int on) {
   SC_P_Ai_SetStandStyle(g_me, &style);
 }
 
-void SetAim(float scatter) {  // how many times as wide as a good shot
+void SetAim(float aside, float above) {  // how many times as far off as a good shot
   s_SC_P_AI_props props;
   SC_P_Ai_GetProps(g_me, &props);
-  props.aimErrorXY = 0.3f * scatter;
-  props.aimErrorZ = 0.1f * scatter;
+  props.aimErrorXY = 0.3f * aside;
+  props.aimErrorZ = 0.1f * above;
   SC_P_Ai_SetProps(g_me, &props);
 }
 
 // The player decides the battle. Ben aims well as long as he fights, then he only keeps their heads down, and at last
 // he waits for him in cover, where nobody heeds him: he can't die, and would draw their fire for ever. But whoever
-// comes near has to do with him.
+// comes near has to do with him. He misses above and below: who shoots far aside holds his fire while the player is
+// anywhere before him.
 void Support(void) {
   float distance;
   int meets = SC_P_Ai_Situation_GetNearest(g_me, 1, 8, &distance) != 0;
-  SetAim(g_support > 0 || meets && distance < 5 ? 3 : 25);
+  SetAim(1, g_support > 0 || meets && distance < 5 ? 9 : 40);
   SetMindFlags(g_me, HOLDS_FIRE | IS_NOT_NOTICED, g_support <= -20 && !meets);
 }
 
@@ -157,10 +158,11 @@ void TakeCoverNearby(void) {
 
 // Coming into play gives him a fresh mind, so all is set here.
 void Appeared(void) {
+  float scatter = ByDifficulty(6, 3.5f, 2, 1);  // the easier the game, the wider the other side shoots
   if (g_role == PLAYER) return;
   SetMoveStyle();
   if (g_role != ATTACKER) SetWatchful(0);
-  if (g_role >= GUARD) SetAim(ByDifficulty(6, 3.5f, 2, 1));  // the easier the game, the wider the other side shoots
+  if (g_role >= GUARD) SetAim(scatter, scatter);
   if (g_role == BUDDY) {
     TakeCoverNearby();
     Support();
