@@ -171,7 +171,7 @@ void Fire(c_GM_pl_ai* ai, float dt) {
   if (shot.fire_phase != AI_FIRE_FIRING) {
     shot.fire_phase = AI_FIRE_FIRING;
     shot.phase_timer = entry ? entry->fire_time : AI_About(1, 0.5f);
-    if (ai->battle.state == AI_BATTLE_OPEN) ai->AimPastComrades(shot.shoot_pos, shot.shoot_player);
+    ai->AimPastComrades(shot.shoot_pos, shot.shoot_player);
   } else if (shot.bursts_left <= 1) {
     shot.bursts_left = 0;
     shot.shoot_timer = 0;
