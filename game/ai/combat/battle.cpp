@@ -202,7 +202,7 @@ bool s_GM_pl_ai_battle::MayMove() const {
 
 void s_GM_pl_ai_battle::DoTick(float dt) {
   charge_pause = std::max(charge_pause - dt, 0.0f);
-  if (owner->main_task.state == AI_MAIN_STEPPING) return;
+  if (owner->main_task.state == AI_MAIN_STEPPING || owner->team_cmd.IsHurrying()) return;
   CallOut(owner, dt);
   Glance(owner, dt);
   Reconsider(owner, dt);

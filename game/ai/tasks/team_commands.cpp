@@ -85,6 +85,11 @@ void c_GM_pl_ai_teamcmd::DoTick_InVehicle(float dt) {
 
 bool c_GM_pl_ai_teamcmd::GivesCoverFire() const { return mode == AI_TEAM_JOINED && type == TEAMCMD_COVER_FIRE; }
 
+bool c_GM_pl_ai_teamcmd::IsHurrying() const {
+  // Who only looks for a way may find none, again and again.
+  return mode == AI_TEAM_JOINED && type == TEAMCMD_SPRINT && state && owner->move.IsFollowingWay();
+}
+
 void c_GM_pl_ai_teamcmd::LoseTarget() {
   target = nullptr;
   if (type != TEAMCMD_FOLLOW && type != TEAMCMD_COVER_FIRE && type != TEAMCMD_CHARGE) return;
@@ -222,6 +227,11 @@ void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {
   timer = AI_About(2, 1);
   if (target->GetPhase() != e_GM_pl_phase::alive) return LoseTarget();
   if (owner->move.IsUnderWay()) return;
+  const s_GM_pl_ai_battle& battle = owner->battle;
+  if (state && battle.IsInPlace() && battle.shooting.HasTarget() && owner->MayFire()) {
+    timer = 0.2f;  // he fires first
+    return;
+  }
   target->GetBodyPos(&pos);
   GM_AIGA_FindNearestReachable(owner->player->pos, pos, owner->player, &pos);
   if (state && HasArrived()) return Finish();

@@ -42,6 +42,7 @@ class c_GM_pl_ai_teamcmd {
   void DoTick(float dt);
   void DoTick_InVehicle(float dt);
   bool GivesCoverFire() const;
+  bool IsHurrying() const;  // he takes no cover on the way
   void LoseTarget();
 
  private:
