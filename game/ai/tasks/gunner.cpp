@@ -198,6 +198,15 @@ void s_GM_pl_ai_vehicle::LookAround() {
   look_yaw = look_yaw == 0 ? AI_Between(seat->yaw_min, seat->yaw_max) : 0;
 }
 
+// Behind a vehicle's gun he sees only where it points: he turns it to the nearest whom he hears and it reaches.
+static void TurnToNoise(const c_GM_pl_ai& ai, float dt) {
+  const s_GM_pl_link& link = ai.player->link;
+  const s_GM_veh_seat* const seat = link.state == PL_SEAT_SEATED ? link.GetSeat() : nullptr;
+  if (!seat || !seat->gun) return;
+  for (const s_GM_pl_ai_suspect& heard : ai.situation.suspects)
+    if (seat->gun->TurnToTarget(&heard.pos, dt, nullptr, false) != MWP_TURN_REFUSED) return;
+}
+
 void s_GM_pl_ai_vehicle::DoTick(float dt) {
   const s_GM_pl_link& link = owner->player->link;
   fire = 0;
@@ -215,6 +224,7 @@ void s_GM_pl_ai_vehicle::DoTick(float dt) {
     aim_timer = AI_About(0.3f, 0.1f);
   }
   if (target && !Aim(dt)) target = nullptr;
+  if (!target) TurnToNoise(*owner, dt);
   if (target) look_yaw = wish_yaw;  // there the enemy may show again
   const float most = 2 * dt;        // who looks around takes his time
   wish_yaw += std::clamp(look_yaw - wish_yaw, -most, most);
