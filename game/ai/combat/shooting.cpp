@@ -197,11 +197,12 @@ bool s_GM_pl_ai_battle::MayGoTo(const c_Vector3& place) const {
 }
 
 bool AI_Charge(c_GM_pl_ai* ai) {
-  constexpr float ARM = 1, STEPS_AWAY = 0.7f, LOOKS_AGAIN = 0.3f, GIVES_UP = 8;
+  constexpr float ARM = 1, KNEE = 0.6f, STEPS_AWAY = 0.7f, LOOKS_AGAIN = 0.3f, GIVES_UP = 8;
   const s_GM_pl_ai_knownenemy* const enemy = ai->situation.NearestKnown();
   if (!enemy || ai->battle.charge_pause > 0) return false;
   const c_Vector3 feet = AI_Raised(enemy->pos, -1), way = AI_Flat(feet - ai->player->pos);
   c_Vector3 before = feet - AI_Unit(way) * std::min(ARM, way.Length());
+  if (!AI_IsLineFree(AI_Raised(feet, KNEE), AI_Raised(before, KNEE))) before = feet;  // not behind a wall
   // From before a vehicle's bonnet no arm reaches its driver.
   if (enemy->player->link.type == PL_LINK_VEHICLE) GM_AIGA_FindPlaceBeside(enemy->pos, &before);
   if (HasLoadedGun(*ai) || !ai->battle.MayGoTo(before)) return false;
