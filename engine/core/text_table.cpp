@@ -182,7 +182,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1168, "s", u"Nothing is heard: %s"},
     {1170, "", u"Rules"},
     {1171, "", u"This server does not tell its rules."},
-    {1172, "", u"No online service is named: it belongs into cfg/online.ini."},
+    {1172, "", u"No online service is named: it belongs in cfg/online.ini."},
     {1173, "s", u"The list service at %s does not answer."},
     {1174, "s", u"This level has ended: its script never came to an end at %s."},
     {1175, "", u"Own levels"},
