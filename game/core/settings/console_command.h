@@ -10,7 +10,7 @@ enum e_GAM_CNS_Level : u32 {
 };
 
 struct s_GAM_Command {
-  u32 id;
+  u32 id;  // any: the name tells two with the same one apart
   const char* name;
   e_GAM_CNS_Level level;
   const char* params;  // a letter each: n number, t text
