@@ -143,6 +143,7 @@ class c_weap {
   u32 wanted_batch = 0;  // taken by the next press of the trigger
   u32 rounds[WEAP_MAGAZINES] = {};
   float reload_left = 0, reload_time = 0, reload_signal = 0;
+  bool reload_asked = false;  // the player's key came during a shot
   float switch_time = 0;
   c_GM_WeapFlash flash;
   struct {

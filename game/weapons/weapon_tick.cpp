@@ -1,5 +1,6 @@
 // The frame of a weapon: timers, scripts, the fire cycle and the shots that leave in it.
 #include <algorithm>
+#include <utility>
 
 #include "base/numbers.h"
 #include "base/random.h"
@@ -62,6 +63,8 @@ void c_weap::DoTick(float dt, bool in_hand, const s_GM_pl_input* input) {
   TickBayonet(dt);
   bool special = false;
   if (const s_GM_WeapBatch* const fired = ChooseFireBatch(dt, shooter, &special)) TickFireCycle(dt, *fired, special);
+  if (GM_IsRetired(this) || readiness < 1) return;
+  if (std::exchange(reload_asked, false) && in_hand) Reload(true, true);
 }
 
 // ---- timers ----

@@ -149,7 +149,10 @@ void c_weap::PlayBurst(c_GM_player* shooter, bool remote) {
 void c_weap::Reload(bool by_key, bool send) {
   const s_GM_WeapBatch* const current = GetCurBatch();
   if (!current || reload_left > 0 || IsAnimating() || IsOwnerChanging()) return;
-  if (by_key && readiness < 1) return;
+  if (by_key && readiness < 1) {
+    reload_asked = owner && owner->IsLocalHuman();
+    return;
+  }
   const u32 index = current->magazine;
   const s_GM_Magazine& magazine = type->magazines[index];
   if (!owner) {

@@ -56,9 +56,10 @@ TEST_F(Shooting, TriggerFireModeAndReload) {
   const u32 before = Loaded();
   Hold(CTL_FIRE, 1);
   EXPECT_EQ(Loaded(), before - 1) << "single shots";
+  Hold(CTL_FIRE);
   const u32 spent = 20 - Loaded();
+  Hold(CTL_RELOAD);  // before the rifle is ready again
   Seconds(0.2f);
-  Hold(CTL_RELOAD);
   Hold(CTL_FIRE, 0.2f);
   EXPECT_EQ(Loaded(), 20 - spent);  // nothing leaves during a reload
   SaveAndLoad();
