@@ -6,6 +6,7 @@
 #include "game/characters/commands/use_prompt.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
+#include "game/core/module.h"
 
 namespace {
 constexpr u32 MOVE_SOUND = 472;
@@ -101,9 +102,13 @@ void c_GM_hud_menu::MoveTo(u32 index) {
   GAM_HUD_PlaySound(MOVE_SOUND);
 }
 
+// What fires chooses as well, and is no shot then: who is asked for something stands before the weapon. While no menu
+// shows yet, somebody only taps "use" in a fight, and shoots.
 void c_GM_hud_menu::TickChoice() {
-  if (INP_GetMouseState()->click) {
+  const s_INP_UniControl& fire = GAM_controls.ctl[CTL_FIRE];
+  if (INP_GetMouseState()->click || INP_UC_GetStatusJustPressed(&fire)) {
     if (!items[highlighted].disabled) chosen = static_cast<i32>(highlighted);
+    if (delay <= 0) INP_UC_Clear(&fire);
     if (clear_input) INP_ClearAllDevices();
     return;
   }

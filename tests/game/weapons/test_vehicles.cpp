@@ -72,6 +72,17 @@ TEST_F(Jeep, IsDrivenSteeredSavedReversedAndLeft) {
   EXPECT_TRUE(out.x > WALL_END || std::fabs(out.y - WALL_Y) > 0.5f) << "nobody gets out into a wall";
 }
 
+TEST_F(Jeep, HasSeatsThatAreChosenWithoutAShot) {
+  StandAt({12.3f, 0, 0}, Place() + c_Vector3(0, 0, 0.2f));
+  const c_weap& rifle = *Me().GetCurWeapon();
+  const u32 rounds = rifle.rounds[0];
+  Key(CTL_USE, 1);
+  Seconds(0.5f);
+  Hold(CTL_FIRE);
+  EXPECT_EQ(Car().GetDriver(), &Me());
+  EXPECT_EQ(rifle.rounds[0], rounds);
+}
+
 TEST_F(Jeep, KeepsItsGearWhenTheDriverLetsOffTheGasForAMoment) {
   GetIn();
   Hold(CTL_FORWARD, 5);
