@@ -2,10 +2,12 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/numbers.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/character_move.h"
 #include "engine/physics/level_faces.h"
 #include "engine/physics/prone_body.h"
+#include "engine/physics/pushing.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
@@ -213,7 +215,16 @@ static void PushObject(s_NOD* nod, const c_Vector3& impact, const c_Vector3& at)
   COM_Tesmor_ApplyExternalImpulse(nod, &impulse, &at);
 }
 
-void c_GM_pl_contacts::TickPushed(float dt, const s_COL_past_info& contacts) {
+// Whoever leans on a thing is stopped in each frame by the little speed that he has gained since the last one. It is
+// the sum that moves a light one, at any frame rate. Soldiers walk round it.
+static c_Vector3 AddUp(const c_Vector3& before, const c_Vector3& now, float mass) {
+  const float most = COL_GetMostImpact(0);
+  if (COL_GetMostImpact(mass) < most) return now;
+  const c_Vector3 sum = before + now;
+  return sum * std::min(Ratio(most, sum.Length(), 1), 1.0f);
+}
+
+void c_GM_pl_contacts::TickPushed(float dt, const s_COL_past_info& contacts, bool human) {
   constexpr float NEAR2 = 0.25f, LONG_ENOUGH = 0.4f;
   const auto* const end = contacts.c + contacts.count;
   for (u32 i = 0; i < pushed_count;) {
@@ -223,8 +234,9 @@ void c_GM_pl_contacts::TickPushed(float dt, const s_COL_past_info& contacts) {
     if (contact == end || contact->pos.Dist2(object.pos) > NEAR2) {
       gone = (object.time -= dt) < 0;
     } else {
+      object.impact = human ? AddUp(object.impact, contact->impact, object.nod->phs->mass) : contact->impact;
       gone = (object.time += dt) > LONG_ENOUGH;
-      if (gone) PushObject(object.nod, contact->impact, contact->pos);
+      if (gone) PushObject(object.nod, object.impact, contact->pos);
     }
     if (gone)
       RemoveAt(pushed, &pushed_count, i);
@@ -238,7 +250,7 @@ void c_GM_pl_contacts::TickPushed(float dt, const s_COL_past_info& contacts) {
         std::any_of<const s_Pushed*>(pushed, last, [&](const auto& o) { return o.nod == contact->nod; }))
       continue;
     if (contact->nod->phs && COM_Tesmor_GetState(contact->nod, &state) && state.flags & TM_PUSHABLE)
-      pushed[pushed_count++] = {contact->nod, dt, contact->pos};
+      pushed[pushed_count++] = {contact->nod, dt, contact->pos, contact->impact};
   }
 }
 
@@ -262,7 +274,8 @@ void c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& met) {
     contacts.TickBlocked(*ai, dt, met.blocked);
   else
     contacts.TickHeldUp(*this, dt, met.touch_char);
-  contacts.TickPushed(dt, met);
+  // Who jumps onto a thing must not shove it away below him.
+  if (ai || state_flags & PL_ON_GROUND) contacts.TickPushed(dt, met, !ai);
 }
 
 // ---- falling ----

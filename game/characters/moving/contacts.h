@@ -29,7 +29,7 @@ class c_GM_pl_contacts {
  private:
   friend class c_GM_player;  // whose operations push, touch and report
   void TickTouched(float dt, const s_COL_past_info& contacts);
-  void TickPushed(float dt, const s_COL_past_info& contacts);
+  void TickPushed(float dt, const s_COL_past_info& contacts, bool human);
   void TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked);
   void TickHeldUp(const c_GM_player& human, float dt, bool touched);
   enum e_LetsThrough { NOBODY, COMRADES, ALL };  // ALL: also what stands there
@@ -53,7 +53,7 @@ class c_GM_pl_contacts {
   struct s_Pushed {
     s_NOD* nod = nullptr;
     float time = 0;
-    c_Vector3 pos;
+    c_Vector3 pos, impact;
   };
   u32 pushed_count = 0;
   s_Pushed pushed[8];

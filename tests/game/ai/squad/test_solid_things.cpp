@@ -134,10 +134,21 @@ TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
     Put("player", start - c_Vector3{reach + 0.2f, 0, 0});
     LookAt(start + c_Vector3{0, 0, 1.5f});
     Press(CTL_FORWARD, 2);
-    EXPECT_EQ(GroundUnder(thing).Dist(start) > 0.01f, gives_way) << thing;
+    const float moved = GroundUnder(thing).Dist(start);
+    EXPECT_TRUE(gives_way ? moved > 0.3f : moved < 0.01f) << thing << ' ' << moved;
     EXPECT_GT(Person("player").pos.DistXY(GroundUnder(thing)), reach - 0.1f) << thing;
     EXPECT_TRUE(IsUnhurt("player")) << thing;
   }
+  const c_Vector3 crate = GroundUnder("crate");
+  Put("player", crate - c_Vector3{0.75f, 0, 0});
+  LookAt(crate + c_Vector3{0, 0, 1.5f});
+  Hold(CTL_FORWARD, 1);
+  Wait(0.36f);
+  Press(CTL_JUMP);
+  Wait(0.35f);
+  Hold(CTL_FORWARD, 0);
+  Wait(0.5f);
+  EXPECT_GT(Person("player").pos.z, crate.z + 0.7f) << "it gave way as he jumped onto it";
 }
 
 TEST_F(Drill, PeopleGetOutOfAHutPastTheWreckBeforeItsDoorUnhurt) {
