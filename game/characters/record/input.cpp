@@ -5,6 +5,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/frame_time.h"
 #include "game/core/game_flow.h"
 #include "game/core/module.h"
 #include "game/core/script/sc_records.h"
@@ -41,8 +42,10 @@ void ClearWeaponChoice(s_GM_pl_input* input) {
   std::ranges::fill(input->slot_key, false);
 }
 
+// The mouse tells how far it has moved since the last frame, a key only that it is held.
 void FillLook(s_GM_pl_input* input) {
-  const float factor = GAM_controls.look_factor;
+  constexpr float USUAL_RATE = 60;  // frames a second, at which keys turn as fast as the option says
+  const float factor = GAM_controls.look_factor * USUAL_RATE * GAM_time.dt;
   input->turn_left = INP_UC_GetStatus(Ctl(CTL_KEY_YAW_MINUS)) * factor;
   input->turn_right = INP_UC_GetStatus(Ctl(CTL_KEY_YAW_PLUS)) * factor;
   input->look_up = INP_UC_GetStatus(Ctl(CTL_KEY_PITCH_MINUS)) * factor;

@@ -37,6 +37,10 @@ TEST_F(Views, HisOwnEyesTurnLeanAndZoom) {
   EXPECT_LT(Camera().dir.z, -0.05f);
 
   Put({0, 0, 0});
+  Hold("Right", 1);
+  EXPECT_NEAR(Me().view.yaw, PI / 2, 0.08f) << "by seconds, not by frames";
+
+  Put({0, 0, 0});
   Do("key E 1");
   Seconds(0.5f);
   EXPECT_NEAR(Camera().pos.x, 0.35f, 0.02f);
