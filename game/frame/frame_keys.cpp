@@ -1,4 +1,6 @@
 // Keys that work in every state: menus, console, free camera, profiler.
+#include <algorithm>
+
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
 #include "engine/core/profiler.h"
@@ -72,9 +74,16 @@ bool AnswerUpload(bool escape) {
   return true;
 }
 
+// A player's own keys are none of the developers': the left-handed walk with I.
+bool DeveloperPresses(u32 key) {
+  const auto is_it = [=](const s_INP_UniControl& c) { return c.device == INP_DEV_KEYBOARD && c.code == key; };
+  const bool plays_with_it = GAM_state == GAM_STATE_GAME && std::ranges::any_of(GAM_controls.ctl, is_it);
+  return !plays_with_it && INP_GetKeyJustPressed(key);
+}
+
 void ChangeCameraSpeed() {
   constexpr double FASTER = 1.5, SLOWER = 0.6666666666666666;
-  const bool plus = INP_GetKeyJustPressed(KEY_NUM_PLUS), minus = INP_GetKeyJustPressed(KEY_NUM_MINUS);
+  const bool plus = DeveloperPresses(KEY_NUM_PLUS), minus = DeveloperPresses(KEY_NUM_MINUS);
   if (GAM_level_bitmap.shown || plus == minus) return;
   float& speed = GAM_free_camera.speed;
   speed = static_cast<float>(speed * (plus ? FASTER : SLOWER));
@@ -97,12 +106,12 @@ void AskForScreenshot() {
 }
 
 void ReadProfilerKeys(bool ctrl, bool shift) {
-  if (ctrl && INP_GetKeyJustPressed(KEY_NUM_STAR)) return COM_PROF_Init();
-  if (ctrl && INP_GetKeyJustPressed(KEY_NUM_SLASH)) {
+  if (ctrl && DeveloperPresses(KEY_NUM_STAR)) return COM_PROF_Init();
+  if (ctrl && DeveloperPresses(KEY_NUM_SLASH)) {
     COM_PROF_Stop();
     return COM_PROF_OutputResults("profile.txt");
   }
-  ED_PROFILER_Keys(ctrl, shift);
+  if (DeveloperPresses(KEY_I)) ED_PROFILER_Keys(ctrl, shift);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
+#include "game/core/module.h"
 #include "game/core/view_modes.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor_tools/particle_editor.h"
@@ -85,6 +86,14 @@ TEST_F(Tools, TheEditorShowsProfilerMapSoundsAndModels) {
   run("menu levels\\test\\test.sco");
   EXPECT_EQ(GAM_loaded_file, TEST_LEVEL);
   EXPECT_LT(ED_scene_state.camera.z, 100) << "it was saved while the map was shown, from far above";
+}
+
+TEST_F(Tools, StayShutForWhoPlaysWithTheirKeys) {
+  ASSERT_TRUE(StartLevel());
+  GAM_controls.ctl[CTL_FORWARD] = {INP_DEV_KEYBOARD, 0, KEY_I, 0};
+  Do("press Ctrl+I");
+  Frames(2);
+  EXPECT_FALSE(Screen().HasText("CPU usage")) << "the left-handed strike and walk";
 }
 
 TEST_F(Tools, ScreenshotsOfAGameLeaveEarlierOnesAlone) {
