@@ -23,7 +23,7 @@ float GetHintAlpha(float time) { return time > 0.5f ? 255 : time * 511; }
 std::u16string GAM_HUD_NameKeys(std::u16string text) {
   constexpr struct {
     const char16_t* name;
-    e_GAM_CTL control;
+    u32 control;
   } KEYS[] = {{u"{forward}", CTL_FORWARD},
               {u"{back}", CTL_BACK},
               {u"{left}", CTL_LEFT},
@@ -41,7 +41,10 @@ std::u16string GAM_HUD_NameKeys(std::u16string text) {
               {u"{weapons}", CTL_WEAPON_NEXT},
               {u"{status}", CTL_HUD_PANEL},
               {u"{binoculars}", CTL_BINOCULARS},
-              {u"{sides}", CTL_LIMBO_MENU}};
+              {u"{sides}", CTL_LIMBO_MENU},
+              {u"{gears}", CTL_WEAPON_SPECIAL},
+              {u"{gear up}", CTL_WEAPON_SLOT},
+              {u"{gear down}", CTL_WEAPON_SLOT + 1}};
   if (text.find(u'{') == text.npos) return text;
   for (const auto& key : KEYS)
     for (size_t at; (at = text.find(key.name)) != text.npos;) {

@@ -63,6 +63,7 @@ void c_GM_vehicle::SetSeatOccupant(u32 index, c_GM_player* character) {
   if (seat->kind == SEAT_DRIVER) {
     std::ranges::fill(last_sent, 0u);
     driver_silent = false;
+    if (!character) engine.manual = 0;  // the next one can't know of it
   }
   if (!seat->gun) return;
   character ? void(seat->gun->Activate(character->GetNetID())) : seat->gun->Deactivate(false);

@@ -28,7 +28,10 @@ float s_GM_veh_engine::GetTorque() const {
 void s_GM_veh_engine::Gearbox(float dt, u32 (&controls)[VEH_CONTROLS], float wheel_rpm) {
   rpm_wheels = wheel_rpm;
   const auto requested = [&](e_GM_veh_control control) { return std::exchange(controls[control], 0) != 0; };
-  if (requested(VC_GEARBOX)) manual = !manual;
+  if (requested(VC_GEARBOX)) {
+    manual = !manual;
+    reverse = 0;  // by hand, each pedal keeps its meaning
+  }
   const bool down = requested(VC_SHIFT_DOWN), up = requested(VC_SHIFT_UP);
   const float raw = wheel_rpm * final_drive;
   if (manual) {

@@ -3,6 +3,9 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/core/texts.h"
+#include "game/characters/hud/lines.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/record/input.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
@@ -28,6 +31,13 @@ void Scaled(IO& io, float& value, float factor, u32 bits) {
   u32 steps = value > 0 ? static_cast<u32>(std::min(value * factor, most)) : 0;
   io.Bits(steps, bits);
   if constexpr (IO::reading) value = static_cast<float>(steps) / factor;
+}
+
+// Who has hit the key by chance would wonder where the reverse gear is.
+void TellOfGears(bool by_hand) {
+  constexpr u32 BY_HAND = 12135, AUTOMATIC = 12136;
+  const std::u16string text = GAM_HUD_NameKeys(WTXT_Get(by_hand ? BY_HAND : AUTOMATIC));
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, text.c_str(), 8, 0xFFFFFFFF);
 }
 
 }  // namespace
@@ -76,7 +86,11 @@ void c_GM_vehicle::ApplyInput(const s_GM_pl_input& input, u32 driver) {
   wanted[VC_SHIFT_UP] = input.slot_key[0];
   wanted[VC_SHIFT_DOWN] = input.slot_key[1];
   if (input.fire_pressed) PlayHorn(true);
-  if (GNT_game.IsMpClient()) return SendControlChanges(wanted, driver);
+  if (input.drop_weapon && engine.gear_count > 1) TellOfGears(!engine.manual);
+  if (GNT_game.IsMpClient()) {
+    if (input.drop_weapon) engine.manual = !engine.manual;  // of a vehicle that stands the server tells nothing
+    return SendControlChanges(wanted, driver);
+  }
   for (const e_GM_veh_control request : {VC_GEARBOX, VC_SHIFT_UP, VC_SHIFT_DOWN}) wanted[request] |= controls[request];
   std::ranges::copy(wanted, controls);
 }

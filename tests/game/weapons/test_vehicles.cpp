@@ -2,6 +2,7 @@
 #include "engine/files/safe_file.h"
 #include "game/characters/anim/cutscene.h"
 #include "game/characters/commands/use_prompt.h"
+#include "game/characters/hud/notices.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/messages.h"
 #include "game/script/functions/nodes.h"
@@ -91,6 +92,24 @@ TEST_F(Jeep, KeepsItsGearWhenTheDriverLetsOffTheGasForAMoment) {
   Key(CTL_FORWARD, 1);
   for (int frame = 0; frame < 10; frame++, Frames(1)) ASSERT_GE(Car().engine.gear, gear);
   Key(CTL_FORWARD, 0);
+}
+
+TEST_F(Jeep, ShiftsByHandOnlyForADriverWhoIsToldOfIt) {
+  const auto get_speed_ahead = [] { return Car().GetVelocity().Dot(GM_PartAxis(Car().root, AXIS_Y)); };
+  GetIn();
+  GM_notices.lists[HUD_LIST_MESSAGES].lines.clear();
+  Hold(CTL_WEAPON_SPECIAL);
+  EXPECT_EQ(GM_notices.lists[HUD_LIST_MESSAGES].lines.size(), 1u);
+  Hold(CTL_USE);
+  Seconds(1);
+  GetIn();
+  Hold(CTL_BACK, 2);
+  EXPECT_LT(get_speed_ahead(), -1) << "the next one isn't";
+
+  Hold(CTL_WEAPON_SPECIAL);
+  Hold(CTL_WEAPON_SLOT);
+  Hold(CTL_FORWARD, 4);
+  EXPECT_GT(get_speed_ahead(), 1) << "the pedals are still swapped";
 }
 
 TEST_F(Jeep, StaysOnItsWheelsHoweverHardItIsSteered) {
