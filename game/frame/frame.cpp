@@ -107,6 +107,7 @@ void TickLevelStart() {
 void ReadInput(bool active) {
   if (GM_menus.IsAnyOpen() && !(active && GM_menus.PassesKeys())) return INP_ClearAllDevices();
   if (active) INP_Check(GAM_time.real_dt, CNS_IsOpen() && CNS_IsIngame() ? INP_MODE_CONSOLE : INP_MODE_GAME);
+  if (GAM_IsLevelLoading()) INP_UC_Clear(&GAM_controls.ctl[CTL_FIRE]);  // a second click on "Start" is no shot
 }
 
 // A level that is loaded plays some frames unseen, until all in it stands where it belongs.

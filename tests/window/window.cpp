@@ -73,8 +73,13 @@ TEST_F(Windowed, FromTheMenuIntoTheJungleAndOut) {
   EXPECT_TRUE(ShowsWhatWasPainted());
   Click("sp_new");
   Click("sp_start");
-  ASSERT_TRUE(Until(Plays, 120));
+  ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()); }, 120));
+  Frames(2);
   const c_GM_player& me = *GM_LocalCharacter();
+  const u32 full = me.GetCurWeapon()->rounds[0];
+  display.Click();
+  ASSERT_TRUE(Until(Plays, 120));
+  EXPECT_EQ(me.GetCurWeapon()->rounds[0], full) << "a click on the loading picture is no shot";
 
   const c_Vector3 start = me.pos;
   display.Key(XK_w, true);
