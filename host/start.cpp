@@ -214,7 +214,9 @@ bool c_Session::StartModule() {
   GAM_set_I3D_Properties(&properties);
   GAM_PROFILES_Init();
   if (!GAM_Init(&init)) return false;
-  if (options.has_seed) crt_srand(options.seed);
+  // People meet other chances each time. What runs by itself can be repeated.
+  if (!options.has_seed && (options.window || server)) GetSystemRandom(&options.seed, sizeof options.seed);
+  crt_srand(options.seed);
   GAM_Manager_InitProfileFolder();
   ED_STBAR_SetWindow(StatusWindow());
   return true;

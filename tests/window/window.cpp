@@ -3,6 +3,7 @@
 #include <fstream>
 #include <thread>
 
+#include "base/drawn_aside.h"
 #include "engine/desktop/clipboard.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/window_data.h"
@@ -125,6 +126,20 @@ TEST_F(Windowed, WhoDoesNotAwaitALevelIsInTheMenu) {
   ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen() && !GAM_IsLevelLoading(); }));
   Frames(5);
   EXPECT_FALSE(GMENU_GetMasterMenu()->Find("box_text")) << "nobody asks whether he wants to quit, too";
+}
+
+TEST_F(Windowed, ChanceIsNotTheSameEachEvening) {
+  s_OPTIONS options;
+  std::string error;
+  ASSERT_TRUE(ReadOptions({"--window", "--write", written}, &options, &error));
+  const auto begin = [&] {
+    c_Session evening(options);
+    EXPECT_TRUE(evening.Start());
+    const u32 chance = crt_GetState();
+    EXPECT_EQ(evening.Stop(), EXIT_GOOD);
+    return chance;
+  };
+  EXPECT_NE(begin(), begin());
 }
 
 TEST_F(Windowed, WaitsWhileAnotherWindowHasTheKeys) {
