@@ -6,7 +6,6 @@
 
 #include "base/format.h"
 #include "engine/core/log.h"
-#include "engine/core/texts.h"
 #include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/scene/node.h"
@@ -89,8 +88,8 @@ void c_Story::FollowCharacter(c_GM_player* character, s_Seen* before) {
   if (is.link != was.link) Tell(name, LinkChange(was.link, character->link));
   if (is.climbs && !was.climbs) Tell(name, "is on the ladder");
   if (was.weapon && is.weapon != was.weapon) Tell(name, "changes weapons: " + TXT_ToUtf8(weapon->type->GetUserName()));
-  if (line && is.speech != was.speech && line->text)
-    Tell(name, "\"" + TXT_ToUtf8(GAM_HUD_NameKeys(WTXT_Get(line->text))) + "\"");
+  const std::u16string words = line && is.speech != was.speech ? line->GetWords() : u"";
+  if (!words.empty()) Tell(name, "\"" + TXT_ToUtf8(GAM_HUD_NameKeys(words)) + "\"");
 }
 
 void c_Story::FollowLog() {

@@ -49,8 +49,7 @@ const char* ChooseGesture(const c_GM_player& player, bool calm) {
 float GetLineLength(const s_GM_SpeechItem& item) {
   s_SNDS_SoundInfo voice;
   if (item.text && SNDS_GetVoiceOverInfo(item.text, &voice)) return float(voice.length_ms) * 0.001f;
-  const std::u16string text = item.subtitle.empty() ? std::u16string(WTXT_Get(item.text)) : item.subtitle;
-  return float(text.size()) * READING_TIME + 1;
+  return float(item.GetWords().size()) * READING_TIME + 1;
 }
 
 }  // namespace
@@ -90,6 +89,8 @@ c_SNDEXT_SectorPtr* s_GM_speech_author::GetSoundSector() const {
   return type == AUTHOR_CHARACTER ? player->walkers.heard : nullptr;
 }
 
+std::u16string s_GM_SpeechItem::GetWords() const { return subtitle.empty() ? WTXT_Get(text) : subtitle; }
+
 // --- the queue ---
 
 void c_GM_Speech::Reset() {
@@ -119,12 +120,7 @@ void c_GM_Speech::AddItem(s_SC_SpeechAdd* record) {
   if (!has_place && item.voice_mode == VOICE_AT_AUTHOR) item.voice_mode = VOICE_EVERYWHERE;
   item.range2 = props.range * props.range;
   if (record->anim) item.animation = record->anim;
-  if (c_GM_player* const speaker = item.author.player) {
-    speaker->AddRef();
-    const bool by_chance = item.flags & SPEECH_CHOOSE_B && item.animation.empty() && crt_rand() % 3 == 0;
-    if (item.flags & SPEECH_CHOOSE_A || by_chance)
-      item.animation = ChooseGesture(*speaker, (item.flags & SPEECH_CHOOSE_A) != 0);
-  }
+  if (item.author.player) item.author.player->AddRef();
   if (record->to_player) {
     item.addressee = record->to_player->character;
   } else if (record->to_pos) {
@@ -263,9 +259,13 @@ void c_GM_Speech::DispatchNotices() {
 }
 
 void c_GM_Speech::StartPlaying(s_GM_SpeechItem* item) {
-  if (!item->text) return;
-  StartVoice(*item);
-  if (!item->animation.empty() && item->author.player) StartGesture(item);
+  if (item->text) StartVoice(*item);
+  const c_GM_player* const speaker = item->author.player;
+  if (!speaker) return;
+  const bool by_chance = item->flags & SPEECH_CHOOSE_B && item->animation.empty() && crt_rand() % 3 == 0;
+  if (item->flags & SPEECH_CHOOSE_A || by_chance)
+    item->animation = ChooseGesture(*speaker, (item->flags & SPEECH_CHOOSE_A) != 0);
+  if (!item->animation.empty()) StartGesture(item);
 }
 
 void c_GM_Speech::StartVoice(const s_GM_SpeechItem& item) {

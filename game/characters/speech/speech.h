@@ -55,6 +55,8 @@ struct s_GM_SpeechItem {
   std::string animation;  // gesture
   u32 flags = 0;          // e_GM_speechflag
   u32 gesture = 0;        // id of the gesture that ends with this line
+
+  std::u16string GetWords() const;  // as one reads them
 };
 
 struct s_GM_speechprops {

@@ -87,7 +87,7 @@ void c_GM_Speech::DrawSubtitles(float y) {
     c_Vector3 at = camera;
     if (item.author.type != AUTHOR_NOBODY) item.author.GetPos(&at);
     if (!(camera.Dist2(at) < item.range2)) continue;
-    const std::u16string text = item.subtitle.empty() ? WTXT_Get(item.text) : item.subtitle;
+    const std::u16string text = item.GetWords();
     if (text.empty()) continue;
     std::u16string name = item.name_text ? WTXT_Get(item.name_text) : item.name;
     if (name.empty() && item.author.player) name = item.author.player->GetNameW();

@@ -107,14 +107,18 @@ TEST_F(Speech, AScriptsGestureIsAsFastAsItSaysAlsoOfAFigure) {
 }
 
 TEST_F(Speech, AStandingSpeakerGesturesAndHisLinesComeBackWithASavedGame) {
+  Do("key W 0.3");
+  Seconds(0.2f);  // he still walks when he is given them
   s_SC_SpeechAdd line;
   line.player = Me().gnt_player;
   line.text_id = 12020;
   line.flags = SPEECH_CHOOSE_A | SPEECH_GESTURE_ITEM;
+  line.delay = 1;
   GM_Speech.AddItem(&line);
+  line.text_id = 0;
   line.text = u"And then?";
   GM_Speech.AddItem(&line);
-  Frames(5);
+  Seconds(1.1f);
   ASSERT_EQ(Me().anims.overlay_count, 1u);
   EXPECT_TRUE(Me().anims.overlays[0].name.ends_with("an480.stg"));
   const auto speaks = [] {
@@ -124,5 +128,6 @@ TEST_F(Speech, AStandingSpeakerGesturesAndHisLinesComeBackWithASavedGame) {
   ASSERT_TRUE(GAM_SAV_Save("talk.k3g", nullptr) && GAM_SAV_LoadFresh("talk.k3g"));
   EXPECT_TRUE(Until(speaks, 0.5f)) << "he begins his line again";
   ASSERT_TRUE(Until([this] { return Screen().HasText("And then?"); }));
-  EXPECT_NEAR(GM_Speech.GetTalkTime(&Me()), 3, 0.1f);
+  EXPECT_NEAR(GM_Speech.GetTalkTime(&Me()), 1.7f, 0.1f);
+  EXPECT_EQ(Me().anims.overlay_count, 1u);
 }
