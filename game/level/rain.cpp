@@ -96,7 +96,8 @@ static bool MakeDrop(const s_GAM_rain& area, c_Vector3 landing, u8 ground, const
   return true;
 }
 
-void c_GAM_RainManager::Spawn(const s_GAM_rain& area, s_GAM_RainCell* cell, const c_Vector3& camera, u32 hundredths) {
+static void Spawn(const s_GAM_rain& area, s_GAM_RainCell* cell, const c_Vector3& camera, u32 hundredths,
+                  std::vector<s_GAM_RainDrop>* fresh) {
   for (s_GAM_RainPoint& point : cell->points) {
     if (point.phase > hundredths) {
       point.phase = static_cast<u8>(point.phase - hundredths);
@@ -104,9 +105,21 @@ void c_GAM_RainManager::Spawn(const s_GAM_rain& area, s_GAM_RainCell* cell, cons
     }
     point.phase = NextPause(area);
     s_GAM_RainDrop drop;
-    if (drops.size() < RAIN_DROPS && MakeDrop(area, PickLanding(area, *cell, point), point.splash, camera, &drop))
-      drops.push_back(drop);
+    if (MakeDrop(area, PickLanding(area, *cell, point), point.splash, camera, &drop)) fresh->push_back(drop);
   }
+}
+
+static float LifeOf(const s_GAM_RainDrop& drop) {
+  return std::max(Ratio(drop.length + drop.margin, drop.speed, 0), Ratio(drop.length, drop.speed, 0) + drop.splash_end);
+}
+
+// A downpour that filled all places would come in gushes: nothing falls until the first drops have landed.
+void c_GAM_RainManager::LetFall(const std::vector<s_GAM_RainDrop>& fresh, float seconds) {
+  constexpr float ROOM = RAIN_DROPS * 0.9f;
+  float load = 0;  // drops that there would be at once if all fell
+  for (const s_GAM_RainDrop& drop : fresh) load += LifeOf(drop) / seconds;
+  for (const s_GAM_RainDrop& drop : fresh)
+    if (drops.size() < RAIN_DROPS && dice.Share() * load < ROOM) drops.push_back(drop);
 }
 
 // ---- one frame ----
@@ -133,13 +146,15 @@ void c_GAM_RainManager::Tick(float dt) {
   const u32 hundredths = static_cast<u32>(rest * 100);
   rest = std::max(rest - static_cast<float>(hundredths) * 0.01f, 0.0f);
   const c_Vector3 camera = REN_Get_REN_camera()->pos;
+  std::vector<s_GAM_RainDrop> fresh;
   for (size_t i = 0; hundredths && i < areas.size(); i++) {
     s_GAM_rain& area = areas[i];
     const float column = (camera.x - area.min_x) / area.cell_size, row = (camera.y - area.min_y) / area.cell_size;
-    if (s_GAM_RainCell* cell = FindCell(area, column, row)) Spawn(area, cell, camera, hundredths);
+    if (s_GAM_RainCell* cell = FindCell(area, column, row)) Spawn(area, cell, camera, hundredths, &fresh);
     for (const auto& [dx, dy] : RAIN_NEIGHBOURS)
-      if (s_GAM_RainCell* cell = FindCell(area, column + dx, row + dy)) Spawn(area, cell, camera, hundredths);
+      if (s_GAM_RainCell* cell = FindCell(area, column + dx, row + dy)) Spawn(area, cell, camera, hundredths, &fresh);
   }
+  LetFall(fresh, static_cast<float>(hundredths) * 0.01f);
   for (size_t i = 0; i < drops.size();) {
     if (Fall(&drops[i], dt)) {
       i++;

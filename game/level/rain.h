@@ -75,7 +75,7 @@ class c_GAM_RainManager {
   const std::vector<s_GAM_rain>& GetAreas() const { return areas; }
 
  private:
-  void Spawn(const s_GAM_rain&, s_GAM_RainCell*, const c_Vector3& camera, u32 hundredths);
+  void LetFall(const std::vector<s_GAM_RainDrop>& fresh, float seconds);
 
   std::vector<s_GAM_rain> areas;
   std::vector<s_GAM_RainDrop> drops;

@@ -6,6 +6,7 @@
 #include "game/level/light_switch.h"
 #include "game/level/rain.h"
 #include "game/scene/level_info.h"
+#include "game/scene/special_objects.h"
 #include "game/scene/vegetation/vegetation.h"
 #include "game/scene/water_types.h"
 #include "game/script/functions/world.h"
@@ -87,6 +88,18 @@ TEST_F(Surroundings, RainFallsAlikeAtAnyFrameRateAndSplashesOnSoftGround) {
     ASSERT_NEAR(landing.z, 0, 0.1f);
     if (std::fabs(landing.x + 2) < 0.3f || std::fabs(landing.y - 2) < 0.3f) continue;  // the bed's edges
     ASSERT_EQ(drop.splash != 0, landing.x < -2 && landing.y > 2);
+  }
+}
+
+TEST_F(Surroundings, ADownpourFallsWithoutBreaks) {
+  constexpr int DENSITY = 6;
+  Entity("shower")->special->rain.values[DENSITY] = 30;
+  GAM_rain.Init();
+  for (int i = 0; i < 200; i++) {
+    GAM_rain.Tick(0.02f);
+    const auto is_high = [](const s_GAM_RainDrop& drop) { return drop.travelled < 2; };
+    if (i < 100) continue;
+    ASSERT_GT(std::ranges::count_if(GAM_rain.GetDrops(), is_high), 200);
   }
 }
 
