@@ -95,11 +95,11 @@ static void PlaySound(const s_BES_Event& event) {
   s_SndCtrl* control =
       kind == SND_CTRL_PATH ? COM_SndCtrl_Create(&event, kind, 0) : COM_SndCtrl_Create(event.nod->pos, kind, 0);
   c_Vector3 at;
-  c_SNDEXT_SectorPtr* room =
-      kind == SND_CTRL_PLACEMENT ? SNDEXT_CreateSectorPtrStatic(event.nod->pos->GetWorldPos(&at)) : nullptr;
+  if (event.nod->pos) event.nod->pos->GetWorldPos(&at);
+  c_SNDEXT_SectorPtr* room = SNDEXT_CreateSectorPtrStatic(&at);
   SNDS_PlaySound(nullptr, static_cast<u32>(event.sound), control, kind, &event, SNDS_PLACED | SNDS_PRIO_AMBIENCE, room,
                  0);
-  if (room) room->Release();
+  room->Release();
 }
 
 static void PlayEffect(const s_BES_Event& event) {

@@ -194,8 +194,10 @@ void MUS_AddHeard(std::vector<s_SND_Heard>* out) {
     heard.gain = GetGain(list) * GetDistanceGain(list, &heard.pos);
     heard.is_placed = heard.has_room = list.place.pos != nullptr;
     const s_SND_Listener& listener = PLR_GetListener();
-    if (heard.is_placed && heard.gain > 0)
-      heard.passed = SEC_Hear(heard.pos, nullptr, listener.pos, listener.sector, &heard.seems);
+    if (heard.is_placed && heard.gain > 0) {
+      const c_SNDEXT_SectorPtr room(heard.pos);
+      heard.passed = SEC_Hear(heard.pos, &room, listener.pos, listener.sector, &heard.seems);
+    }
     heard.elapsed = list.elapsed;
     out->push_back(heard);
   }

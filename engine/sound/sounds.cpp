@@ -166,6 +166,9 @@ void c_SNDS_Player::Tick(s_SND_Active* sound, float dt) {
   if (info.flags & SNDS_OWN_VOLUME) query |= SNDS_ASK_VOLUME;
   if (info.flags & SNDS_OWN_FREQ) query |= SNDS_ASK_FREQ;
   if (!Ask(sound, query)) return End(sound);
+  // The nearest place of a path is now in one room, now in another.
+  if (info.kind == SND_CTRL_PATH && sound->sector)
+    sound->sector->Move({sound->answer.pos[0], sound->answer.pos[1], sound->answer.pos[2]});
   sound->elapsed += dt * sound->answer.freq;
   if (!info.loop && sound->elapsed >= info.length_ms * 0.001 * sound->repeat) End(sound);
 }

@@ -1,6 +1,7 @@
 // The bunker: rooms that hide and sound, and objects that swing, fall and burst.
 #include "engine/input/input.h"
 #include "engine/render/sectors.h"
+#include "engine/scene/scene_events.h"
 #include "engine/sound/heard.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sound_tables.h"
@@ -354,6 +355,7 @@ TEST_F(Bunker, MusicOfAnObjectIsHeardFromThereAndEndsWithIt) {
   const float before = heard().gain;
   Stand(PlaceOf(radio) + c_Vector3(0, -30, 0));
   EXPECT_LT(heard().gain, before);
+  EXPECT_NEAR(heard().passed, 0.1f, 0.02f) << "the pane keeps it in";
   SC_Music_Stop(music, 0);
   Seconds(0.1f);
   EXPECT_FALSE(heard().file);
@@ -409,6 +411,15 @@ TEST_F(Bunker, ScriptMovesAnObjectAlongARecordedPath) {
   SC_NOD_SetFromANM("levels/bunker/path.anm", path.GetLength() / 2, mast);
   Frames(2);
   EXPECT_LT(PlaceOf(Part("mast", "near")).Dist(expected), 0.01f);
+
+  // A sound runs along it, too. The door keeps it out.
+  Write("levels\\bunker\\data\\bunker\\path.anm", CAM_ANM_Write(path));
+  s_BES_Event* const sound = COM_EVLIST_Find("generator");
+  COM_EVENT_Enable(sound, false);
+  sound->path = "path.anm";
+  COM_EVENTS_Tree_Build();
+  Stand({-3, 3, 0.05f});
+  EXPECT_NEAR(Gain(GENERATOR), 0.1f, 0.03f);
 }
 
 TEST_F(Bunker, KeypadGivesAWeaponWhileScrollLockIsHeld) {
