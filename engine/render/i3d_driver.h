@@ -183,7 +183,8 @@ enum : u32 {  // I3D_obj::flags
   I3D_OBJ_APPLY_SHADOW_MAP = 0x400,
   I3D_OBJ_VERTEX_COLOURS = 0x1000,
   I3D_OBJ_NO_LIGHTING = 0x2000,
-  I3D_OBJ_MODEL_FLAGS = 0x4070,  // stay as the model set them
+  I3D_OBJ_DARK_AT_NIGHT = 0x4000,  // though it has no lighting
+  I3D_OBJ_MODEL_FLAGS = 0x4070,    // stay as the model set them
 };
 enum : u32 { I3D_OBJ_PLAIN = 0, I3D_OBJ_GROUPED = 1, I3D_OBJ_MEMBER = 2 };
 

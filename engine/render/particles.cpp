@@ -15,6 +15,7 @@
 #include "engine/render/saved_effects.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/scene_view.h"
+#include "engine/render/shading.h"
 #include "engine/render/sprites.h"
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
@@ -106,10 +107,12 @@ u32 Between(u32 a, u32 b, float t) {
   return out;
 }
 
-u32 Lit(u32 argb, float light) {
+u32 Lit(u32 argb, const c_Vector3& light) {
   u32 out = argb & 0xFF000000;
-  for (u32 shift = 0; shift < 24; shift += 8)
-    out |= std::min(static_cast<u32>(static_cast<float>(argb >> shift & 255) * light), 255u) << shift;
+  for (int i = 0; i < 3; i++) {
+    const int shift = 16 - 8 * i;
+    out |= std::min(static_cast<u32>(static_cast<float>(argb >> shift & 255) * light[i]), 255u) << shift;
+  }
   return out;
 }
 
@@ -181,7 +184,13 @@ void PTC_Render(int layer) {
     // A wall would cut a large particle that touches it. Drawn nearer and smaller it looks the same and stays whole.
     const float nearer = 1 - std::min(p->size, std::min(depth * 0.5f, MOST_PULL)) / depth;
     const float share = depth < p->size * WHOLE ? (depth / p->size - GONE) / (WHOLE - GONE) : 1;
-    const u32 colour = Lit(Between(p->look->colour, p->look->colour2, p->age / p->life), p->light);
+    c_Vector3 light(1, 1, 1);
+    if (!p->look->glow) {
+      const s_ShadeLight* lamps[8];
+      const u32 n = SHD_Reaching({p->pos, p->size}, nullptr, lamps, std::size(lamps));
+      light = SHD_ShareOfDay(p->pos, {lamps, n}) * p->light;
+    }
+    const u32 colour = Lit(Between(p->look->colour, p->look->colour2, p->age / p->life), light);
     quads.AddAbove(p->ground, camera.pos + (p->pos - camera.pos) * nearer, p->size * 2 * nearer, p->turn,
                    I3D_Faded(colour, share), small ? round : soft, p->look->glow ? I3D_MODE_GLOW : I3D_MODE_PLAIN);
   }

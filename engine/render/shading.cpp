@@ -141,12 +141,41 @@ s_lig_scene_lighting SHD_LightOn(const I3D_obj& obj, const s_lig_scene_lighting&
   return light;
 }
 
+c_Vector3 SHD_ShareOfDay(const c_Vector3& point, t_Lamps reaching) {
+  constexpr float DULL_DAY = 0.7f;
+  const s_lig_scene_lighting scene = SHD_SceneLight(nullptr);
+  const float help = SHD_HelpLightOn() ? 0.6f : 0;
+  c_Vector3 light = scene.colour1 + scene.colour2 * 0.75f + c_Vector3(help, help, help);
+  for (const s_ShadeLight* lamp : reaching) {
+    c_Vector3 to = lamp->pos - point;
+    to.Normalize();
+    light += SHD_At(*lamp, point, to);
+  }
+  for (int i = 0; i < 3; i++) light[i] = std::min(light[i] / DULL_DAY, 1.0f);
+  return light;
+}
+
+static void LightLeaves(const I3D_obj& obj, const I3D_mesh& mesh, const c_Matrix& world, std::vector<u32>* out) {
+  std::array<const s_ShadeLight*, MOST_LIGHTS> reaching;
+  const u32 n = SHD_Reaching(SHD_WorldSphere(obj, world), &obj, reaching.data(), MOST_LIGHTS);
+  if (!n) return out->assign(mesh.CornerCount(), SHD_Pack(SHD_ShareOfDay({}, {})));
+  out->clear();
+  for (const s_I3D_Item& item : mesh.items)
+    for (const c_Vector3& pos : item.pos) {
+      c_Vector3 point;
+      GAM_MAT_TransformPoint(&point, pos, world);
+      out->push_back(SHD_Pack(SHD_ShareOfDay(point, {reaching.data(), n})));
+    }
+}
+
 static u32 MissingLamps(u32 baked) { return 255 - (baked >> 24); }
 
 void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& world, std::vector<u32>* out) {
   const c_PROF3_SharedScope measured(PROF_DRAW_LIGHTS);
   const size_t total = shown.mesh->CornerCount();
-  if (obj.flags & I3D_OBJ_NO_LIGHTING) return out->assign(total, 0xFF808080);
+  if (obj.flags & I3D_OBJ_NO_LIGHTING)
+    return obj.flags & I3D_OBJ_DARK_AT_NIGHT ? LightLeaves(obj, *shown.mesh, world, out)
+                                             : out->assign(total, 0xFF808080);
   out->resize(total);
 
   std::array<const s_ShadeLight*, MOST_LIGHTS> reaching;

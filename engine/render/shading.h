@@ -1,6 +1,7 @@
 // What light each vertex gets: scene light, sun and the lights that reach an object.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "base/box.h"
@@ -24,6 +25,8 @@ struct s_ShadeLight {                   // a light in world space
   bool lasting = true;                   // unlike the lights of a moment
 };
 
+using t_Lamps = std::span<const s_ShadeLight* const>;
+
 // The lights of this frame: those of the scene, then those of a moment.
 void SHD_ClearLights();
 void SHD_AddLight(const s_lig_light*, bool lasting);
@@ -34,6 +37,8 @@ s_sphere SHD_WorldSphere(const I3D_obj&, const c_Matrix& world);
 u32 SHD_Reaching(const s_sphere&, const I3D_obj*, const s_ShadeLight** out, u32 max);
 
 c_Vector3 SHD_At(const s_ShadeLight&, const c_Vector3& point, const c_Vector3& normal);
+// Leaves and dust have the colours of a day. Where less light falls on them than on a dull one, they are dimmer.
+c_Vector3 SHD_ShareOfDay(const c_Vector3& point, t_Lamps reaching);
 // What is drawn of an object: its own mesh and light, or finer ones.
 struct s_ShownMesh {
   const I3D_mesh* mesh = nullptr;

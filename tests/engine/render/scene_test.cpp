@@ -537,6 +537,8 @@ TEST_F(SceneTest, EffectsEndAndForgetTheirNode) {
 
 TEST_F(SceneTest, SmokeComesAndGoesByDegreesBeforeWhoWalksThroughIt) {
   Put(Data("ini/teff.ini"), "[effects]\n1 = smoke\n");
+  const s_lig_scene_lighting day{{0.5f, 0.5f, 0.5f}, {0, 0, -1}, {0.8f, 0.8f, 0.8f}};
+  COM_REN_SetSceneLighting(&day);
   PTC_Init();
   PTC_Create_Static(1, {0, 2, 0}, 4, 1);
   const t_Node wall = Wall(30);
@@ -556,6 +558,39 @@ TEST_F(SceneTest, SmokeComesAndGoesByDegreesBeforeWhoWalksThroughIt) {
     before = green;
   }
   EXPECT_LT(most, 15);
+  PTC_Release(true);
+}
+
+TEST_F(SceneTest, AtNightLeavesAndDustAreDarkUnlessALampIsNear) {
+  Put(Data("ini/teff.ini"), "[effects]\n1 = dust\n");
+  PTC_Init();
+  PTC_Create_Static(1, {0, 3, 0}, 4, 0);
+  PTC_DoTick(0.01f);
+  const t_Node leaf = Model("bes 1\nnode object leaf\nnocol\noflags 0x6000\nbox 2 0.1 2  0 3 0\nend\n");
+  for (const bool dust : {false, true}) {
+    const auto seen = [&](float light) {
+      const s_lig_scene_lighting scene{{light, light, light}, {0, 0, -1}, {0, 0, 0}};
+      COM_REN_SetSceneLighting(&scene);
+      if (dust) {
+        Frame({});
+        PTC_Render(0);
+      } else {
+        Frame({leaf.get()});
+      }
+      return Middle() >> 8 & 255;
+    };
+    const u32 by_day = seen(0.8f);
+    EXPECT_GT(by_day, 50u);
+    EXPECT_EQ(seen(2), by_day);
+    EXPECT_LT(seen(0.1f), by_day / 3);
+    s_lig_light lamp;
+    lamp.radius = 4;
+    lamp.flags = LF_OWN_POSITION;
+    lamp.position = {0, 1, 0};
+    COM_ExLight_Add(&lamp, 0.5f);
+    EXPECT_GT(seen(0.1f), by_day / 2);
+    COM_ExLights_Release();
+  }
   PTC_Release(true);
 }
 
