@@ -494,6 +494,7 @@ void COM_SPO_UpdatePortalProperties(s_BES_Portal* p) {
 }
 
 s_GAM_SectorUserData* SPO_GetSectorUserData(c_SPO_Sector* s) { return s ? s->user : nullptr; }
+const s_GAM_SectorUserData* SPO_GetWorldUserData() { return SPO_GetSectorUserData(WorldSector()); }
 
 void SPO_SetSectorUserData(c_SPO_Sector* s, s_GAM_SectorUserData* user) {
   if (!s || s->user == user) return;

@@ -91,6 +91,7 @@ void COM_SPO_UpdatePortalDependances(s_NOD* root, const c_Vector3* centres, cons
 void COM_SPO_UpdatePortalProperties(s_BES_Portal*);  // open state and distances; the caller also does the twin
 
 s_GAM_SectorUserData* SPO_GetSectorUserData(c_SPO_Sector*);
+const s_GAM_SectorUserData* SPO_GetWorldUserData();                // with the scene's own light, whatever scripts bring
 void SPO_SetSectorUserData(c_SPO_Sector*, s_GAM_SectorUserData*);  // made with `new`; the sector owns it
 
 c_SPO_Walker* SPO_WALKER_Create();

@@ -141,11 +141,12 @@ s_lig_scene_lighting SHD_LightOn(const I3D_obj& obj, const s_lig_scene_lighting&
   return light;
 }
 
+static c_Vector3 Brightness(const s_lig_scene_lighting& light) { return light.colour1 + light.colour2 * 0.75f; }
+
 c_Vector3 SHD_ShareOfDay(const c_Vector3& point, t_Lamps reaching) {
   constexpr float DULL_DAY = 0.7f;
-  const s_lig_scene_lighting scene = SHD_SceneLight(nullptr);
   const float help = SHD_HelpLightOn() ? 0.6f : 0;
-  c_Vector3 light = scene.colour1 + scene.colour2 * 0.75f + c_Vector3(help, help, help);
+  c_Vector3 light = Brightness(SHD_SceneLight(nullptr)) + c_Vector3(help, help, help);
   for (const s_ShadeLight* lamp : reaching) {
     c_Vector3 to = lamp->pos - point;
     to.Normalize();
@@ -170,6 +171,17 @@ static void LightLeaves(const I3D_obj& obj, const I3D_mesh& mesh, const c_Matrix
 
 static u32 MissingLamps(u32 baked) { return 255 - (baked >> 24); }
 
+// How bright the light that a script has brought is beside the scene's own, to which computed light belongs.
+static c_Vector3 ShareOfOwnLight(const I3D_obj& obj, const s_lig_scene_lighting& now) {
+  constexpr float DARKEST = 0.01f;
+  c_Vector3 share(1, 1, 1);
+  const s_GAM_SectorUserData* const own = SPO_GetWorldUserData();
+  if (!own) return share;
+  const c_Vector3 before = Brightness(SHD_LightOn(obj, {own->colour1, own->dir, own->colour2}));
+  for (int i = 0; i < 3; i++) share[i] = (Brightness(now)[i] + DARKEST) / (before[i] + DARKEST);
+  return share;
+}
+
 void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& world, std::vector<u32>* out) {
   const c_PROF3_SharedScope measured(PROF_DRAW_LIGHTS);
   const size_t total = shown.mesh->CornerCount();
@@ -182,17 +194,18 @@ void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& wo
   const s_sphere sphere = SHD_WorldSphere(obj, world);
   u32 n = SHD_Reaching(sphere, &obj, reaching.data(), MOST_LIGHTS);
   const bool baked = shown.baked->size() == total;
-  const bool lamps_shine = baked && std::ranges::any_of(*shown.baked, MissingLamps);
+  const s_lig_scene_lighting scene = SHD_LightOn(obj, SHD_SceneLight(nullptr));
+  const c_Vector3 share = baked ? ShareOfOwnLight(obj, scene) : c_Vector3(1, 1, 1);
+  const bool lamps_shine = baked && (share.y < 1 || std::ranges::any_of(*shown.baked, MissingLamps));
   if (baked && !lamps_shine)
     n = static_cast<u32>(
         std::remove_if(reaching.begin(), reaching.begin() + n, [](const s_ShadeLight* l) { return l->lasting; }) -
         reaching.begin());
-  if (baked && !lamps_shine && !n) {
+  if (baked && !lamps_shine && !n && share == c_Vector3(1, 1, 1)) {
     *out = *shown.baked;
     return;
   }
 
-  const s_lig_scene_lighting scene = SHD_LightOn(obj, SHD_SceneLight(nullptr));
   const c_Vector3 ambient = scene.colour1 * obj.lgt_b, sun = scene.colour2 * obj.lgt_a;
   const c_Vector3 view = REN_Get_REN_camera()->dir;
   const float help = SHD_HelpLightOn() ? 0.6f : 0;
@@ -204,18 +217,20 @@ void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& wo
     for (size_t i = 0; i < item.pos.size(); i++, at++) {
       const c_Vector3 local = i < item.nrm.size() ? item.nrm[i] : c_Vector3{0, 0, 1};
       const c_Vector3 normal = axis[0] * local.x + axis[1] * local.y + axis[2] * local.z;
-      c_Vector3 light;
+      // The sky lights what looks up, so that shaded sides keep their shape.
+      c_Vector3 light = ambient * (0.85f + 0.25f * normal.z) + sun * std::max(-normal.Dot(scene.dir), 0.0f);
       if (baked) {
-        light = UnpackLight((*shown.baked)[at]);
-      } else {
-        // The sky lights what looks up, so that shaded sides keep their shape.
-        light = ambient * (0.85f + 0.25f * normal.z) + sun * std::max(-normal.Dot(scene.dir), 0.0f);
+        // What a script takes away dims computed light; what it adds knows no shadows.
+        const c_Vector3 computed = UnpackLight((*shown.baked)[at]);
+        for (int k = 0; k < 3; k++)
+          light[k] = computed[k] * std::min(share[k], 1.0f) + light[k] * std::max(1 - 1 / share[k], 0.0f);
       }
       if (help > 0) light += c_Vector3(1, 1, 1) * (help * std::fabs(normal.Dot(view)));
       if (n) {
         c_Vector3 point;
         GAM_MAT_TransformPoint(&point, item.pos[i], world);
-        const float missing = baked ? static_cast<float>(MissingLamps((*shown.baked)[at])) / 255 : 1;
+        const float missing =
+            baked ? std::max(static_cast<float>(MissingLamps((*shown.baked)[at])) / 255, 1 - share.y) : 1;
         for (u32 k = 0; k < n; k++)
           light += SHD_At(*reaching[k], point, normal) * (reaching[k]->lasting ? missing : 1.0f);
       }

@@ -338,7 +338,17 @@ TEST_F(SceneTest, ALampGoesOnShiningOnFacesThatAreTooLargeToHoldItsLight) {
   ASSERT_EQ(BES_NOD_LM_Load("ldt", scene.get(), 7, 1), 1);
   EXPECT_NEAR(green(), lit, 2);
   static_cast<s_lig_light*>(scene->children[1]->data)->radius = 0;
-  EXPECT_LT(green(), lit - 20);
+  const int unlit = green();
+  EXPECT_LT(unlit, lit - 20);
+
+  const t_Node world(BES_NOD_CreateWorldSector());
+  EXPECT_EQ(green(), unlit);
+  const s_lig_scene_lighting night, morning{{0, 1, 0}, {0, 0, -1}, {0, 0, 0}};  // brought by a script
+  COM_REN_SetSceneLighting(&night);
+  EXPECT_LT(green(), unlit / 3);
+  COM_REN_SetSceneLighting(&morning);
+  EXPECT_GT(green(), unlit * 3);
+  COM_REN_SetSceneLighting(&calc.lighting);
 }
 
 class MarkTest : public SceneTest {
