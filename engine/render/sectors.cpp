@@ -9,6 +9,7 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lighting.h"
 #include "engine/render/scene_draw.h"
+#include "engine/render/scene_view.h"
 #include "engine/render/shading.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
@@ -55,13 +56,19 @@ bool Holds(const s_bound& a, const s_bound& b) {
 }
 float Volume(const s_bound& b) { return (b.max_x - b.min_x) * (b.max_y - b.min_y) * (b.max_z - b.min_z); }
 
-s_bound WorldBox(s_NOD* nod, const I3D_mesh& mesh) {
+c_Vector3 Along(const c_Vector3 (&axes)[3], const c_Vector3& p) {
+  return {p.Dot(axes[0]), p.Dot(axes[1]), p.Dot(axes[2])};
+}
+bool Inside(const c_SPO_Sector& s, const c_Vector3& p, float margin) { return Inside(s.box, Along(s.axes, p), margin); }
+
+s_bound BoxAlong(const c_Vector3 (&axes)[3], s_NOD* nod, const I3D_mesh& mesh) {
   constexpr float MAX = std::numeric_limits<float>::max();
   s_bound b{MAX, -MAX, MAX, -MAX, MAX, -MAX};
   const c_Matrix* world = nod->pos ? nod->pos->GetWorldMatrixPtr() : nullptr;
   for (int i = 0; i < 8; i++) {
     c_Vector3 p = BoxCorner(mesh.min, mesh.max, i);
     GAM_MAT_TransformPointSafe(&p, p, world);
+    p = Along(axes, p);
     b.min_x = std::min(b.min_x, p.x);
     b.max_x = std::max(b.max_x, p.x);
     b.min_y = std::min(b.min_y, p.y);
@@ -71,6 +78,7 @@ s_bound WorldBox(s_NOD* nod, const I3D_mesh& mesh) {
   }
   return b;
 }
+s_bound WorldBox(s_NOD* nod, const I3D_mesh& mesh) { return BoxAlong({{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, nod, mesh); }
 
 c_SPO_Sector* WorldSector() {
   for (c_SPO_Sector* s : sectors)
@@ -82,7 +90,7 @@ c_SPO_Sector* WorldSector() {
 c_SPO_Sector* Find(const c_Vector3& p, const c_SPO_Sector* but) {
   c_SPO_Sector* best = nullptr;
   for (c_SPO_Sector* s : sectors)
-    if (s != but && s->has_box && Inside(s->box, p, 0) && (!best || Volume(s->box) < Volume(best->box))) best = s;
+    if (s != but && s->has_box && Inside(*s, p, 0) && (!best || Volume(s->box) < Volume(best->box))) best = s;
   if (best) return best;
   c_SPO_Sector* world = WorldSector();
   return world != but ? world : nullptr;
@@ -132,9 +140,9 @@ void UpdateWalker(c_SPO_Walker* w) {
   w->touched.clear();
   if (w->sector) w->touched.push_back(w->sector);
   for (c_SPO_Sector* s : sectors)
-    if (s != w->sector && s->has_box && Inside(s->box, w->pos, TOUCH)) w->touched.push_back(s);
+    if (s != w->sector && s->has_box && Inside(*s, w->pos, TOUCH)) w->touched.push_back(s);
   // Near an outer wall one stands in the room and before it.
-  if (!w->sector || !w->sector->has_box || w->touched.size() > 1 || Inside(w->sector->box, w->pos, -TOUCH)) return;
+  if (!w->sector || !w->sector->has_box || w->touched.size() > 1 || Inside(*w->sector, w->pos, -TOUCH)) return;
   if (c_SPO_Sector* around = Find(w->pos, w->sector)) w->touched.push_back(around);
 }
 
@@ -152,7 +160,7 @@ void UpdatePortal(c_SPO_Portal* p) {
   for (s_NOD* nod = p->nod->parent; nod && !p->sector; nod = nod->parent)
     if (nod->kind == NK_SECTOR && nod->data) p->sector = static_cast<s_BES_Sector*>(nod->data)->spo;
   for (c_SPO_Sector* s : sectors)  // a hole that hangs in no room belongs to the one whose wall it is in
-    if (!p->sector && s->has_box && Inside(s->box, p->centre, TWIN_DISTANCE)) p->sector = s;
+    if (!p->sector && s->has_box && Inside(*s, p->centre, TWIN_DISTANCE)) p->sector = s;
   if (old != p->sector) {
     if (old) std::erase(old->portals, p->bes);
     if (p->sector) p->sector->portals.push_back(p->bes);
@@ -174,7 +182,12 @@ void UpdatePortal(c_SPO_Portal* p) {
 // Rooms do not move by themselves, but their nodes may have been placed after they were made.
 void UpdateBox(c_SPO_Sector* s) {
   s->has_box = s->nod && s->nod->mesh && !s->nod->mesh->items.empty();
-  if (s->has_box) s->box = WorldBox(s->nod, *s->nod->mesh);
+  if (!s->has_box) return;
+  for (int i = 0; i < 3; i++) {
+    s->axes[i] = REN_WorldMatrix(s->nod).Row(i);
+    s->axes[i].Normalize();
+  }
+  s->box = BoxAlong(s->axes, s->nod, *s->nod->mesh);
 }
 
 bool Touches(const c_Vector3& at, float radius, const c_Vector3* c, const float* r, u32 n) {
@@ -418,7 +431,6 @@ void SPO_LinkObject(I3D_obj* obj) {
   if (!nod) return;
   nod->flags &= ~NF_CHOSEN_SECTORS;
   if (!obj->mesh || nod->flags & (NF_BACKGROUND | NF_NO_SECTORS)) return;
-  const s_bound box = WorldBox(nod, *obj->mesh);
   const auto add = [&](c_SPO_Sector* s) {
     s_I3D_obj_seclink* link = COM_Alloc_seclistlink();
     link->sector = s;
@@ -426,11 +438,16 @@ void SPO_LinkObject(I3D_obj* obj) {
     obj->sectors = link;
     COM_SPO_InsertItem(s, obj);
   };
+  const s_sphere ball = SHD_WorldSphere(*obj, REN_WorldMatrix(nod));
+  // The room that is added last lights it: rather one that holds all of it than one that it only touches.
   bool outside = true;
-  for (c_SPO_Sector* s : sectors)
-    if (s->has_box && Meet(s->box, box)) {
+  for (const bool whole : {false, true})
+    for (c_SPO_Sector* s : sectors) {
+      if (!s->has_box || !Inside(*s, ball.center, ball.radius)) continue;  // most are far away
+      const s_bound box = BoxAlong(s->axes, nod, *obj->mesh);
+      if (!Meet(s->box, box) || Holds(s->box, box) != whole) continue;
       add(s);
-      outside = outside && !Holds(s->box, box);
+      outside = outside && !whole;
     }
   if (outside)
     if (c_SPO_Sector* world = WorldSector()) add(world);

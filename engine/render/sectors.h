@@ -32,8 +32,10 @@ struct c_SPO_Sector {
   s_NOD* nod = nullptr;
   s_BES_Sector* bes = nullptr;
   s_GAM_SectorUserData* user = nullptr;  // owned
-  s_bound box{};                         // world space
-  bool has_box = false;                  // else it is the world around all others
+  // Whoever turns a house turns its rooms: the box lies along these axes of the world.
+  c_Vector3 axes[3]{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  s_bound box{};
+  bool has_box = false;  // else it is the world around all others
   std::vector<s_BES_Portal*> portals;
   std::vector<I3D_obj*> items;
   bool visible = true;  // from the camera, this frame

@@ -42,6 +42,13 @@ TEST_F(SectorsTest, PointsLieInTheSmallestRoom) {
   EXPECT_EQ(COM_SPO_GetSPOSectorNOD(At(in_east)), BES_GetNod(house.get(), "east"));
   EXPECT_EQ(COM_SPO_GetSPOSectorNOD(At(outside)), world.get());
   EXPECT_EQ(COM_SPO_GetNumberOfSectors(), 3u);
+
+  house->pos->SetRot({0, 0, PI / 4});
+  for (const char* room : {"west", "east"}) COM_SPO_UpdateSectorDependances(BES_GetNod(house.get(), room));
+  const c_Vector3 far_corner = GAM_MAT_TransformVector({3.9f, 1.9f, 1}, *house->pos->GetWorldMatrixPtr());
+  EXPECT_EQ(COM_SPO_GetSPOSectorNOD(At(far_corner)), BES_GetNod(house.get(), "east"));
+  const c_Vector3 before_the_wall = GAM_MAT_TransformVector({2, 2.1f, 1}, *house->pos->GetWorldMatrixPtr());
+  EXPECT_EQ(COM_SPO_GetSPOSectorNOD(At(before_the_wall)), world.get());
 }
 
 TEST_F(SectorsTest, WaysLeadThroughOpenPortals) {
@@ -102,6 +109,24 @@ TEST_F(SectorsTest, LampsDoNotShineThroughWalls) {
   Frame({scene.get()});
   EXPECT_EQ(reached(0), 1u);
   EXPECT_EQ(reached(1), 0u);
+}
+
+TEST_F(SectorsTest, AWallHasTheLightOfItsOwnRoom) {
+  float brightness = 0.1f;
+  for (const c_Vector3& room : {in_west, in_east}) {
+    auto* const light = new s_GAM_SectorUserData;
+    light->light_on = 1;
+    light->colour1 = c_Vector3(1, 1, 1) * brightness;
+    SPO_SetSectorUserData(At(room), light);
+    brightness += 0.4f;
+  }
+  // Each touches the other one's room.
+  t_Node walls =
+      Model("bes 1\nnode object west\nbox 0.1 3 2 -0.05 0 1\nend\nnode object east\nbox 0.1 3 2 0.05 0 1\nend\n");
+  BES_UpdateSecList(walls.get());
+  const auto light_on = [&](int i) { return SHD_LightOn(*walls->children[i]->obj, SHD_SceneLight(nullptr)).colour1.x; };
+  EXPECT_FLOAT_EQ(light_on(0), 0.1f);
+  EXPECT_FLOAT_EQ(light_on(1), 0.5f);
 }
 
 TEST_F(SectorsTest, WhoWalksThroughADoorDarkensStepByStep) {
