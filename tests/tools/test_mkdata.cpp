@@ -165,6 +165,7 @@ TEST_F(DataBuilder, TakesTheUsualSpellingOfTwoFilesWithTheSameName) {
 TEST_F(DataBuilder, TakesModelsWithTheirEndingAndCutscenesWithoutTheirLength) {
   constexpr size_t LAST_TICK = 24;  // of the cutscene, in its file
   Write("levels/hill/crate.bes", "bes 1\nnode object crate\n  box 1 1 1\nend\n");
+  Write("levels/hill/lawn.bes", "bes 1\nnode object lawn\n  tile 4\n  plane 80 40\nend\n");
   Write("levels/hill/hill.scene",
         "scene hill\ncover a levels\\hill\\crate.bes 1 1\nscatter b levels\\hill\\crate.bes 1 0 0 9 9\n"
         "border c levels\\hill\\crate.bes 12 0 0 9 0 9 9\n");
@@ -172,6 +173,7 @@ TEST_F(DataBuilder, TakesModelsWithTheirEndingAndCutscenesWithoutTheirLength) {
   Make();
   EXPECT_FALSE(failed);
   EXPECT_EQ(Get(root + "/made/levels/hill/hill.sco").find(".bes.bes"), std::string::npos);
+  EXPECT_NE(Get(root + "/made/levels/hill/lawn.bes").find("v 40 20 0 10 -5"), std::string::npos) << "its picture";
   u32 last = 0;
   memcpy(&last, Get(root + "/made/levels/hill/end.ced").substr(LAST_TICK).data(), sizeof last);
   EXPECT_EQ(last, 100 * 160 - 1u);

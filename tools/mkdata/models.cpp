@@ -133,6 +133,7 @@ class c_ModelSource {
     if (word == "v") return Vertex(line);
     if (word == "f") return Face(line);
     if (word == "box" && Top().tile > 0) return Box(line);
+    if (word == "plane" && Top().tile > 0 && line.size() > 2) return Plane(line);  // else the reader tells
     if (word == "card") return Card(line);
     if (word == "hoop") return Hoop(line);
     Copy(line);
@@ -204,6 +205,13 @@ class c_ModelSource {
   void Box(const t_Line& line) {
     s_Shape shape;
     SHAPE_Box(&shape, VectorAt(line, 1), VectorAt(line, 4), Tile());
+    Write(shape);
+  }
+
+  void Plane(const t_Line& line) {
+    const c_Vector3 middle = VectorAt(line, 3), x(At(line, 1) / 2, 0, 0), y(0, At(line, 2) / 2, 0);
+    s_Shape shape;
+    SHAPE_Flat(&shape, {middle - x - y, middle + x - y, middle + x + y, middle - x + y}, Tile());
     Write(shape);
   }
 
