@@ -104,20 +104,21 @@ void COM_FLRs_DoTick(float dt) {
 
 void COM_FLRs_Render() {
   if (!I3D_driver || flares.empty()) return;
-  const u32 depth_test = I3D_driver->GetRenderState(I3D_RS_ZTEST);
-  I3D_driver->SetRenderState(I3D_RS_ZTEST, 0);
   const I3D_TEX disc = SPR_Get(I3D_driver, e_Sprite::disc);
   const c_Vector3 eye = REN_Get_REN_camera()->pos;
   c_Billboards quads;
   for (const s_Flare& f : flares) {
-    const float strength = f.shown * FadeByDistance(f.init, eye.Dist(f.init.pos));
+    const float distance = eye.Dist(f.init.pos);
+    const float strength = f.shown * FadeByDistance(f.init, distance);
     const s_sphere sphere{f.init.pos, f.init.size};
     if (strength <= 0.01f || !REN_sphere_visible(&sphere)) continue;
-    quads.Add(f.init.pos, f.init.size, 0, I3D_Faded(f.init.argb, strength), disc, I3D_MODE_GLOW);
-    quads.Add(f.init.pos, f.init.size * 0.35f, 0, I3D_Faded(0xFFFFFFFF, strength), disc, I3D_MODE_GLOW);
+    // Its own lamp does not cut it, but people, shut doors and all else that stands before it hide it.
+    const float nearer = std::max(1 - f.init.size / std::max(distance, 0.01f), 0.5f), size = f.init.size * nearer;
+    const c_Vector3 pos = eye + (f.init.pos - eye) * nearer;
+    quads.Add(pos, size, 0, I3D_Faded(f.init.argb, strength), disc, I3D_MODE_GLOW);
+    quads.Add(pos, size * 0.35f, 0, I3D_Faded(0xFFFFFFFF, strength), disc, I3D_MODE_GLOW);
   }
   quads.Draw();
-  I3D_driver->SetRenderState(I3D_RS_ZTEST, depth_test);
 }
 
 void COM_BLOODMNG_Init(float fade_distance, float lifetime) {

@@ -464,6 +464,24 @@ TEST_F(MarkTest, FlaresShineOnlyWhileNothingStandsBetween) {
   EXPECT_FALSE(shines());
 }
 
+TEST_F(MarkTest, WhoStandsBeforeAFlareHidesItButItsOwnLampDoesNot) {
+  s_COM_FlareInit flare;
+  flare.pos = {0, 5, 3};
+  flare.size = 0.5f;
+  const u32 id = COM_FLR_Create(&flare);
+  Look({0, 0, 3}, {0, 1, 0});
+  COM_FLRs_DoTick(1);
+  const t_Node body = Model("bes 1\nnode object body\nnocol\nbox 1 0.1 1\nend\n");
+  for (const auto& [ahead, shines] : {std::pair{2.0f, false}, {4.9f, true}}) {
+    body->pos->SetPos(0, ahead, 3);
+    Frame({body.get()});
+    const u32 before = Middle();
+    COM_FLRs_Render();
+    EXPECT_EQ(Middle() != before, shines) << ahead;
+  }
+  COM_FLR_Release(id);
+}
+
 TEST_F(MarkTest, BloodStainsTheGroundForItsTime) {
   const auto stained = [&] {
     Clear();
