@@ -97,7 +97,8 @@ void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
   const float turn = COM_hlp_GetAnglesDiff(player->view.yaw, wish.yaw);
   if (!move_peril.IsRunning()) turn_anim.Start(player, turn);
   Turn(turn, most, &input->turn_left, &input->turn_right);
-  Turn(COM_hlp_GetAnglesDiff(player->view.pitch, wish.pitch), most, &input->look_up, &input->look_down);
+  const float pitch = player->view.pitch + player->lying.GetPitch();
+  Turn(COM_hlp_GetAnglesDiff(pitch, wish.pitch), most, &input->look_up, &input->look_down);
 
   input->crouch_held = wish.stance == PL_CROUCH || barrier.duck;
   input->prone_held = wish.stance == PL_PRONE;

@@ -107,6 +107,7 @@ void c_GM_pl_ai::SetWatchShoot(const s_SC_P_AI_WatchShoot* order) {
   watch_shoot = order && IsFinite(order->point) && !std::isnan(order->time) ? *order : s_SC_P_AI_WatchShoot{};
   if (watch_shoot.flags & AI_ORDER_KEEP_STANCE) watch_shoot.stance = player->stance.now;
   watch_shoot.aim = watch_shoot.flags & AI_ORDER_KEEP_AIM ? player->aim.posture == 1 : watch_shoot.aim != 0;
+  if (watch_shoot.flags & AI_ORDER_SHOOT && watch_shoot.stance == PL_PRONE) watch_shoot.aim = 1;  // or no weapon fires
 }
 
 int c_GM_pl_ai::GetStatus(s_SC_P_AI_status* out) const {

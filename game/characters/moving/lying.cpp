@@ -59,13 +59,14 @@ void SmoothGroundNormal(c_Vector3* normal, float dt, const s_SNEAK2_ColInfo& con
   normal->Normalize();
 }
 
-float GetPronePitch(const c_SNEAK2* body) {
+}  // namespace
+
+float s_GM_pl_lying::GetPitch() const {
+  if (!body) return 0;
   c_Vector3 look;
   COM_SNEAK2_GetLookVector(body, &look);
   return -std::atan2(look.z, std::hypot(look.x, look.y));
 }
-
-}  // namespace
 
 c_SNEAK2* GM_PL_CreateLyingBody(const c_Vector3& at, float heading, s_COM_COL_sphdo* own, c_Vector3* up) {
   constexpr float LENGTH = 1.32f, MOST_RISE = 0.7f, MOST_BEND = 0.2f;  // metres
@@ -95,7 +96,7 @@ c_SNEAK2* GM_PL_CreateLyingBody(const c_Vector3& at, float heading, s_COM_COL_sp
 bool c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch) {
   if (lying.body) return true;
   lying.body = GM_PL_CreateLyingBody(at, heading, collision.shape, &lying.normal);
-  if (lying.body && !keep_pitch) view.pitch -= GetPronePitch(lying.body);
+  if (!keep_pitch) view.pitch -= lying.GetPitch();
   lying.yaw = 0;
   return lying.body;
 }
@@ -103,7 +104,7 @@ bool c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, bool keep_
 void c_GM_player::ReleaseCrawlBody(bool keep_pitch) {
   if (!lying.body) return;
   if (!keep_pitch) {
-    view.pitch += GetPronePitch(lying.body);
+    view.pitch += lying.GetPitch();
     view.yaw += std::exchange(lying.yaw, 0);  // he goes on looking there
     vel = {};
   }
@@ -118,7 +119,8 @@ void c_GM_player::DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* 
   const float rate = 0.01f * input.look_rate * stun.speed_factor * stun.speed_factor;
   ClampPitch(input.centre_view ? 0 : view.pitch + (input.look_down - input.look_up) * rate);
   const float wanted = lying.yaw + (input.turn_right - input.turn_left) * rate;
-  lying.yaw = std::clamp(wanted, -NECK_LIMIT, NECK_LIMIT);
+  const float neck_limit = ai ? 0 : NECK_LIMIT;  // a soldier's mind knows only where his body points
+  lying.yaw = std::clamp(wanted, -neck_limit, neck_limit);
   float excess = wanted - lying.yaw;  // the body has to turn by that, to the right
 
   const c_Vector3 way = ReadCrawl(this, input);

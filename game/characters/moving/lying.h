@@ -21,6 +21,8 @@ struct s_GM_pl_lying {
   float yaw = 0;              // of the view against the body
   c_Vector3 eye, eye_angles;  // last ones of the body
 
+  float GetPitch() const;  // of the body, on a slope; that of the view comes on top
+
   // For other machines. False when it lies in another way.
   bool PackProneNormals(s_GNT_CrawlState* out) const;       // with a body
   bool PackReplicatedNormals(s_GNT_CrawlState* out) const;  // by received places

@@ -307,6 +307,25 @@ TEST_F(Range, APassengerLooksAroundSlowlyAndKeepsAnEyeOnAnEnemyWhoHides) {
   EXPECT_NEAR(link.yaw, at_him, 0.1f);
 }
 
+class Slope : public c_Field {
+  void SetUp() override { Open("levels\\course\\course.sco"); }
+};
+
+TEST_F(Slope, LyingHeFiresStraightAtWhatHeIsToldTo) {
+  c_GM_player* const soldier = Soldier(RED, {32, 0, 0.1f}, WEST);
+  for (const c_Vector3& way : {c_Vector3{0, 1, 0}, {1, 0, 0}, {0, -1, 0}}) {
+    const u32 loaded = soldier->GetCurWeapon()->rounds[0];
+    const s_SC_P_AI_WatchShoot order{
+        .flags = AI_ORDER_SHOOT, .point = soldier->pos + way * 10, .time = 20, .stance = PL_PRONE};
+    SC_P_Ai_SetWatchShoot(soldier->gnt_player, &order);
+    EXPECT_TRUE(Until([&] { return soldier->GetCurWeapon()->rounds[0] != loaded; })) << way.x << " " << way.y;
+    Seconds(2);
+    c_Vector3 view;
+    soldier->GetViewDir(&view);
+    EXPECT_GT(view.Dot(way), 0.99f) << way.x << " " << way.y;
+  }
+}
+
 class Lake : public c_Field {};
 
 TEST_F(Lake, WhoeverIsUnderWaterDrowns) {
