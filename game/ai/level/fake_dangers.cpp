@@ -33,6 +33,13 @@ static s_GM_area MakeArea(s_NOD* marker, const std::string& purpose, bool is_box
   return {{{centre, 0.5f * std::max({x.Length(), y.Length(), z.Length()})}}, {}};
 }
 
+// The ground hides the foot of a marker that stands on it: there the chest of who may come is watched.
+static c_Vector3 GetWatchedPoint(const c_Vector3& foot) {
+  constexpr float ABOVE = 0.05f, BELOW = 0.2f, CHEST = 1.3f;
+  const c_Vector3 start = AI_Raised(foot, ABOVE), down{0, 0, -ABOVE - BELOW};
+  return COL_GetLineFirstCollision(&start, &down, nullptr, nullptr) ? AI_Raised(foot, CHEST) : foot;
+}
+
 void s_GM_AiFakeDanger::Init(s_NOD* nod, float check_time, u32 new_id) {
   enum : u32 { ACTIVATION_BOX = 1, DEACTIVATION_BOX = 4 };
   const s_ED_SpecialObjData* const marker = ED_SpecialObj_GetOwn(nod, ED_SOT_EXPECT_DANGER);
@@ -40,7 +47,7 @@ void s_GM_AiFakeDanger::Init(s_NOD* nod, float check_time, u32 new_id) {
   id = new_id;
   name = nod->dev_name;
   check_left = total_time = IsFinite(check_time) ? check_time : 0;
-  pos = GetPlacement(nod, "Icon").Row(3);
+  pos = GetWatchedPoint(GetPlacement(nod, "Icon").Row(3));
   activation = MakeArea(nod, "Activation", shapes & ACTIVATION_BOX);
   deactivation = MakeArea(nod, "Deactivation", shapes & DEACTIVATION_BOX);
 }

@@ -185,6 +185,11 @@ TEST_F(PlacingTools, ThingsStandOnEarthThatHasBushesButNotInTrees) {
     }
 }
 
+TEST_F(PlacingTools, SoldiersLookLevelAtANewInterestPoint) {
+  ED_InsertBuiltIn(*ED_FindInsertable("Interest point"));
+  EXPECT_NEAR(ED_NOD_WorldPos(BES_GetNod(ED_selection.GetFirstNode(), "Interest_array")).z, 1.6, 0.1);
+}
+
 TEST_F(PlacingTools, GridLiesAroundTheCursorAndSurvivesBadSettings) {
   c_ED_Grid grid;
   grid.settings.planes = GRID_XY;

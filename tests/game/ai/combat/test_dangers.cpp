@@ -1,6 +1,8 @@
 // What scripts and grenades make soldiers keep away from, or watch.
 #include <bit>
+#include <utility>
 
+#include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/scene/entity_list.h"
@@ -35,6 +37,13 @@ TEST_F(Village, ASuspiciousSquareIsWatchedOnTheWayAndFromCoverBeforeHeGoesOn) {
   EXPECT_TRUE(SC_AI_FakeDanger_Remove(RED, 0, id));
   Seconds(0.5f);
   EXPECT_EQ(ai.mode, AI_PEACE);
+
+  // On the ground; in a window, which has a sill.
+  for (const auto& [at, watched] : {std::pair<c_Vector3, float>{{0, 0, 0}, 1.3f}, {{-22, -16.4f, 1.4f}, 1.4f}}) {
+    BES_GetNod(ED_ent_list.root_nod, "square")->pos->SetPos(at);
+    SC_AI_FakeDanger_Add(RED, 0, &square);
+    EXPECT_NEAR(Group(RED).fake_dangers.back()->pos.z, watched, 0.01f);
+  }
 }
 
 TEST_F(Village, OneWithoutAViewOfHisDangerMovesToWhereHeHasOne) {
