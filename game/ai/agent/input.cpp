@@ -203,7 +203,7 @@ int c_GM_pl_ai::_Fill_WatchShoot() {
 void c_GM_pl_ai::_Fill_SpeechLook() {
   const s_GM_SpeechItem* const line = GM_Speech.FindPlaying(s_GM_speech_author::Of(player));
   c_Vector3 listener;
-  if (line && GM_Speech.GetSayToPos(*line, &listener)) wish.Face(player->pos, listener);
+  if (line && GM_Speech.GetSayToPos(*line, &listener)) wish.Face(GetEye(), listener);
 }
 
 void c_GM_pl_ai::_Fill_LookPoint() {

@@ -7,6 +7,7 @@
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/ai.h"
+#include "game/script/functions/display.h"
 #include "game/script/functions/player_weapons.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -108,6 +109,16 @@ TEST_F(Field, FollowsTeamCommands) {
   GNT_main.client->RemovePlayer(leader->gnt_player, 0);
   Seconds(1);
   EXPECT_TRUE(holds() && !soldier->ai->main_task.player && !soldier->ai->watch_shoot.player);
+}
+
+TEST_F(Field, LooksWhomHeTalksToInTheFace) {
+  c_GM_player *const soldier = Soldier(RED, {10, -10, 0}, WEST), *const comrade = Soldier(RED, {10, -8, 0}, WEST);
+  s_SC_SpeechAdd line{
+      .player = soldier->gnt_player, .text = u"The river", .duration = 3, .to_player = comrade->gnt_player};
+  SC_Speech_Add(&line);
+  Seconds(2);
+  EXPECT_NEAR(soldier->view.yaw, NORTH, 0.2);
+  EXPECT_NEAR(soldier->view.pitch, 0, 0.2);
 }
 
 TEST_F(Field, HealsAComradeAndTakesItsWeaponAgain) {
