@@ -192,6 +192,7 @@ void c_GNT_player::TickRemote(float dt, u32 flags) {
   if (remote) remote->life.Tick(dt);
   if (character->GetPhase() == e_GM_pl_phase::alive) {
     if (!remote) {  // a figure in a game for one player: scripts place and animate it, and no other machine tells of it
+      character->SetHealthPending();
       s_GNT_RemoteState untold;
       untold.later.stance = character->stance.now;
       untold.later.position = character->pos;  // else his legs would walk

@@ -4,6 +4,7 @@
 #include "game/core/bit_stream.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
+#include "game/script/functions/players.h"
 #include "game/weapons/definition_compiler.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
@@ -80,6 +81,9 @@ TEST_F(Shooting, ShotsHurtWhomTheyReachAndPushLightThings) {
   Hold(CTL_FIRE);
   Seconds(0.5f);
   EXPECT_LT(Target().health.Now(), whole);
+  EXPECT_EQ(SC_P_SetHp(Target().gnt_player, whole), 1);
+  Frames(1);
+  EXPECT_EQ(Target().health.Now(), whole);
 
   s_NOD* const gun = Nod("mgun", "item");
   ASSERT_TRUE(COM_Tesmor_IsSleeping(gun));
