@@ -26,6 +26,7 @@
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/script/functions/making.h"
+#include "game/script/functions/nodes.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/player_weapons.h"
 #include "game/script/functions/rows.h"
@@ -46,7 +47,13 @@ c_GNT_player* SC_P_Get(u32 side, u32 group, u32 member) {
 
 u32 SC_P_GetHandle(c_GNT_player* player) { return player ? player->id : 0; }
 c_GNT_player* SC_P_GetByHandle(u32 id) { return GM_PlayerById(id); }
-c_GNT_player* SC_P_GetByEntityName(const char* name) { return name ? GNT_players->FindPlayerByName(name) : nullptr; }
+c_GNT_player* SC_P_GetByEntityName(const char* name) {
+  if (!name) return nullptr;
+  c_GNT_player* const found = GNT_players->FindPlayerByName(name);
+  // Who has a place in the scene may only not be there yet, or no more.
+  if (!found && !SC_NOD_GetNoMessage_Entity(name)) GAM_SCR_TellLost("person", name);
+  return found;
+}
 
 static u32 Enumerate(u32 side, u32 group, u32* out, u32 capacity, u32 flags, const s_GM_area* area) {
   if (!out) return 0;

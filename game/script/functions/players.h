@@ -12,7 +12,7 @@ c_GNT_player* SC_P_Get(u32 side, u32 group, u32 member);
 u32 SC_P_GetHandle(c_GNT_player* player);
 // Finds who has this number.
 c_GNT_player* SC_P_GetByHandle(u32 id);
-// Finds who has this name.
+// Finds who has this name. The log tells names that the scene doesn't have.
 c_GNT_player* SC_P_GetByEntityName(const char* name);
 // Lists a side's group, -1 = all. `flags`: 1 in play (5 dead, 9 living), 2 not in play, 16 only AI, 32 only people.
 u32 SC_EnumPlayers(u32 side, u32 group, u32* out, u32 capacity, u32 flags);

@@ -154,6 +154,7 @@ TEST_F(People, TellWhatIsLostOnThem) {
       if (e->code == 3) SC_P_Ai_TeamCmds_Set(e->player, 2);
       if (e->code == 5) SC_P_Ai_TeamCmds_Set(e->player, 1);
       if (e->code == 5) SC_P_AddWeapon(e->player, 777);
+      if (e->code == 5) SC_P_GetByEntityName("nobody");
       return 1;
     })"));
   testing::internal::CaptureStdout();
@@ -163,6 +164,7 @@ TEST_F(People, TellWhatIsLostOnThem) {
   EXPECT_NE(told.find("subject.c(23): there is no person in play"), std::string::npos) << told;
   EXPECT_EQ(told.find("subject.c(24)"), std::string::npos) << told;
   EXPECT_NE(told.find("subject.c(25): there is no weapon '777'"), std::string::npos) << told;
+  EXPECT_NE(told.find("subject.c(26): there is no person 'nobody'"), std::string::npos) << told;
   ASSERT_TRUE(FindSubject());
   EXPECT_EQ(SC_P_Ai_TeamCmds_Get(FindSubject()), 1u);
 }
