@@ -9,6 +9,7 @@ float g_fight;  // seconds until he thinks of his task again
 
 void TakeUpTask(unsigned long who) {
   g_is_at_it = g_follows || g_task.id;
+  if (g_follows && !SC_PC_Get()) g_fight = 0.1f;  // the player is not there yet: the next tick tries again
   if (g_follows)
     SC_P_Ai_TeamCmd_SetModeFollow(who);
   else if (g_task.id)
