@@ -79,6 +79,12 @@ void GetAxis(unsigned long body, float x, float y, c_Vector3 *out) {
   Add(out, &middle, -1);
 }
 
+int MeetsWater(s_SC_TestCollisions *below) {
+  below->segment.z = -2;
+  below->flags = NO_BODIES;
+  return SC_TestCollisions(below) && below->hit == WATER;
+}
+
 // Whoever goes back from a shore, on which it may lie with all but its stern, shoves it off.
 int IsShovedOff(s_GAM_ObjScriptEvent *e) {
   s_SC_TestCollisions below;
@@ -87,9 +93,7 @@ int IsShovedOff(s_GAM_ObjScriptEvent *e) {
   stern.y = -2.3f;
   stern.z = 0.5f;
   SC_NOD_TransformToWorldSpace(e->param, &stern, &below.start);
-  below.segment.z = -2;
-  below.flags = NO_BODIES;
-  return SC_TestCollisions(&below) && below.hit == WATER;
+  return MeetsWater(&below);
 }
 
 // Moves one float: the water lifts it, brakes its motion and its spin, and the motor pushes it.
@@ -142,7 +146,7 @@ void Float(s_GAM_ObjScriptEvent *e) {
 
 int OnEvent(s_GAM_ObjScriptEvent *e) {
   unsigned long me = e->nod;
-  c_Vector3 start;
+  s_SC_TestCollisions below;
   switch (e->code) {
     case OBJECT_DRIVE_BODY:
       Float(e);
@@ -154,8 +158,11 @@ int OnEvent(s_GAM_ObjScriptEvent *e) {
       SC_MWP_Remove(SC_NOD_Get(me, "post"));
       break;
     case OBJECT_INIT:
-      SC_NOD_GetWorldPos(me, &start);
-      g_level = start.z + 0.1f;
+      SC_NOD_GetWorldPos(me, &below.start);
+      g_level = below.start.z + 0.1f;
+      below.start.z += 1;
+      // A new one that the editor sets on the water still stands on its screw there.
+      if (MeetsWater(&below)) g_level = below.start.z + below.distance * below.segment.z + 0.15f;
       CreateVehicle(me, 12090, 1);
       AddGun(me);
       AddSeats(me);

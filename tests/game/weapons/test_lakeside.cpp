@@ -151,6 +151,17 @@ TEST_F(Lakeside, ABoatGetsOffTheShoreByGoingBack) {
   }
 }
 
+TEST_F(Lakeside, ABoatThatBeginsAboveTheWaterFloatsInIt) {
+  const c_Vector3 afloat = PlaceOf("boat");
+  s_NOD* const boat = Vehicle("boat").script_nod;
+  GM_level.ObjScr_Release(boat);
+  boat->pos->SetPos(afloat + c_Vector3(0, 0, 0.6f));
+  GM_level.ObjScr_Init(boat);
+  Sit("boat", 0);
+  Hold(CTL_FORWARD, 1);
+  EXPECT_NEAR(PlaceOf("boat").z, afloat.z, 0.1f);
+}
+
 TEST_F(Lakeside, WhoStandsBesideAVehicleIsHurtWhenItBlowsUp) {
   for (const char* name : {"jeep", "carrier"}) {
     SCOPED_TRACE(name);
