@@ -141,7 +141,7 @@ void CarryLoad(TesmorBody& lift, c_Vector3 way) {
   static std::vector<TesmorBody*> load;
   load = {&lift};
   for (size_t i = 0; i < load.size(); i++) {
-    const TesmorBody& below = *load[i];
+    TesmorBody& below = *load[i];
     const s_TreeBox above{{below.box.lo.x, below.box.lo.y, below.box.hi.z - NEARBY},
                           below.box.hi + c_Vector3(0, 0, NEARBY)};
     physics.tree.Box(above, [&](TesmorBody* b) {
@@ -150,8 +150,13 @@ void CarryLoad(TesmorBody& lift, c_Vector3 way) {
           std::find(load.begin(), load.end(), b) == load.end())
         load.push_back(b);
     });
+    AddVehiclesOn(below, &load);
   }
   for (TesmorBody* b : std::span(load).subspan(1)) {
+    // What stands on two parts of a ferry would go twice as far.
+    if (b->carried == physics.frames && b->carrier != lift.serial) continue;
+    b->carried = physics.frames;
+    b->carrier = lift.serial;
     if (!b->Simulated()) {
       b->old_pos = b->pos;
       b->old_rot = b->rot;

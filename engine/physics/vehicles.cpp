@@ -89,11 +89,15 @@ float MassAt(const TesmorBody& b, c_Vector3 place, c_Vector3 dir) {
   return give > 0 ? 1 / give : 0;
 }
 
-// Finds the ground under a wheel and lets its spring push the body up.
-void Suspend(TesmorBody& b, s_Wheel& w, float dt) {
+c_Vector3 TopOf(const s_Wheel& w, const TesmorBody& b) {
   const c_Vector3 local{(w.def.attach.x - b.com.x) * b.scale.x, (w.def.attach.y - b.com.y) * b.scale.y,
                         (w.def.attach.z - b.com.z) * b.scale.z};
-  const c_Vector3 top = b.pos + b.axes.ToWorld(local), up = b.axes.z;
+  return b.pos + b.axes.ToWorld(local);
+}
+
+// Finds the ground under a wheel and lets its spring push the body up.
+void Suspend(TesmorBody& b, s_Wheel& w, float dt) {
+  const c_Vector3 top = TopOf(w, b), up = b.axes.z;
   const float length = w.def.rest + w.def.radius;
   w.load = w.push = 0;
   w.given[0] = w.given[1] = 0;
@@ -171,6 +175,20 @@ void DriveVehicles(float dt) {
     for (auto& w : vehicle.wheels) Drive(*b, w, dt);
     for (int i = 0; i < GRIP_PASSES; i++)
       for (auto& w : vehicle.wheels) Grip(*b, w, dt);
+  }
+}
+
+void AddVehiclesOn(TesmorBody& below, std::vector<TesmorBody*>* load) {
+  for (const auto& vehicle : vehicles) {
+    TesmorBody* const b = BodyOfVehicle(vehicle.root);
+    if (!b || b->mode & TM_HELD || !GroupsMeet(*b, below) || std::ranges::find(*load, b) != load->end()) continue;
+    const bool stands = std::ranges::any_of(vehicle.wheels, [&](const s_Wheel& w) {
+      s_BodyHit hit;
+      return LineBody(below, TopOf(w, *b), b->axes.z * -(w.def.rest + w.def.radius), false, &hit);
+    });
+    if (!stands) continue;
+    load->push_back(b);
+    Wake(*b);
   }
 }
 

@@ -72,6 +72,8 @@ struct TesmorBody {
   u32 put = 0;             // frame in which a fixed one was put somewhere else, by whom nobody simulates
   double put_time = 0;
   float put_speed = 0;  // m/s that this looked like
+  u32 carried = 0;      // frame in which such a one took it along
+  u32 carrier = 0;      // the serial of that one
   float still = 0;      // seconds of almost no motion
   float stay = 0;       // seconds near one place, where it may rock a little
   c_Vector3 stay_pos;
@@ -168,7 +170,8 @@ void MoveDoor(TesmorBody&, float dt);
 s_Motion Response(const TesmorBody&, c_Vector3 impulse, c_Vector3 torque_impulse);
 
 // Vehicles
-void DriveVehicles(float dt);  // once per step, before the contacts
+void DriveVehicles(float dt);                                           // once per step, before the contacts
+void AddVehiclesOn(TesmorBody& below, std::vector<TesmorBody*>* load);  // and wakes them; only their wheels touch it
 void ForgetVehicle(s_NOD* root);
 void ForgetAllVehicles();
 

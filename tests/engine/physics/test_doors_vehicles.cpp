@@ -169,6 +169,25 @@ TEST_F(Vehicles, ClimbsASlopeAndSleepsThere) {
   EXPECT_EQ(COM_Tesmor_GetVehicleWheelCompression(truck, 16), 0) << "no such wheel";
 }
 
+TEST_F(Vehicles, AFerryOfTwoPartsTakesItAlong) {
+  Start(0);
+  s_NOD* const parts[] = {Crate({-1, 0, 0.1f}, {1, 3, 0.1f}, 0), Crate({1, 0, 0.1f}, {1, 3, 0.1f}, 0)};
+  for (s_NOD* part : parts) ASSERT_TRUE(Insert(part));
+  All(COM_Tesmor_SetVehicleWheelBrake, 3000);
+  ASSERT_LT(Settle(), 8);
+  const c_Vector3 parked = State(truck).pos;
+  for (u32 i = 0; i < 100; i++) {
+    for (s_NOD* part : parts) {
+      s_Tesmor_obj_state s = State(part);
+      s.pos.x += 0.05f;
+      COM_Tesmor_SetState(part, &s, true);
+    }
+    COM_Tesmor_DoTick(0.02f);
+  }
+  EXPECT_LT(State(truck).pos.Dist(parked + c_Vector3(5, 0, 0)), 0.05f);
+  EXPECT_LT(Settle(), 8);
+}
+
 TEST_F(Vehicles, SteersToTheRight) {
   Start(0);
   Settle();
