@@ -11,6 +11,7 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/screen_picture.h"
+#include "engine/render/text_lines.h"
 
 struct s_VIDEO {
   struct s_Scene {
@@ -114,12 +115,17 @@ void COM_VideoBST_TimeStep(s_BST* s, float dt) {
 
 void COM_VideoBST_Render(s_BST* s) {
   if (!s || !I3D_driver) return;
+  constexpr float ROW_HEIGHT = 23;
   const float w = static_cast<float>(I3D_driver->ScreenWidth()), h = static_cast<float>(I3D_driver->ScreenHeight());
   for (const s_BST::s_Line& l : s->lines) {
     if (s->time < l.start || s->time >= l.end) continue;
-    const float x = (w - I3D_driver->TextWidth(5, 1, l.text.c_str())) * 0.5f, y = h * 0.88f;
-    I3D_driver->Text(x + 1, y + 1, 5, 1, 1, 0xC0000000, l.text.c_str());
-    I3D_driver->Text(x, y, 5, 1, 1, 0xFFFFFFFF, l.text.c_str());
+    float y = h * 0.88f;
+    for (const std::u16string& row : REN_BreakText(l.text, 5, w * 0.95f)) {
+      const float x = (w - I3D_driver->TextWidth(5, 1, row.c_str())) * 0.5f;
+      I3D_driver->Text(x + 1, y + 1, 5, 1, 1, 0xC0000000, row.c_str());
+      I3D_driver->Text(x, y, 5, 1, 1, 0xFFFFFFFF, row.c_str());
+      y += ROW_HEIGHT;
+    }
   }
 }
 

@@ -268,7 +268,7 @@ void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 
   const u32 shadow = Brightness(argb) > 100 ? (argb >> 24) * 5 / 8 << 24 : 0;  // light letters stand out on any ground
   c_Shapes& shapes = raster.Shapes();
   for (size_t i = 0; i < text.size(); i++) {
-    if (text[i] == u' ') continue;
+    if (text[i] == u' ' || text[i] == u'\n') continue;
     const float at = x + step * static_cast<float>(i);
     if (at > static_cast<float>(raster.width)) break;
     const u8* glyph = glyphs.Get(size, text[i]);

@@ -27,19 +27,6 @@ const s_HUD_Rect* FindObstacle(const s_HUD_Rect& place) {
 }
 }  // namespace
 
-size_t GAM_HUD_FindLineEnd(const std::u16string& text, size_t start, u32 font, float width) {
-  constexpr char16_t IDEOGRAPHS = 0x2E80;  // a line may end between any two of them
-  const auto may_end = [](char16_t c) { return c == ' ' || c == ',' || c == '.' || c >= IDEOGRAPHS; };
-  const size_t fits = start + I3D_driver->FitChars(font, 1, width, text.c_str() + start);
-  if (fits >= text.size()) return text.size();
-  size_t end = fits;
-  while (end > start && !may_end(text[end])) end--;
-  if (!may_end(text[end])) return std::max(fits, start + 1);  // a word longer than the line
-  end++;
-  while (end < text.size() && text[end] == ' ') end++;  // the next line does not begin with it
-  return end;
-}
-
 void GAM_HUD_FreePlaces() { taken.clear(); }
 void GAM_HUD_KeepFree(const s_HUD_Rect& panel) { taken.push_back(panel); }
 

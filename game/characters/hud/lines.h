@@ -5,10 +5,6 @@
 
 #include "game/characters/hud/quads.h"
 
-// Where a line that begins at `start` ends: after the last blank, comma or full stop that fits. Ideographs break
-// anywhere.
-size_t GAM_HUD_FindLineEnd(const std::u16string& text, size_t start, u32 font, float width);
-
 // The keys that are bound, in place of their names in braces: "press {fire}".
 std::u16string GAM_HUD_NameKeys(std::u16string text);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/render/i3d_driver.h"
+#include "engine/render/text_lines.h"
 #include "game/characters/hud/lines.h"
 #include "game/characters/hud/quads.h"
 
@@ -15,13 +16,9 @@ bool c_GM_hud_msglist::Add(const char16_t* text, float seconds, u32 argb) {
   constexpr float WIDEST = 0.7f;  // of the screen; what is longer takes several lines
   if (!capacity) return false;
   const std::u16string whole = std::u16string(text).substr(0, LINE_CHARS);
-  const float room = GetWidth() * WIDEST;
-  for (size_t start = 0, end = 0; start == 0 || start < whole.size(); start = end) {
-    end = whole.empty() ? 1 : GAM_HUD_FindLineEnd(whole, start, FONT, room);
+  for (const std::u16string& line : REN_BreakText(whole, FONT, GetWidth() * WIDEST)) {
     if (lines.size() >= capacity) lines.erase(lines.begin());
-    s_Line line{whole.substr(start, end - start), 0, seconds, argb};
-    line.width = I3D_driver->TextWidth(FONT, 1, line.text.c_str());
-    lines.push_back(std::move(line));
+    lines.push_back({line, I3D_driver->TextWidth(FONT, 1, line.c_str()), seconds, argb});
   }
   return true;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/render/i3d_driver.h"
+#include "engine/render/text_lines.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
 #include "game/characters/hud/quads.h"
@@ -19,7 +20,8 @@ void c_GM_hud_screeninfo::Set(const s_SC_ScreenInfo* record) {
   if (!record) return;
   for (u32 i = 0; i < record->line_count; i++) {
     const char16_t* text = record->lines[i].text;
-    lines.push_back(std::u16string(text ? text : u"").substr(0, LONGEST_LINE));
+    const std::u16string whole = std::u16string(text ? text : u"").substr(0, LONGEST_LINE);
+    for (const std::u16string& line : REN_BreakText(whole, FONT, GetWidth() - 20)) lines.push_back(line);
   }
   // A speed that is no speed would never show the next letter.
   speed = record->typing_speed > 0 ? record->typing_speed : 12;

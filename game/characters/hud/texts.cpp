@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/core/texts.h"
+#include "engine/render/text_lines.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
@@ -140,13 +141,8 @@ void c_GM_hud::SetScriptHint(const char16_t* text) { script_hint = text ? text :
 void c_GM_hud::DrawScriptHint() const {
   if (script_hint.empty()) return;
   const std::u16string hint = GAM_HUD_NameKeys(script_hint);  // he may choose other keys while he reads it
-  constexpr float PUNCTUATION = 10;                           // may follow the last word that fits
-  std::vector<std::u16string> lines;
-  for (size_t start = 0; start < hint.size() && lines.size() < 10;) {
-    const size_t end = GAM_HUD_FindLineEnd(hint, start, 4, HINT_WIDTH - PUNCTUATION);
-    lines.push_back(hint.substr(start, end - start));
-    start = end;
-  }
+  std::vector<std::u16string> lines = REN_BreakText(hint, 4, HINT_WIDTH);
+  lines.resize(std::min(lines.size(), size_t{10}));
   constexpr float LINE_HEIGHT = 20, MARGIN = 8;
   const float x = (GetWidth() - HINT_WIDTH) / 2, height = static_cast<float>(lines.size()) * LINE_HEIGHT;
   const float top = GetHeight() * 0.35f - 40 - height;

@@ -4,6 +4,7 @@
 
 #include "engine/core/texts.h"
 #include "engine/render/scene_draw.h"
+#include "engine/render/text_lines.h"
 #include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
@@ -14,19 +15,7 @@
 namespace {
 
 constexpr float MARGIN = 20;
-constexpr u32 LONGEST_STEP_BACK = 15;  // characters from the end of a line to the break before it
 constexpr u32 WHITE = 0xFFFFFFFF;
-
-bool CanBreakAfter(char16_t c) { return c == u' ' || c == u',' || c > 254; }
-
-// Characters of the next line; at least one, however narrow the place is.
-u32 GetLineBreak(const std::u16string& text, u32 fits) {
-  fits = std::max(fits, 1u);
-  if (fits >= text.size()) return u32(text.size());
-  for (u32 back = 0; back < LONGEST_STEP_BACK && back < fits; back++)
-    if (CanBreakAfter(text[fits - 1 - back])) return fits - back;
-  return fits;
-}
 
 bool AreShown() {
   if (GM_rules.force_subtitles && !GNT_game.IsMultiplayer()) return true;
@@ -43,12 +32,9 @@ s_Subtitle Lay(const std::u16string& name, const std::u16string& text, u32 font)
   s_Subtitle laid{name.empty() ? name : name + u": ", {}};
   laid.indent = laid.width = I3D_driver->TextWidth(font, 1, laid.prefix.c_str());
   const float room = float(I3D_driver->ScreenWidth()) - 2 * MARGIN - laid.indent;
-  for (std::u16string rest = text; !rest.empty();) {
-    const u32 count = GetLineBreak(rest, I3D_driver->FitChars(font, 1, room, rest.c_str()));
-    laid.lines.push_back(rest.substr(0, count));
-    laid.width = std::max(laid.width, laid.indent + I3D_driver->TextWidth(font, 1, laid.lines.back().c_str()));
-    rest.erase(0, count);
-  }
+  laid.lines = REN_BreakText(text, font, room);
+  for (const std::u16string& line : laid.lines)
+    laid.width = std::max(laid.width, laid.indent + I3D_driver->TextWidth(font, 1, line.c_str()));
   return laid;
 }
 

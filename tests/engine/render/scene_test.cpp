@@ -624,7 +624,7 @@ TEST_F(SceneTest, AtNightLeavesAndDustAreDarkUnlessALampIsNear) {
 
 TEST_F(SceneTest, MoviesRunByTheClock) {
   Put(Data("fmv/end.txt"), "2 credits\n0.5 last\n");
-  Put(Data("fmv/end.bst"), "0.5 1 Café\n");
+  Put(Data("fmv/end.bst"), "0.5 1 Café au bord du fleuve\n");
   Put(Data("fmv/bad.txt"), "soon credits\n");
   Put(Data("fmv/places.bst"), "BST 1 2 3\n");
   clk::Manual(1);
@@ -645,6 +645,8 @@ TEST_F(SceneTest, MoviesRunByTheClock) {
     Clear();
     COM_VideoBST_Render(subtitles);
     EXPECT_EQ(driver.HasText("Caf\xE9"), shown);
+    EXPECT_EQ(driver.HasText("fleuve"), shown);
+    EXPECT_FALSE(driver.HasText("du fleuve")) << "it is wider than the picture";
     COM_VideoBST_TimeStep(subtitles, 0.6f);
   }
   COM_VideoBST_Release(subtitles);

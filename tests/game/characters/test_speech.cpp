@@ -37,7 +37,9 @@ TEST_F(Speech, LinesFollowEachOtherAndAConversationEndsWithWhoeverLeaves) {
 }
 
 TEST_F(Speech, ASoundWithoutWordsShowsNoSpeaker) {
-  for (const char16_t* const words : {u"Over here.", u""}) {
+  std::u16string long_line = u"Over here.\nQuick!";
+  for (int i = 0; i < 30; i++) long_line += u" 7.62 man\u0153uvres";
+  for (const char16_t* const words : {long_line.c_str(), u""}) {
     s_SC_SpeechAdd line;
     line.player = Me().gnt_player;
     line.name = u"Otis";
@@ -46,6 +48,9 @@ TEST_F(Speech, ASoundWithoutWordsShowsNoSpeaker) {
     GM_Speech.AddItem(&line);
     Seconds(0.3f);
     EXPECT_EQ(Screen().HasText("Otis: "), *words != 0);
+    EXPECT_FALSE(Screen().HasText("\nQuick!")) << "it has a line of its own";
+    for (const s_DrawRec& drawn : Screen().Log())
+      EXPECT_FALSE(drawn.text.starts_with("uvres") || drawn.text.starts_with("62")) << "a word is cut";
     Seconds(1);
   }
 }

@@ -193,6 +193,7 @@ TEST_F(Views, NoTextLiesOnAnother) {
     std::ranges::copy_if(Screen().Log(), std::back_inserter(texts),
                          [](const s_DrawRec& r) { return r.kind == s_DrawRec::e_Kind::text && !r.text.empty(); });
     EXPECT_GT(texts.size(), 20u);
+    EXPECT_LE(std::ranges::max(texts, {}, &s_DrawRec::right).right, static_cast<float>(Screen().ScreenWidth())) << when;
     for (const s_DrawRec& a : texts)
       for (const s_DrawRec& b : texts)
         EXPECT_FALSE(&a < &b && a.left < b.right && b.left < a.right && a.top < b.bottom - 1 && b.top < a.bottom - 1)
@@ -202,11 +203,16 @@ TEST_F(Views, NoTextLiesOnAnother) {
   for (u32 list = 0; list < HUD_LISTS; list++)
     for (int i = 0; i < 10; i++) GM_notices.AddMessage(list, words.c_str(), 99, 0xFFFFFFFF);
   GM_notices.AddStateText(u"the flag is taken", 99, 99, 0xFFFFFF, 0);
-  GM_hud.SetScriptHint((u"press {jump}: " + words).c_str());
+  GM_hud.SetScriptHint((u"press {jump}: \n" + words).c_str());
+  const std::u16string orders = words + u": " + words;
+  s_SC_TextLine briefing{orders.c_str()};
+  const s_SC_ScreenInfo info{1, &briefing, 1e6f, 99};
+  GM_hud.SetScreenInfo(&info);
   GM_hud.OpenCommandMenu(&Me(), 0);
   Frames(2);
   expect_free("menu");
   EXPECT_TRUE(Screen().HasText("press [Space]: "));
+  EXPECT_FALSE(Screen().HasText("\nsomebody")) << "a new line begins";
   GAM_controls.ctl[CTL_JUMP] = {INP_DEV_KEYBOARD, 0, static_cast<u8>(INP_ScanFromName("J")), 0};
   Frames(2);
   EXPECT_TRUE(Screen().HasText("press [J]: "));
