@@ -157,8 +157,8 @@ void DrawConsole() {
 
 void DrawMovie() {
   GAM_Measured(PROF_VIDEO, [] {
+    GM_movie.Render();  // also in the frame in which it ends, where nothing else is drawn
     if (!GM_movie.Tick(GAM_time.real_dt)) return;
-    GM_movie.Render();
     if (GNT_game.IsMultiplayer()) INP_ClearAllDevices();  // nobody steers a character that he doesn't see
   });
 }
