@@ -615,13 +615,17 @@ constexpr const char* SIGNS[] = {"4130100105163645 0232 0434",       // euro
                                  BOX};
 static_assert(std::size(SIGNS) == LAST_SIGN - FIRST_SIGN + 1);
 
+constexpr const char* NARROW_BLANK[] = {""};  // before French signs
+constexpr const char* NUMERO[] = {"06002620 3141433331 3545"};
+
 struct s_Alphabet {
   u32 first;
   std::span<const char* const> looks;
 };
-constexpr s_Alphabet ALPHABETS[] = {{FIRST, STROKES},     {FIRST_SIGN, SIGNS}, {0xA0, LATIN},  {0x1A0, HORNED_O},
-                                    {0x1AF, HORNED_U},    {0x218, WITH_COMMA}, {0x384, GREEK}, {0x400, CYRILLIC},
-                                    {0x490, UKRAINIAN_G}, {0x1EA0, VIETNAMESE}};
+constexpr s_Alphabet ALPHABETS[] = {{FIRST, STROKES},     {FIRST_SIGN, SIGNS},    {0xA0, LATIN},
+                                    {0x1A0, HORNED_O},    {0x1AF, HORNED_U},      {0x218, WITH_COMMA},
+                                    {0x384, GREEK},       {0x400, CYRILLIC},      {0x490, UKRAINIAN_G},
+                                    {0x1EA0, VIETNAMESE}, {0x202F, NARROW_BLANK}, {0x2116, NUMERO}};
 
 const char* FindLook(u32 code) {
   for (const s_Alphabet& alphabet : ALPHABETS)

@@ -133,7 +133,7 @@ TEST(Glyphs, LettersOfOneAlphabetLookDifferent) {
         A_BOX},
        0},
       {{{0x384, 0x38A}, {0x38E, 0x3A1}, {0x3A3, 0x3CE}, A_BOX}, 0},
-      {{{0x400, 0x45F}, {0x490, 0x491}, A_BOX}, 0}};
+      {{{0x400, 0x45F}, {0x490, 0x491}, {0x2116, 0x2116}, A_BOX}, 0}};
   c_Glyphs glyphs;
   for (const s_Alphabet& alphabet : ALPHABETS) {
     std::set<std::vector<u8>> looks;
