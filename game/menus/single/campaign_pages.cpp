@@ -205,8 +205,6 @@ void c_LoadMenu::AskToDelete() {
 
 bool GM_SP_FillWeaponChoices(bool second, s_GM_WeaponChoice* out, u32* count) {
   constexpr u32 TEXT_DEFAULT = 766, TEXT_NONE = 628;
-  constexpr u8 WEAPONS[] = {1,  2,  3,  5,  6,  7,  8,  9,  11, 12, 14, 15, 17, 18, 21, 22, 24, 26, 27, 28,
-                            31, 32, 35, 36, 37, 38, 39, 40, 41, 42, 45, 46, 47, 48, 49, 50, 54, 55, 58};
   const u32 room = out ? *count : 0;
   u32 needed = 0;
   const auto add = [&](u32 weapon, const char16_t* text) {
@@ -215,9 +213,11 @@ bool GM_SP_FillWeaponChoices(bool second, s_GM_WeaponChoice* out, u32* count) {
   };
   add(255, WTXT_Get(TEXT_DEFAULT));
   add(0, WTXT_Get(TEXT_NONE));
-  for (const u32 id : WEAPONS) {
+  for (u32 id = 1; id < WEAP_TYPES; id++) {
     const c_tweap* const type = GM_weapons.GetTweap(id);
-    if (type && type->slot == (second ? 2u : 1u)) add(id, type->GetUserName());
+    if (!type || type->slot != (second ? 2u : 1u)) continue;
+    const bool is_mounted = type->magazines[0].capacity && !type->magazines[0].ammo;  // it never runs out
+    if (!is_mounted) add(id, type->GetUserName());
   }
   const bool fits = *count >= needed;
   *count = needed;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/log.h"
+#include "game/menus/single/campaign_pages.h"
 #include "game/weapons/definition_compiler.h"
 #include "game/weapons/weapon_system.h"
 
@@ -37,6 +38,17 @@ TEST_F(Definitions, FillTheRecordThatWasBegunLast) {
   EXPECT_EQ(type.FindShotEvent(4, true)->sounds.far, 13u);  // not what stands below the next weapon
   EXPECT_EQ(type.FindShotEvent(4, false), nullptr);
   EXPECT_FLOAT_EQ(GM_weapons.GetMissileType(3)->GetDamage(20, 0.5f), 6.25f);
+}
+
+TEST_F(Definitions, AnyNumberIsOfferedForAMissionUnlessTheGunIsMounted) {
+  Compile(
+      "`w_new 13 0 0 `w_slot 3 `w_new 23 0 0 `w_slot 3 `w_magazine 0 2 20 1 `w_new 63 0 0 `w_slot 3 `w_magazine 0 0 "
+      "250 1");
+  s_GM_WeaponChoice offered[4];
+  u32 count = 4;
+  EXPECT_TRUE(GM_SP_FillWeaponChoices(true, offered, &count));
+  EXPECT_EQ(offered[2].weapon, 13u);
+  EXPECT_EQ(offered[3].weapon, 23u);
 }
 
 TEST_F(Definitions, TellTheLineOfAFault) {
