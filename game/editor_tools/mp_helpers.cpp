@@ -34,6 +34,7 @@ bool IsTooFar(const s_NOD* nod) {
 void DrawUnder(s_NOD* model, c_POS* place) {
   if (!model || !model->pos) return;
   model->pos->SetParent(place);
+  model->pos->flags |= POS_FLAG_DIRTY | POS_FLAG_SCALE_DIRTY;  // it was drawn elsewhere before
   GAM_UDNOD_RenderVisible(model);
   model->pos->SetParent(nullptr);
 }

@@ -165,7 +165,10 @@ TEST_F(SetUpDialogs, HelpersGetTheirObjectsForAGameAndLoseOnlyThose) {
   Entity("helper").Command(EC_SET_PARENT, nullptr, Root("crate"));
   Entity("lamp").Command(EC_SET_PARENT, nullptr, Root("helper"));
   Frames(1);
-  EXPECT_EQ(ED_preview_models.models.size(), 1u);
+  ASSERT_EQ(ED_preview_models.models.size(), 1u);
+  Root("helper")->pos->SetPos(3, 4, 5);
+  Frames(1);
+  EXPECT_TRUE(IsNear(ED_preview_models.models[0].copy->pos->world_matrix.Row(3), Place("helper")));
   Data<s_GAM_MpHelperNod>("helper") = {};
   ED_scene.MarkChanged();
   Frames(1);
