@@ -4,6 +4,8 @@
 #include "base/math.h"
 #include "engine/desktop/windows.h"
 
+struct s_NOD;
+
 enum e_ED_AlignPoint : u32 { ALIGN_LOW_CORNER, ALIGN_CENTRE, ALIGN_PIVOT, ALIGN_HIGH_CORNER };
 
 struct s_ED_AlignSettings {
@@ -27,3 +29,4 @@ struct s_ED_ParachuteParams {
 };
 iptr ED_PARACHUTE_DlgProc(s_WND*, u32 msg, uptr w, iptr l);  // l of the start: s_ED_ParachuteParams* to fill
 void ED_PARACHUTE_Drop(const s_ED_ParachuteParams&);
+float ED_PARACHUTE_DepthOf(s_NOD*);  // how far below its origin the lowest point of what can fall lies

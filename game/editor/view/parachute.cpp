@@ -9,6 +9,7 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
+#include "game/scene/scene_queries.h"
 #include "game/scene/selection_groups.h"
 
 static bool IsGroup(i32 index) { return static_cast<size_t>(index) < ED_sel_groups.groups.size(); }
@@ -32,6 +33,17 @@ iptr ED_PARACHUTE_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   return 0;
 }
 
+// What can fall stands on its lowest point: in the game it would fall through ground that it begins in. All else, such
+// as a tree, has its origin at the surface.
+float ED_PARACHUTE_DepthOf(s_NOD* nod) {
+  if (!ED_NOD_HasMovingPhysics(nod)) return 0;
+  s_bound box = ED_NO_BOX;
+  c_Matrix world;
+  world.SetIdentity();
+  ED_NOD_AccumulateBounds(nod, &box, &world);
+  return ED_NOD_WorldPos(nod).z - box.min_z;
+}
+
 void ED_PARACHUTE_Drop(const s_ED_ParachuteParams& params) {
   std::vector<s_NOD*> falling, ground{ED_ent_list.root_nod};
   for (const s_ED_SelItem& entry : ED_selection.entries) falling.push_back(entry.Node());
@@ -39,6 +51,7 @@ void ED_PARACHUTE_Drop(const s_ED_ParachuteParams& params) {
   for (const s_ED_SelItem& entry : ED_SEL_GetMovable()) {
     float distance = 1e20f;
     if (entry.Node()->pos && ED_NOD_RayHitFaces(ED_NOD_WorldPos(entry.Node()), ground, falling, params.dir, &distance))
-      ED_ENT_CommandAll({entry}, EC_MOVE_BY, {{}, params.dir * (distance - params.offset)});
+      ED_ENT_CommandAll({entry}, EC_MOVE_BY,
+                        {{}, params.dir * (distance - ED_PARACHUTE_DepthOf(entry.Node()) - params.offset)});
   }
 }

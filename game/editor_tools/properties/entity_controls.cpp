@@ -17,6 +17,7 @@
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/editor_files.h"
 #include "game/editor/dialogs/small_dialogs.h"
+#include "game/editor/selection/align.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
@@ -192,10 +193,14 @@ void SetItem(i32 number) {
   if (!BF_FileExist(file.c_str())) return LG(LOG_ERROR, "Level item, file not found: %s", file);
   const c_ED_KeepSelection keep;
   for (const s_NodRef& name : ED_SEL_Names()) {
-    const s_NOD* const root = ED_ent_list.GetNod(name.entity);
-    if (root && IsLevelItem(root) && root->item_type != item &&
-        ED_ent_list.ChangeBES_File(name.entity, ENT_VARIANT, file.c_str(), false, false))
-      ED_ent_list.GetNod(name.entity)->item_type = item;
+    s_NOD* root = ED_ent_list.GetNod(name.entity);
+    if (!root || !IsLevelItem(root) || root->item_type == item) continue;
+    const float depth = ED_PARACHUTE_DepthOf(root);
+    if (!ED_ent_list.ChangeBES_File(name.entity, ENT_VARIANT, file.c_str(), false, false)) continue;
+    root = ED_ent_list.GetNod(name.entity);
+    root->item_type = item;
+    // It stands where the last one stood.
+    ED_ent_list.Get(name.entity)->Command(EC_MOVE_BY, nullptr, {0, 0, ED_PARACHUTE_DepthOf(root) - depth});
   }
 }
 

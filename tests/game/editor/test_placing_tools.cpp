@@ -158,6 +158,12 @@ TEST_F(PlacingTools, DropLandsOnTheSceneOrOnOneGroup) {
   EXPECT_NEAR(Place("window").z, 0.5, 0.03);
   ED_Undo();
   EXPECT_NEAR(Place("window").z, 1.5, 0.01);
+
+  const char* const hanging = "node object \"bag\"\nphs mass 2\nuse 0\nbox 1 1 1  0 0 -0.5\nend\n";
+  const s_NOD* const bag = Insert("g\\bag.bes", hanging, {1, -2, 3});
+  Select({bag->dev_name});
+  drop(0, "0");
+  EXPECT_NEAR(ED_NOD_WorldPos(bag).z, 1, 0.03);  // nothing of it is in the ground
 }
 
 TEST_F(PlacingTools, ThingsStandOnEarthThatHasBushesButNotInTrees) {

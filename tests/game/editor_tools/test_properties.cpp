@@ -16,6 +16,7 @@
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/special_objects.h"
 #include "game/weapons/items.h"
+#include "game/weapons/moving_parts.h"
 #include "tests/game/editor_tools/pages.h"
 
 class Properties : public c_PageUser {
@@ -600,8 +601,10 @@ TEST_F(Properties, AMadeLevelItemLiesInTheGame) {
     GAM_Manager_F8pressed();
     Seconds(2);
     bool lies = false;
-    for (u32 i = 0; i < GM_items.Count(); i++)
-      lies |= GM_items.Get(i)->type == type && GM_items.Get(i)->nod == ED_ent_list.GetNod(index);
+    for (u32 i = 0; i < GM_items.Count(); i++) {
+      const s_GM_item& item = *GM_items.Get(i);
+      lies |= item.type == type && item.nod == ED_ent_list.GetNod(index) && GM_PartPos(item.body).z > 0;
+    }
     GAM_Manager_F8pressed();
     Frames(1);
     return lies;
