@@ -15,6 +15,7 @@
 #include "game/editor/settings.h"
 #include "game/editor/view/view_rendering.h"
 #include "game/editor_tools/ai_array_commands.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level_bitmap.h"
 #include "game/scene/node_kinds.h"
@@ -292,6 +293,8 @@ void s_ED_RectPick::PickList_Push(s_NOD* nod) { found.push_back({entity, nod->fl
 
 void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick* pick) {
   if (root->flags & NF_BACKGROUND) return;
+  // Holes go with their houses. A copy of the ground would lie on other ground, and no way leads across.
+  if (const s_AIA_PolyData* area = ED_AIARRAY_GetPoly(root); area && area->kind == AIA_WALKABLE) return;
   s_bound box;
   if (ED_sub_select) {
     ForPickable(root, [&](s_NOD* nod) {

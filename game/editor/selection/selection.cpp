@@ -10,6 +10,8 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/special_object_guides.h"
+#include "game/scene/ai_array_nodes.h"
+#include "game/scene/entity_commands.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
@@ -310,6 +312,12 @@ void ED_UnhideSelected() {
 
 bool ED_SEL_GetBox(const s_ED_SelItem& entry, s_bound* out) {
   if (!entry.Root()) return false;
+  if (const s_AIA_PolyData* area = ED_AIARRAY_GetPoly(entry.Root())) {
+    *out = ED_NO_BOX;
+    for (const u32 corner : area->vertices)
+      if (const s_NOD* nod = ED_AIARRAY_GetVertex(corner)) ED_BOX_Grow(out, ED_NOD_GetStand(nod).position);
+    return out->min_x <= out->max_x;
+  }
   const s_bound* bounds = entry.nod ? nullptr : ED_ent_list.Get(entry.entity)->bounds.get();
   if (!bounds || bounds->min_x > bounds->max_x) return ED_NOD_GetOwnBox(entry.Node(), out);
   *out = *bounds;

@@ -238,6 +238,15 @@ TEST_F(AiArray, ACopyHasVerticesOfItsOwn) {
   EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 4u);
 }
 
+TEST_F(AiArray, ARectangleTakesHolesAndLeavesTheGround) {
+  const s_NOD* const area = MakePoly(square);
+  for (const u32 kind : {AIA_WALKABLE, AIA_HOLE}) {
+    ED_AIARRAY_GetPoly(area)->kind = kind;
+    const auto found = ED_selection.PickRectangle(0, 0, 10000, 10000);
+    EXPECT_EQ(std::ranges::count(found, s_ED_SelItem{area->entity, nullptr}), kind == AIA_HOLE);
+  }
+}
+
 TEST_F(AiArray, AToolNeedsRightsAndOutlivesNoScene) {
   MakePoly(square);
   Press(1049);
