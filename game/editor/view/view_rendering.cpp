@@ -263,7 +263,9 @@ void ED_LocateSelected(u32 how) {
 
   s_GAM_FreeCamera& camera = GAM_free_camera;
   if (how == LOOK_AT || how == GO_TO) {
+    constexpr float LEAST_PITCH = 0.3f;  // from the height of what lies on the ground one sees below it
     if (centre != camera.position) GAM_FreeCam_LookAlong(centre - camera.position);
+    if (how == GO_TO && std::fabs(camera.pitch) < LEAST_PITCH) camera.pitch = LEAST_PITCH;
     c_Vector3 direction;
     COM_I3DCamera_DirUp_From_RXYZ(camera.pitch, 0, camera.yaw, &direction, nullptr);
     if (how == GO_TO) camera.position = centre - direction * size.Length();

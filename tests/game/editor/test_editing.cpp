@@ -526,6 +526,9 @@ TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {
       EXPECT_EQ(hit.Node(), Root(name)) << how;
     }
   }
+  GAM_free_camera.position = {0, -30, 0};
+  ED_LocateSelected(2);
+  EXPECT_GT(GAM_free_camera.position.z, 0.1f) << "not in the ground";
 
   ED_SCN_New(0);
   s_bound box;
