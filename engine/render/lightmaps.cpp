@@ -63,14 +63,6 @@ bool WriteFile(const std::string& path, const std::vector<u8>& bytes) {
   return fclose_safe(file) && written;
 }
 
-// What moves, or hangs on something that does, would carry the light and the shadows of its first place around.
-bool KeepsLight(const s_NOD* object) {
-  if (!object->obj->mesh || object->obj->flags & I3D_OBJ_NO_LIGHTING || REN_IsBackground(object)) return false;
-  for (const s_NOD* nod = object; nod; nod = nod->parent)
-    if (nod->phs ? nod->phs->mass > 0 : nod->obj && nod->obj->flags & I3D_OBJ_DYNAMIC) return false;
-  return true;
-}
-
 bool Blocked(const c_Vector3& from, const c_Vector3& seg) {
   return COL_GetLineFirstCollision(&from, &seg, nullptr, nullptr);
 }
@@ -127,10 +119,18 @@ std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_
 
 }  // namespace
 
+// What moves, or hangs on something that does, would carry the light and the shadows of its first place around.
+bool LMG_KeepsLight(const s_NOD* object) {
+  if (!object->obj->mesh || object->obj->flags & I3D_OBJ_NO_LIGHTING || REN_IsBackground(object)) return false;
+  for (const s_NOD* nod = object; nod; nod = nod->parent)
+    if (nod->phs ? nod->phs->mass > 0 : nod->obj && nod->obj->flags & I3D_OBJ_DYNAMIC) return false;
+  return true;
+}
+
 int BES_NOD_LM_Add(s_NOD* nod, void** list, u32* count, bool whole, u32 entity) {
   const u32 before = *count;
   ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
-    if (!KeepsLight(object)) return;
+    if (!LMG_KeepsLight(object)) return;
     void* grown = realloc(*list, (*count + 1) * sizeof(s_LitObject));
     if (!grown) return;
     *list = grown;
@@ -152,7 +152,7 @@ int BES_NOD_LM_Load(const char* dir, s_NOD* nod, u32 entity, bool whole) {
   int loaded = 0;
   ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
     const std::string file = LightFile(dir, own, object->id);
-    if (KeepsLight(object) && BF_FileExist(file.c_str())) loaded += object->obj->LoadLightmap(file.c_str());
+    if (LMG_KeepsLight(object) && BF_FileExist(file.c_str())) loaded += object->obj->LoadLightmap(file.c_str());
   });
   return loaded;
 }

@@ -21,6 +21,7 @@ int BES_NOD_LM_Load(const char* dir, s_NOD*, u32 entity, bool whole);    // obje
 int BES_NOD_LM_Delete(s_NOD*, bool whole, u32 entity, const char* dir);  // files removed
 void BES_LM_calc_Release(s_BES_LM_calc*);                                // frees both lists
 
+bool LMG_KeepsLight(const s_NOD* object);                     // it is lit and stands still
 bool LMG_ComputeLightData(s_BES_LM_calc*, bool shadow_maps);  // true = all files written
 bool LMG_SaveObsBlocks(s_BES_LM_calc*);
 bool LMG_Initialize(s_BES_LM_calc*);

@@ -4,6 +4,7 @@
 #include "base/random.h"
 #include "engine/core/messages.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/render/lightmaps.h"
 #include "engine/render/sectors.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
@@ -40,8 +41,6 @@ void SelectObjects(t_ObjectTest test) {
     if (s_NOD* root = ED_ent_list.GetNod(i)) SelectObjectsBelow(i, root, test);
 }
 
-bool StandsStill(const I3D_obj& obj) { return obj.mesh && !obj.walker; }
-
 bool IsInSector(const s_NOD* nod, const c_SPO_Sector* sector) {
   if (nod->kind != NK_OBJECT || !nod->obj || nod->flags & (NF_BACKGROUND | NF_NO_SECTORS)) return false;
   const s_I3D_obj_seclink* link = nod->obj->sectors;
@@ -53,13 +52,12 @@ bool IsInSector(const s_NOD* nod, const c_SPO_Sector* sector) {
 
 void ED_SelectObjForLM() {
   SelectObjects([](const I3D_obj& obj) {
-    return StandsStill(obj) && obj.flags & (I3D_OBJ_LIGHTMAPS | I3D_OBJ_VERTEX_COLOURS) && obj.baked.empty();
+    return obj.baked.empty() && LMG_KeepsLight(obj.nod) && !ED_NOD_HasSpecialData(ED_SEL_EntryOf(obj.nod).Root());
   });
 }
 
 void ED_SelectObjWithLM() {
-  SelectObjects(
-      [](const I3D_obj& obj) { return StandsStill(obj) && obj.flags & I3D_OBJ_LIGHTMAPS && !obj.baked.empty(); });
+  SelectObjects([](const I3D_obj& obj) { return !obj.baked.empty(); });
 }
 
 void ED_SelectObj_SubDynFlNoPHS() {

@@ -503,7 +503,6 @@ TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {
   for (const char* kind : {"Sound space", "Sound dummy"}) ED_InsertBuiltIn(*ED_FindInsertable(kind));
   GAM_ED_SelectSndsecEntities();
   EXPECT_EQ(Selected(), t_Names{"snddummy"});
-  Root("floor")->children.at(0)->obj->flags |= I3D_OBJ_LIGHTMAPS;
   const auto selects_floor = [](void (*command)()) {
     command();
     return ED_SEL_IsNodeSelected(Root("floor")->children.at(0));
