@@ -63,13 +63,17 @@ bool WriteFile(const std::string& path, const std::vector<u8>& bytes) {
   return fclose_safe(file) && written;
 }
 
-bool Blocked(const c_Vector3& from, const c_Vector3& seg) {
-  return COL_GetLineFirstCollision(&from, &seg, nullptr, nullptr);
+// What the point touches doesn't shade it: the foot of a wall lies on the ground.
+bool IsShaded(const c_Vector3& point, const c_Vector3& to_light) {
+  c_Vector3 off = to_light;
+  off.Normalize();
+  off *= OFF_FACE;
+  const c_Vector3 from = point + off, way = to_light - off;
+  return COL_GetLineFirstCollision(&from, &way, nullptr, nullptr);
 }
 
 float Sunlight(const c_Vector3& point, const c_Vector3& sun) {
-  // The foot of a wall lies on the ground, which would else shade it.
-  return Blocked(point - sun * OFF_FACE, sun * -SUN_DISTANCE) ? 0.0f : 1.0f;
+  return IsShaded(point, sun * -SUN_DISTANCE) ? 0.0f : 1.0f;
 }
 
 // Plants and objects ask for the light at their origin: neither the ground there nor their own faces shade it.
@@ -86,6 +90,29 @@ float SunlightAtOrigin(const c_Vector3& origin, const c_Vector3& sun) {
   return 0;
 }
 
+// A shaded corner speaks for the field around it, which a bush on the corner must not darken, nor the edge of a roof a
+// wall. A sunlit one does not, or pieces of ground that lie side by side would differ where they meet.
+std::vector<float> SunlightAroundCorners(const s_I3D_Item& item, const c_Matrix& world, const c_Vector3& sun) {
+  constexpr int STEPS = 4;  // to the middle of an edge
+  std::vector<float> out(item.pos.size()), asked(item.pos.size());
+  for (size_t i = 0; i < item.idx.size(); i++) {
+    const u16* const triangle = &item.idx[i - i % 3];
+    const u16 corner = item.idx[i];
+    const c_Vector3 along = item.pos[triangle[(i + 1) % 3]] - item.pos[corner];
+    const c_Vector3 across = item.pos[triangle[(i + 2) % 3]] - item.pos[corner];
+    for (int a = 0; a < STEPS; a++)
+      for (int b = 0; a + b < STEPS; b++) {
+        const c_Vector3 place = item.pos[corner] + (along * (a + 0.3f) + across * (b + 0.3f)) * (0.5f / STEPS);
+        c_Vector3 point;
+        GAM_MAT_TransformPoint(&point, place, world);
+        out[corner] += Sunlight(point, sun);
+        asked[corner]++;
+      }
+  }
+  for (size_t i = 0; i < out.size(); i++) out[i] /= std::max(asked[i], 1.0f);
+  return out;
+}
+
 void CollectLights(const s_NOD* nod) {
   if (nod->kind == NK_LIGHT && nod->data) SHD_AddLight(static_cast<s_lig_light*>(nod->data), true);
   for (const s_NOD* child : nod->children) CollectLights(child);
@@ -99,6 +126,7 @@ std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_
   const u32 n = SHD_Reaching(SHD_WorldSphere(obj, world), &obj, reaching, 32);
   for (const s_I3D_Item& item : obj.mesh->items) {
     const std::vector<bool> coarse = LDE_CoarseCorners(item, world, {reaching, n});
+    const std::vector<float> sunlight = SunlightAroundCorners(item, world, scene.dir);
     for (size_t i = 0; i < item.pos.size(); i++) {
       c_Vector3 point, normal = GAM_MAT_TransformVector(i < item.nrm.size() ? item.nrm[i] : c_Vector3{0, 0, 1}, world);
       GAM_MAT_TransformPoint(&point, item.pos[i], world);
@@ -106,10 +134,10 @@ std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_
       point += normal * OFF_FACE;
       c_Vector3 light = scene.colour1 * (obj.lgt_b * (0.85f + 0.25f * normal.z));
       const float facing = -normal.Dot(scene.dir);
-      if (facing > 0) light += scene.colour2 * (obj.lgt_a * facing * Sunlight(point, scene.dir));
+      if (facing > 0) light += scene.colour2 * (obj.lgt_a * facing * std::max(sunlight[i], Sunlight(point, scene.dir)));
       for (u32 k = 0; k < n && !coarse[i]; k++) {
         const c_Vector3 more = SHD_At(*reaching[k], point, normal);
-        if (more.Length2() > 0.0001f && !Blocked(point, (reaching[k]->pos - point) * 0.98f)) light += more;
+        if (more.Length2() > 0.0001f && !IsShaded(point, (reaching[k]->pos - point) * 0.98f)) light += more;
       }
       out.push_back(coarse[i] ? SHD_Pack(light) & SHD_WITHOUT_LAMPS : SHD_Pack(light));
     }

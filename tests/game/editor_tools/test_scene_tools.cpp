@@ -22,6 +22,16 @@ class SceneTools : public c_Designer {
   static constexpr const char* TREE =
       "node object \"near\"\nuse 0\nball 1\nlods 30 inf\nnode lod \"far\"\nuse 0\nbox 1 1 1\nend\nend\n"
       "node walkcol \"roots\"\nuse 0\nplane 2 2\nend\n";
+  static constexpr const char* FIELD =
+      "node object \"field\"\nuse 0\nplane 50 50\nend\n"
+      "node object \"banks\"\nuse 0\nbox 52 2 2  0 -25 0\nbox 52 2 2  0 25 0\nend\n";
+  static constexpr const char* HOUSE =
+      "node object \"ground\"\nuse 0\nplane 50 50\nend\nnode object \"wall\"\nuse 0\nbox 6 6 3  0 0 1.5\nend\n"
+      "node object \"roof and floor\"\nuse 0\nbox 7 7 0.2  0 0 3.1\nbox 9 9 0.4\nend\n";
+  static constexpr const char* LAMPLIT =
+      "node object \"wall\"\nuse 0\nbox 1 0.2 2  0 0 1\nend\n"
+      "node object \"roof and floor\"\nuse 0\nbox 9 9 0.2  0 0 2.1\nbox 9 9 0.2  0 0 -0.1\nend\n"
+      "node light \"bulb\" at 0 -1 1\nlight 1 1 1 12\nend\n";
   static bool Holds(const std::string& text, const char* part) { return text.find(part) != std::string::npos; }
   // Types the texts, clicks the buttons and confirms.
   static void OnDialog(const char* templ, std::map<int, const char*> texts, std::vector<int> clicks = {}) {
@@ -38,6 +48,10 @@ TEST_F(SceneTools, LightmapsHaveShadowsAndOnlyTheChosenOnesGo) {
   s_NOD* sunny = Insert("g\\cube.bes", CUBE, {10, -10, 1})->children[0];
   s_NOD* shaded = Insert("g\\cube.bes", CUBE, {-10, -10, 1})->children[0];
   Insert("g\\roof.bes", "node object \"roof\"\nuse 0\nbox 12 12 0.2\nend\n", {-10, -10, 3});
+  const s_NOD* field = Insert("g\\field.bes", FIELD, {100, 0, 0})->children[0];
+  const s_NOD* house = Insert("g\\house.bes", HOUSE, {100, 100, 0});
+  const s_NOD *ground = house->children[0], *wall = house->children[1];
+  const s_NOD* lamplit = Insert("g\\lamplit.bes", LAMPLIT, {100, -100, 0})->children[0];
   s_WND* page = Page(TAB_LIGHTMAPS);
   Select({"shower"});
   desk::Click(page, COMPUTE_SELECTED);
@@ -45,6 +59,11 @@ TEST_F(SceneTools, LightmapsHaveShadowsAndOnlyTheChosenOnesGo) {
   desk::Click(page, COMPUTE_ALL);
   ASSERT_FALSE(sunny->obj->baked.empty() || shaded->obj->baked.empty());
   EXPECT_GT(std::ranges::max(sunny->obj->baked), std::ranges::max(shaded->obj->baked));
+  EXPECT_GT(std::ranges::min(field->obj->baked), std::ranges::max(shaded->obj->baked)) << "its corners alone are";
+  EXPECT_GT(std::ranges::max(wall->obj->baked), std::ranges::max(shaded->obj->baked)) << "only its edges are";
+  EXPECT_EQ(std::ranges::min(ground->obj->baked), std::ranges::max(ground->obj->baked))
+      << "all its corners lie in the sun";
+  EXPECT_GT(std::ranges::max(lamplit->obj->baked), std::ranges::max(shaded->obj->baked)) << "it stands between them";
   EXPECT_FALSE(FS_FileExists("levels\\test\\data\\yard\\col.oct"));  // by which a game start knows of changes
 
   const std::string index = FMT_Text("%x", shaded->parent->entity), id = FMT_Text("%x", shaded->id);
