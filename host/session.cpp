@@ -352,6 +352,7 @@ bool c_Session::IdleStep() {
   }
   const bool waits = options.task == e_TASK::editor || options.task == e_TASK::server;
   if (!screen || !waits || SignalsCaught()) return false;
+  if (sound && options.rate <= 0) sound->Follow();  // dialogs let sounds be tried
   if (screen->WaitForUser()) return true;
   stopping = options.task != e_TASK::editor;  // there only the dialog is closed: it may ask whether to save
   return false;
