@@ -16,6 +16,7 @@
 #include "engine/files/paths.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/sound/players.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/frame_time.h"
 #include "game/core/host_menu.h"
@@ -238,8 +239,9 @@ bool screenshot_wanted = false;
 
 // The keys A to Z and 0 to 9 play the sounds from a chosen number on.
 void SwitchSoundTest(u32) {
-  static u32 first = 1;
+  static u32 first = 4001;  // the sample game's weapons
   if (GAM_state == GAM_STATE_SOUND_TEST) {
+    COM_SndExt_EndOwner(&GAM_controls);  // an engine would run for ever
     GAM_state = GAM_STATE_EDITOR;
     return;
   }

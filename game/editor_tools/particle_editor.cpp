@@ -8,6 +8,7 @@
 #include "engine/render/particles.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
+#include "game/characters/camera/camera.h"
 #include "game/core/dialog.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
@@ -116,12 +117,11 @@ void GAM_InitSoundTest() { GAM_state = GAM_STATE_SOUND_TEST; }
 
 void GAM_SoundTest_DoTick() {
   constexpr char KEYS[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";  // also their virtual keys
-  static constexpr c_Vector3 ORIGIN{0, 0, 0};
   for (size_t i = 0; i < std::size(GAM_controls.test_sound); i++) {
     const u32 sound = static_cast<u32>(GAM_controls.test_sound[i]);
     if (!sound || !INP_GetKeyJustPressed(INP_ScanFromVk(static_cast<u32>(KEYS[i])))) continue;
     OSI_Set("Play sound: %d", sound);
-    SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(&ORIGIN, SND_CTRL_POS, 0), SND_CTRL_POS, nullptr, SNDS_PLACED,
-                   nullptr, 0);
+    SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(&GAM_free_camera.position, SND_CTRL_POS, 0), SND_CTRL_POS,
+                   &GAM_controls, SNDS_PLACED, nullptr, 0);
   }
 }

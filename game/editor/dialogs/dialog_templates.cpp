@@ -282,8 +282,8 @@ static const s_DialogRows rows{
 
     // Asking for a number.
     {"#228", R"(
-      title       Parent of what stands around
-      number 1363 within; metres
+      title       Number
+      number 1363 number
       button    1 OK
      +button    2 cancel)"},
 

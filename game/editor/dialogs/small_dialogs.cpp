@@ -58,6 +58,7 @@ iptr ED_VALUE_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   auto* const value = GAM_DialogState<float>(dlg, msg, l);
   if (msg == WM_INITDIALOG) {
     *value = 0;
+    SetWindowText(dlg, "Parent of what stands within so many metres");
     SetFocus(GetDlgItem(dlg, VALUE));
   } else if (IsCommand(msg, w, IDOK)) {
     FMT_ReadFloat(ED_GetItemText(dlg, VALUE).c_str(), value);

@@ -67,16 +67,18 @@ TEST_F(Tools, TheEditorShowsProfilerMapSoundsAndModels) {
   EXPECT_TRUE(Has("levels/test/data/test/level.bmp"));
 
   desk::OnDialog("#228", [](s_WND* box) {
-    desk::Type(box, 1363, "3000");
+    desk::Type(box, 1363, "6000");
     desk::Click(box, IDOK);
   });
   run("menu Sound test");
   run("key B");
-  EXPECT_STREQ(OSI_Get(), "Play sound: 3001");
-  EXPECT_PRED2(Holds, (TST_Command("dbg.logsnds"), Get("dev/logs/snds_state.txt")), " 3001\tplaying=1");
+  EXPECT_STREQ(OSI_Get(), "Play sound: 6001");
+  const auto sounds = [this] { return TST_Command("dbg.logsnds"), Get("dev/logs/snds_state.txt"); };
+  EXPECT_PRED2(Holds, sounds(), " 6001\tplaying=1");
   run("press F8");
   EXPECT_STREQ(OSI_Get(), "F8 plays the scene once this tool is closed");
   run("menu Sound test");
+  EXPECT_FALSE(Holds(sounds(), " 6001")) << "an engine runs for ever";
 
   run("answer no");
   run("file levels\\camp\\hut.bes");
