@@ -117,7 +117,7 @@ static std::optional<c_Vector3> GroundBelow(s_NOD* placed, c_Vector3 point) {
 
 // Where the view's middle meets the ground, if that is near enough to be seen well; before a wall that it meets. Where
 // none is yet, the ground lies at 0.
-static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
+std::optional<c_Vector3> ED_ENT_GroundInView(s_NOD* placed) {
   constexpr float FARTHEST = 100, STEEP = 0.5f, BEFORE_WALL = 0.6f;
   const float x = static_cast<float>(I3D_driver->ScreenWidth()) / 2,
               y = static_cast<float>(I3D_driver->ScreenHeight()) / 2;
@@ -232,7 +232,7 @@ void ED_ENT_PlaceAheadOfCamera(u32 index) {
   // A flat model would flicker in the ground.
   const bool is_flat = entity->nod->kind == NK_MODEL && box.max_z - box.min_z < FLAT;
   const float height = entity->nod->kind == NK_LIGHT ? LAMP_HEIGHT : origin.z - low.z + (is_flat ? ABOVE_GROUND : 0);
-  if (const std::optional<c_Vector3> ground = GroundInView(entity->nod))
+  if (const std::optional<c_Vector3> ground = ED_ENT_GroundInView(entity->nod))
     return entity->Command(EC_SET_POS, nullptr, StepAside(index, *ground, height));
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);

@@ -1,6 +1,7 @@
 // Entities that the designer makes and moves.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -19,6 +20,7 @@ void ED_ENT_RecordCommand(u32 index, const s_NOD* sub, u32 command, const s_ED_T
 u32 ED_CreateEntity(u32 kind, u32 index, u32 extra);
 u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, bool ahead);
 void ED_ENT_PlaceAheadOfCamera(u32 index);
+std::optional<c_Vector3> ED_ENT_GroundInView(s_NOD* placed);
 bool ED_SCN_HasModels(u32 but = 0);    // besides the sky and that entity
 void ED_ENT_LeaveFullGroup(u32 copy);  // of multiplayer things: a group takes only so many
 

@@ -69,6 +69,7 @@ struct s_ED_AnimEdState {
   u32 weapon_id = 0;
   i32 forced_lod = -1;
   s_ED_AnimEdModel body, head;
+  c_Vector3 place;                // where he stands
   c_GM_player* wearer = nullptr;  // owned; a character that only carries the equipment
   std::string equipment[2];       // ini files for the body and for the head
   s_NOD* weapon = nullptr;        // owned

@@ -59,6 +59,7 @@ void Pose() {
   const s_ED_AnimEdAnim* const anim = ED_animed.selected;
   c_ISKE& body = *ED_animed.body.iske;
   body.forced_lod = ED_animed.forced_lod;
+  body.pos = ED_animed.place;
   body.phase_count = 1;
   body.phase[0].stream = (anim ? anim : &ED_animed.default_anim)->stream.get();
   body.phase[0].time = anim ? ED_animed.time : 0;

@@ -16,6 +16,7 @@
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/file_dialogs.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor/selection/entity_commands.h"
 #include "game/editor/view/host_views.h"
 #include "game/editor_tools/animation_editor/editor.h"
 #include "game/editor_tools/face_editor.h"
@@ -201,6 +202,8 @@ void ED_ANIMED_Open() {
   if (!BF_FileExist(DEFAULT_ANIMATION)) return COM_message("%s not found", DEFAULT_ANIMATION);
   ED_animed.view_before = GAM_free_camera;
   ED_ANIMED_LoadBody(DEFAULT_BODY);
+  if (s_NOD* const body = ED_animed.body.nod.get())  // he stands where one looks, as new things do
+    ED_animed.place = ED_ENT_GroundInView(body).value_or(c_Vector3());
   ED_ANIMED_LoadHead(DefaultHead());
   ShowWindow(
       CreateDialogParam(I3D_driver->Instance(), "IDD_ED_ANIMEDITOR", I3D_driver->MainWindow(), ED_ANIMED_DlgProc, 0),

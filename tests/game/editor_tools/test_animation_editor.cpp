@@ -268,7 +268,7 @@ TEST_F(AnimationEditor, TheCharacterDressesSpeaksAndPullsFaces) {
   Frames(1);
   EXPECT_TRUE(ED_animed.body.iske->attached.empty());
 
-  GAM_free_camera.position = {0, 0.5f, 1.64f};
+  GAM_free_camera.position = ED_animed.place + c_Vector3(0, 0.5f, 1.64f);
   GAM_free_camera.yaw = PI;
   GAM_free_camera.pitch = 0;
   const auto picture = [this] {
