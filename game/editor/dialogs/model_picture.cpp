@@ -65,8 +65,14 @@ struct s_Texture {
   }
 };
 
+bool IsForAfar(const s_NOD* nod) {  // another level of detail than the first
+  for (; nod->parent; nod = nod->parent)
+    if (nod->parent->kind == NK_LOD && nod->parent->children[0] != nod) return true;
+  return false;
+}
+
 void Gather(s_NOD* nod, std::vector<s_Triangle>* out) {
-  if (nod->flags & (NF_NOT_RENDERED | NF_HIERARCHY_OFF | NF_STAGE_SLEEPS)) return;
+  if (nod->flags & (NF_NOT_RENDERED | NF_HIERARCHY_OFF | NF_STAGE_SLEEPS) || IsForAfar(nod)) return;
   if (nod->kind != NK_OBJECT || !nod->obj || !nod->mesh || nod->obj->kind == I3D_OBJ_MEMBER) return;
   const c_Matrix world = ED_NOD_WorldMatrix(nod);
   for (const s_I3D_Item& item : nod->mesh->items) {

@@ -5,8 +5,10 @@
 #include "engine/desktop/controls.h"
 #include "engine/files/archive.h"
 #include "engine/render/sectors.h"
+#include "engine/scene/model_file.h"
 #include "engine/scene/waypoints.h"
 #include "game/core/level_folder.h"
+#include "game/editor/dialogs/model_picture.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/panel/insertable.h"
 #include "game/editor/panel/object_library.h"
@@ -81,6 +83,14 @@ TEST_F(ModelTools, DatabaseFindsLooseAndPackedModels) {
   desk::MenuPick(1234);
   Frames(1);
   EXPECT_EQ(Entity("door").bes, "G\\alpha.bes");
+
+  // Of levels of detail one sees the nearest, a cube that fills the picture.
+  WriteFile("pole.bes", "bes 1\nmaterial 0 \"g\\textures\\metal\" ME\nnode lodnode levels\nlods 9 inf\n" +
+                            Cube("near") + "node object far\nuse 0\nbox 1 1 9\nend\nend\n");
+  s_BES_Info info;
+  ASSERT_TRUE(ED_PaintModel("pole.bes", &info));
+  const u8* const left = &info.bgr[(info.w * info.h / 2 + 16) * 3];
+  EXPECT_NE(left[0], info.bgr[0]) << "not the background";
 }
 
 TEST_F(ModelTools, OpenStateThatPointsInCirclesIsIgnored) {
