@@ -31,6 +31,9 @@ struct {
   POINT place{};
 } g_cursor;
 
+// Effects and animations are looked at as the scene is. In the sound test letters play sounds.
+bool IsDesigners() { return GAM_state != GAM_STATE_GAME && GAM_state != GAM_STATE_SOUND_TEST; }
+
 void Look() {
   const s_INP_MouseState* mouse = INP_GetMouseState();
   const bool forced = GNT_game.IsMultiplayer();
@@ -39,11 +42,11 @@ void Look() {
     GAM_cursor_free = true;
     return;
   }
-  if (!mouse->hold) GAM_CUR_Capture(GAM_state == GAM_STATE_EDITOR);  // in a game the host has it anyway
+  if (!mouse->hold) GAM_CUR_Capture(IsDesigners());  // in a game the host has it anyway
   GAM_cursor_free = false;
-  if (mouse->click2 && GAM_state != GAM_STATE_EDITOR) return;  // part of the movement came before the button
+  if (mouse->click2 && !IsDesigners()) return;  // part of the movement came before the button
   const float players_turn = 0.01f * INP_TURN_PER_COUNT * GAM_controls.mouse_sens;
-  const float turn = GAM_state == GAM_STATE_EDITOR ? EDITOR_TURN : players_turn;
+  const float turn = IsDesigners() ? EDITOR_TURN : players_turn;
   GAM_free_camera.yaw -= static_cast<float>(mouse->dx) * turn;
   const float lift = static_cast<float>(mouse->dy) * turn;
   GAM_free_camera.pitch += GAM_controls.invert_mouse ? -lift : lift;
@@ -102,7 +105,7 @@ void GAM_FreeCam_DoTick() {
   c_Vector3 way;
   // Letters are commands in the editor, but not while the view is turned.
   static constexpr u32 LETTERS[] = {KEY_W, KEY_S, KEY_A, KEY_D, KEY_E, KEY_Q};
-  const bool turns = GAM_state == GAM_STATE_EDITOR && INP_GetMouseState()->hold2;
+  const bool turns = IsDesigners() && INP_GetMouseState()->hold2;
   for (u32 direction = 0; direction < std::size(KEYS); direction++)
     if (INP_GetKey(KEYS[direction]) || (turns && INP_GetKey(LETTERS[direction])) || GM_hud_spectator.Flies(direction))
       GAM_FreeCam_Step(direction, &way);
