@@ -405,6 +405,7 @@ void c_ControlsView::Edit(s_WND* c, float width, bool named) {
   }
   const std::string hint = named ? Caption(c->def.Name()) : ToShow(c->def.nothing);
   const ImGuiInputTextFlags letters = c->def.number ? ImGuiInputTextFlags_CharsScientific : 0;
+  if (c->def.number) TakeCommaAsPoint("##text");
   if (ImGui::InputTextWithHint("##text", hint.c_str(), &text, letters | ImGuiInputTextFlags_AutoSelectAll)) {
     typing = {.edit = c, .text = text, .changed = true};
     // A search follows each letter; a number would be half a number.
@@ -429,6 +430,7 @@ void c_ControlsView::Number(s_WND* c, float width, bool named) {
   const float speed = has_range ? (hi - lo) / 400 : decimals ? std::max(std::fabs(value) * 0.002f, 0.01f) : 0.2f;
   TakeFocus(c);
   ImGui::SetNextItemWidth(width);
+  TakeCommaAsPoint("##number");
   if (ImGui::DragFloat("##number", &value, speed, lo, has_range ? hi : lo, format.c_str())) {
     const std::string text = FMT_Text(("%1." + std::to_string(decimals) + "f").c_str(), value);
     const bool drags = ImGui::IsItemActive() && !ImGui::GetIO().WantTextInput;

@@ -65,6 +65,11 @@ bool IsDown(ImGuiKey key) { return ImGui::IsKeyDown(key); }
 
 #endif
 
+void TakeCommaAsPoint(const char* next) {
+  if (ImGui::GetID(next) == ImGui::GetActiveID())
+    std::ranges::replace(ImGui::GetIO().InputQueueCharacters, ImWchar{','}, ImWchar{'.'});
+}
+
 void ChooseWholeNumber() {
   if (!ImGui::IsItemActive() || !ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left)) return;
   ImGuiInputTextState* const typed = ImGui::GetInputTextState(ImGui::GetItemID());

@@ -17,6 +17,7 @@ void TellHands(const SDL_Event&);
 void BeginSdlFrame(ImVec2 mouse);                // after what was told
 bool WasPressed(ImGuiKey, bool repeats = true);  // in this frame
 bool IsDown(ImGuiKey);
+void TakeCommaAsPoint(const char* next);  // typed into the next item; earlier versions leave it out: 25 for 2,5
 void ChooseWholeNumber();  // by a double click on the last item; later versions take its point for the end of a word
 
 // ---- what is seen ----

@@ -418,6 +418,8 @@ TEST_F(EditedByHand, ARussianKeyboardHasTheCommands) {
   Command(XK_Cyrillic_em);
   display.Press(XK_Return);
   EXPECT_TRUE(Until([] { return CrateX() == 66; })) << CrateX();
+  Type(GetDlgItem(ED_GetDialogHwnd(), POSITION_X), {XK_6, XK_comma, XK_5, XK_Return});  // as its keypad has it
+  EXPECT_TRUE(Until([] { return CrateX() == 6.5f; })) << CrateX();
 
   constexpr int NAME = 1088;
   ED_WIN_ShowPage(TAB_PROPERTIES);
