@@ -107,6 +107,8 @@ void DrawAnimationEditor() {
   ED_EditorViewTick(true);
   BES_REN_Render();
   ED_EditorViewTick(false);
+  I3D_driver->ParticleSwitch(false);
+  I3D_driver->DrawParticles(0);  // the dust of steps and impacts
 }
 
 }  // namespace
