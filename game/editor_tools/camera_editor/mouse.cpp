@@ -147,11 +147,12 @@ bool CAM_Pick() {
       picked_set = set;
     }
   };
-  for (int line = 0; line < std::ssize(CAM_lines); line++) {
-    const c_CAM_Anim& anim = *CAM_lines[line].anim;
-    if (anim.mode == CAM_MODE_TARGET) test(line, CAM_SET_TARGET, {anim.current_target.pos, TARGET_PICK_RADIUS});
-    test(line, CAM_SET_CAMERA, {anim.current.pos, CAMERA_PICK_RADIUS});
-  }
+  for (int line = 0; line < std::ssize(CAM_lines); line++)
+    test(line, CAM_SET_CAMERA, {CAM_lines[line].anim->current.pos, CAMERA_PICK_RADIUS});
+  nearest = FLT_MAX;  // targets go first: a new one lies on the edge of its camera's large ball
+  for (int line = 0; line < std::ssize(CAM_lines); line++)
+    if (const c_CAM_Anim& anim = *CAM_lines[line].anim; anim.mode == CAM_MODE_TARGET)
+      test(line, CAM_SET_TARGET, {anim.current_target.pos, TARGET_PICK_RADIUS});
   if (picked < 0) return false;
   OSI_Set(picked_set == CAM_SET_CAMERA ? "Camera: %s" : "Target: %s", CAM_lines[picked].anim->name);
   CAM_SelectLine(picked, picked_set);

@@ -267,6 +267,15 @@ TEST_F(CameraEditor, ADraggedTargetTurnsTheCameraAndTurningAllKeepsTheCentre) {
   desk::Slide(window, 1173, 0);
   EXPECT_TRUE(GAM_VEC_IsNear(anim.current_target.pos, {5, 1, 10}, 1e-3f));
   EXPECT_GT(anim.current.dir.x, 0.6f);
+
+  New("new");
+  const c_Vector3 from_beside{0.6f, 0.8f, 0};
+  GAM_free_camera.position = CAM_GetCurrentAnim()->current_target.pos - from_beside * 5.0f;
+  GAM_FreeCam_LookAlong(from_beside);
+  Frames(2);
+  Mouse(400, 300, 0);
+  Mouse(400, 300, 1);
+  EXPECT_STREQ(OSI_Get(), "Target: new");
 }
 
 TEST_F(CameraEditor, FollowingCountsFramesByTheDistanceFlown) {
