@@ -1,4 +1,6 @@
 // Tries a running level out: can the AI walk along every edge of its ground, can everybody respawn.
+#include <algorithm>
+
 #include "base/placement.h"
 #include "base/random.h"
 #include "engine/core/messages.h"
@@ -17,6 +19,7 @@
 #include "game/editor_tools/lightmaps_page.h"
 #include "game/frame/developer/report.h"
 #include "game/frame/developer/testers.h"
+#include "game/level/physics/doors.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
@@ -92,6 +95,7 @@ void RemoveMovableObjects() {
   ForEachNode(ED_ent_list.root_nod, [](s_NOD* nod) {
     if (!nod->phs || nod->phs->mass <= 0) return;
     COM_Tesmor_Del(nod);
+    if (c_GNT_Door* const door = GNT_doors.FindDoor(nod)) door->open = 1;  // nothing can push it now
     if (nod->phs->ai_obstacle) GM_ai_dyn_obstacles.RemoveNod(nod);
   });
 }
@@ -152,8 +156,9 @@ class c_EdgeTest {
   }
 
   void Walk(const c_Vector3& end) {
-    constexpr int MOST_TICKS = 600;
+    constexpr float TICK = 0.05f, LEAST_TIME = 30, SLOWEST = 1;  // metres a second
     if (!IsAlive()) return;
+    float left = std::max(LEAST_TIME, player->GetPos().Dist(end) / SLOWEST);
     c_GM_pl_ai* const ai = player->ai.get();
     ai->move.Release();
     ai->move.Init(ai);
@@ -161,7 +166,7 @@ class c_EdgeTest {
     ai->door = {};
     walk = WALK_UNDER_WAY;
     ai->MoveTo("AiArray test", end, {.callback = OnWalkEvent, .quiet = AI_MOVE_QUIET});
-    for (int tick = 0; tick < MOST_TICKS && walk == WALK_UNDER_WAY && IsAlive(); tick++) player->DoTick(0.05f, 0);
+    for (; left > 0 && walk == WALK_UNDER_WAY && IsAlive(); left -= TICK) player->DoTick(TICK, 0);
   }
 
   s_WND* const dialog;

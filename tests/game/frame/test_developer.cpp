@@ -283,6 +283,19 @@ TEST_F(Tools, TheEdgeTestWantsOneAiBesideThePlayer) {
   EXPECT_EQ(Get("aiarraytest.txt"), "");
 }
 
+TEST_F(Tools, TheEdgeTestHasTimeForLongEdgesAndDoorsDoNotStopIt) {
+  for (const char* level : {"levels\\ford\\ford.sco", "levels\\outpost\\outpost.sco"}) {
+    ASSERT_TRUE(Start({"--level", level}));
+    GM_CreateDefaultPlayer(0, 0);
+    Seconds(0.2f);
+    ClickIn("IDD_GAM_WPTEST", {1036, IDCANCEL});
+    GAM_AiArrayTester();
+    EXPECT_EQ(Told("Only 1 AI player"), 0);
+    EXPECT_FALSE(Holds(Get("aiarraytest.txt"), "reason: 0")) << level;  // he was still under way
+    Stop();
+  }
+}
+
 TEST_F(Tools, FrameRatesAreStoredWithTheLevel) {
   const std::string path = "levels/test/data/test/fpstester.dat";
   ASSERT_TRUE(StartLevel());
