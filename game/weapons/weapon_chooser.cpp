@@ -49,4 +49,5 @@ void GM_ChoosePlayerWeapon() {
   local->inventory.RemoveAllWeapons();
   local->inventory.AddWeapon(static_cast<u32>(id), nullptr, 0);
   local->inventory.AddAllAmmo(true);
+  local->inventory.SelectWeapon(static_cast<u32>(id));
 }

@@ -328,6 +328,8 @@ TEST_F(Shooting, TheDevelopersListGivesTheWeaponOfItsRow) {
   EXPECT_TRUE(Me().inventory.HasWeapon(MACHINE_GUN));
   EXPECT_FALSE(Me().inventory.HasWeapon(RIFLE));
   EXPECT_EQ(Me().inventory.GetAmmo(3), 400u);
+  ASSERT_NE(Me().GetCurWeapon(), nullptr);
+  EXPECT_EQ(Me().GetCurWeapon()->type->id, MACHINE_GUN);
 }
 
 TEST(Explosion, ConesSurviveTheNetworkAndBadRecordsAreRefused) {
