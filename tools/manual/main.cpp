@@ -183,6 +183,9 @@ each frame, a person every 0.1 s, an area each second, an object never. Objects,
 type `unsigned long`, 0 when there is none. Global variables are saved with the game unless they are `const`, and the
 numbers of objects, people, scripts, items, key frames, emitters and all else in them stay good.
 
+Each person, object and area has variables of its own, also where they share a script or a header: ten guards who count
+their dead there count to 1 each. What others have to know goes by a message or `SC_sgi`.
+
 When you change a script, saved games go on: variables come back by name and type, arrays and records with what they
 still have. A new variable has its start value and a pointer begins anew; the `..._RESTORED` events are the place to fill
 them. What a renamed variable held is lost. Where a script of the level, a person or an area has lost values and also has

@@ -79,10 +79,10 @@ constexpr s_RecordRemark RECORD_REMARKS[] = {
     {"s_SC_P_AI_status",
      "`mode` 0 peace, 1 danger, 2 alarm, 3 battle, 10 script mode; then how many enemies of each sort he knows."},
     {"s_SC_SpeechAdd",
-     "Who says it (`player`, or a voice at `pos`), what by number (`text_id`) or as it is, after `delay` seconds; "
-     "`delay` then is the end of the line, so that the record serves for the next one. `notice`: the number for "
-     "LEVEL_SPEECH_ENDED."},
-    {"s_SC_SP_Objective", "`kind`: OBJECTIVE_...; the text by number or as it is."},
+     "Who says it (`player`, a voice at `pos`, or as `player` -1 a radio that is heard everywhere), what by number "
+     "(`text_id`) or as it is, after `delay` seconds; `delay` then is the end of the line, so that the record serves "
+     "for the next one. `notice`: the number for LEVEL_SPEECH_ENDED."},
+    {"s_SC_SP_Objective", "`kind`: OBJECTIVE_..., or 2 when it has failed; the text by number or as it is."},
     {"s_SC_ItemCreate",
      "`type`: of ini/items.txt; `data` goes along with it, for its script, 63 bytes at most. `flags`: 2 it rests, 4 it "
      "stays for good, 16 it is put on the ground."},

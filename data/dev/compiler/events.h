@@ -68,7 +68,7 @@ enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
 };
 enum e_DriveControl { DRIVE_FORWARD, DRIVE_BACK, DRIVE_LEFT, DRIVE_RIGHT, DRIVE_HANDBRAKE, DRIVE_SPEED, DRIVE_TURNING };
 enum e_WheelAnswer { WHEEL_SHARE, WHEEL_BRAKE, WHEEL_FASTEST };
-// What SC_ObjScript_SetFlags takes.
+// What SC_ObjScript_SetFlags takes. Only what is a body (`phs` in its model) is told of shots, explosions and touches.
 enum e_ObjectWish { WANTS_SHOTS = 1, WANTS_EXPLOSIONS = 2, WANTS_TOUCHES = 4, WANTS_MOVES = 16 };
 enum e_HelperEvent {  // s_GAM_ScriptHelperEvent
   HELPER_LOADED = 1,

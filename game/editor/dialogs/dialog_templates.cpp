@@ -28,7 +28,7 @@ static const s_DialogRows rows{
      +radio   1048 second choice)"},
 
     {"IDD_ED_TAB_HISTORY", R"(
-      list 1050 steps to undo and redo; a click goes back or forth to that step | Nothing has been done yet)"},
+      list 1050 steps to undo and redo | Nothing has been done yet)"},
 
     {"IDD_ED_TAB_LIB", R"(
       combo      1065 library

@@ -4,6 +4,7 @@
 #include "base/format.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/system.h"
+#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/scene/model_file.h"
@@ -120,6 +121,7 @@ iptr CAM_SceneMoveDlgProc(s_WND* dlg, u32 message, uptr w, iptr) {
 e_CAM_Result CAM_ANM_Save(s_WND* owner, int line) {
   const bool exists = static_cast<size_t>(line) < CAM_lines.size();
   const std::string folder = AnimationFolder();
+  COM_CreateDirectory(folder.c_str());  // the chooser begins there
   s_OPENFILE request = Request("Save...", "Animation files (*.anm)\0*.anm\0", "anm", folder);
   request.flags = OFN_OVERWRITEPROMPT;
   const std::string path = ED_ChooseSaveFile(request, exists ? CAM_lines[line].anim->name : "");

@@ -10,6 +10,7 @@
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
 #include "engine/files/ini.h"
+#include "engine/files/paths.h"
 #include "engine/scene/node.h"
 #include "engine/script/api.h"
 #include "engine/script/program_file.h"
@@ -150,8 +151,10 @@ iptr TexturesProc(s_WND* dialog, u32 message, uptr w, iptr) {
   enum : int { BOX_SOURCES = 1185, BOX_MISPLACED = 1186, BUTTON_RUN = 1187 };
   if (message == WM_INITDIALOG) SetFocus(GetDlgItem(dialog, BUTTON_RUN));
   const int button = GAM_Clicked(message, w);
-  if (button == BUTTON_RUN)
+  if (button == BUTTON_RUN) {
     c_TextureOptimiser(IsDlgButtonChecked(dialog, BOX_SOURCES), IsDlgButtonChecked(dialog, BOX_MISPLACED)).Run();
+    COM_message("See TexOptim_info.txt and TexOptim_errors.txt in\n%s", FS_GetWriteRoot());
+  }
   if (button == BUTTON_RUN || button == IDCANCEL) EndDialog(dialog, button == BUTTON_RUN);
   return 0;
 }

@@ -95,9 +95,11 @@ void PutSimulatedObjects(c_GAM_Report* log) {
   log->Put("Total: %d\nSingle: %d\nHinge groups: %d\n\n%s", total, singles, count - singles, lines);
 }
 
-const char* NameOfMode(u32 mode) {
+const char* NameOfState(const c_GM_player& character) {
   constexpr const char* NAMES[] = {"in peace", "watches a place", "alert", "in a fight"};  // e_GM_pl_ai_mode
-  return mode < std::size(NAMES) ? NAMES[mode] : "led by a script";
+  if (character.GetPhase() == e_GM_pl_phase::dead) return "dead";
+  if (character.GetPhase() == e_GM_pl_phase::coma) return "in coma";
+  return character.ai->mode < std::size(NAMES) ? NAMES[character.ai->mode] : "led by a script";
 }
 
 // Why does he stand there?
@@ -109,7 +111,7 @@ void PutSoldiers(c_GAM_Report* log) {
     const c_GM_PL_script* const script = character->gnt_player->info.script;
     log->Put("%s [%s] at [%2.2f %2.2f %2.2f], %s, %s, move %s\n", character->GetName(),
              script && script->nod ? script->nod->dev_name : "", character->pos.x, character->pos.y, character->pos.z,
-             NameOfMode(ai.mode), ai.main_task.id ? "has an order" : "no order",
+             NameOfState(*character), ai.main_task.id ? "has an order" : "no order",
              ai.move.IsIdle() ? "none" : ai.move.name);
     for (u32 i = 0; i < s_GM_pl_ai_log::LINES; i++) {
       const u32 line = (ai.debug_log.next + i) % s_GM_pl_ai_log::LINES;

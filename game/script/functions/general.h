@@ -25,7 +25,7 @@ const char* SC_Utxt(u32 text);
 // Finds a text by its number, in the player's language.
 const char16_t* SC_Wtxt(u32 text);
 
-// Shows the developer a message, which stops the game until he has read it.
+// Writes an error into the log; the editor's test game also shows it for some seconds. The game goes on.
 void SC_message(const char* format, s_SCR_Var arguments);
 // Writes a line into the log. `level`: 0 a fault, 1 an error, 2 a warning, 3 information. Of what players on other
 // machines cause, a server writes ten lines a second.

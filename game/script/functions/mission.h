@@ -14,7 +14,8 @@ void SC_MissionEndEx(const s_SC_MissionEnd* end);
 void SC_QuickSaveEnable(int enable);
 // Plays a film over the whole screen. Among several players the game goes on behind it.
 void SC_PlayBinkMovie(const char* file);
-// The next press of space or "use" tells the level script: LEVEL_SKIP.
+// The next press of space or "use" tells the level script LEVEL_SKIP, and does nothing else. When a film has ended by
+// itself, take this back with 0, or the player's next press is lost.
 void SC_MovieSkipEnable(int enable);
 
 // Gives an object another script, named by its whole path, such as "levels\\hill\\data\\hill\\scripts\\gate.scr"; null

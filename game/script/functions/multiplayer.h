@@ -43,7 +43,7 @@ void SC_MP_RespawnPlayer(u32 player, u32 group);
 int SC_MP_RespawnPlayer_Vehicle(u32 player, s_NOD* vehicle, u32 seat);
 // Server: takes everybody out of play.
 void SC_MP_DerespawnAllPlayers();
-// Starts the scripts of the people in the scene.
+// Starts the scripts of the people in the scene, who come without it only when one plays alone.
 void SC_MP_ActivateScenePlayersScripts();
 
 // Server: goes on with the next map.

@@ -53,7 +53,8 @@ float SC_VEH_ChangeStativAnimation(s_NOD* vehicle, u32 seat, const char* name, i
 void SC_VEH_WheelControlInit(s_SC_Vehicle_WheelControl* control);
 // Puts a track over wheels.
 void SC_VEH_AddTrack(const s_SC_Vehicle_TrackDefinition* track);
-// Drives a recorded way (.va); answers its length in seconds, 0 = there is none, or it drives another one still.
+// Drives a recorded way (.va), on this machine: each has to, and may learn when by SC_MP_Gvar_SetSynchro. Answers its
+// length in seconds, 0 = there is none, or it drives another one still.
 float SC_VEH_StartAnim(s_NOD* vehicle, const char* file);
 // Ends the drive along a recorded way where the vehicle is.
 void SC_VEH_StopAnim(s_NOD* vehicle);

@@ -24,7 +24,8 @@ void SC_PreloadBES(u32 slot, const char* file);
 
 // Sets factors for how far one sees, where the fog begins, and where it hides all. 1 = as the scene says.
 void SC_SetSceneVisibilityMult(float sight, float fog_start, float fog_end);
-// Blends light and fog into those of an .scs file, which the editor's page "Scene: sun, light and fog" saves.
+// Blends light and fog into those of an .scs file, which the editor's page "Scene: sun, light and fog" saves. The sky
+// is a model and stays as it is: hide it at night with SC_DUMMY_Set_DoNotRenHier, and there is the fog's colour.
 void SC_SwitchSceneSCS(const char* file, float seconds);
 // Makes a lamp; answers its number.
 u32 SC_CreateLight(const s_SC_light* light);

@@ -1,5 +1,6 @@
 #include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
+#include "engine/files/archive.h"
 #include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "engine/render/scene_draw.h"
@@ -7,6 +8,7 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/host_menu.h"
+#include "game/core/level_folder.h"
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/scene/entity_list.h"
@@ -97,6 +99,9 @@ TEST_F(CameraEditor, AFlightIsMadePlayedSavedAndLoaded) {
   EXPECT_GT(view.fov, 0.5f);
   EXPECT_NEAR(view.dir.y, 1, 1e-4f);
 
+  const std::string beside = GAM_GetLevelSubDir() + std::string("\\flight.anm");  // a folder that nobody has made yet
+  Save(beside.c_str());
+  EXPECT_TRUE(BF_FileExist(beside.c_str()));
   Save("levels\\flight");
   desk::PickFile({"g\\characters\\_heads\\hvm_001\\hvm_001.bes"});
   desk::Click(Page(CAM_PAGE_TOOLS), 1188);
