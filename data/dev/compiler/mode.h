@@ -1,6 +1,12 @@
 // What all game modes share: classes, the two camps, the clock, how players enter, and news for them.
 #include "events.h"
 
+// A mode with classes of its own defines this before it includes this file. Ranks belong to one file of classes: a mode
+// that calls SC_MP_Classes_Init once more empties them each time that it begins.
+#ifndef CLASSES
+#define CLASSES "ini\\mp\\modes\\classes.ini"
+#endif
+
 enum { WEST = 1, EAST = 2, ANYWHERE = 3 };  // respawn groups
 enum { STATE_BLOCK = 1 };
 enum { RESULTS_AFTER = 2, NEXT_MAP_AFTER = 10 };  // seconds; the results freeze everybody, so the last one falls first
@@ -65,7 +71,7 @@ void InitMode(int teams) {
   s_SC_MP_Props props;
   props.value[COMA] = props.value[TEAMS] = teams;
   SC_MP_SetProps(&props);
-  SC_MP_Classes_Init("ini\\mp\\modes\\classes.ini");
+  SC_MP_Classes_Init(CLASSES);
   SC_MP_RPG_Init("ini\\mp\\modes\\ranks.ini");
   InitMap();
   if (teams) {
