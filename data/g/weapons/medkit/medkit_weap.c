@@ -53,10 +53,11 @@ void Tick(s_SC_Weapscr_info *e) {
   if (who && who != InFront(e) && IsHurt(who)) SC_HUD_AddStateText(SC_Wtxt(TEXT_TOO_FAR), 2, 3, 0xFFFFFF, 0);
 }
 
-// Finds somebody who has no dressing yet, while there is one to spare.
+// Finds somebody alive who has no dressing yet, while there is one to spare.
 unsigned long FindTaker(s_SC_Weapscr_info *e) {
+  s_SC_P_status he;
   unsigned long who = SC_AMMO_Get(e->player, MEDICAL) ? InFront(e) : 0;
-  return who && !SC_AMMO_Get(who, MEDICAL) ? who : 0;
+  return who && SC_P_GetStatus(who, &he) && he.phase != DEAD && !SC_AMMO_Get(who, MEDICAL) ? who : 0;
 }
 
 unsigned long FindFallen(s_SC_Weapscr_info *e) {

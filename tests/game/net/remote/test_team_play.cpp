@@ -153,6 +153,15 @@ TEST_F(TeamPlay, AMedicReadsWhyHisKitDoesNothing) {
   Play(35);
   Steps(ben, {"button 1"});
   AwaitText(ben, "Too far away");
+
+  Put(ben, {-18.8f, 0, 0}, -PI / 2);
+  Hurt(ann, TO_DEATH);
+  Steps(ben, {"key 5"});
+  ben.Do([] { Own()->character->view.pitch = 0.9f; });
+  Play(35);
+  Steps(ben, {"key F"});
+  Play(5);
+  EXPECT_EQ(ben.Do([] { return Own()->character->inventory.GetAmmo(DRESSINGS); }), 6u) << "none for the dead";
 }
 
 // As a kit of one's own does it.
