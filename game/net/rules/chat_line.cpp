@@ -32,15 +32,11 @@ void c_GM_MP_ChatLine::OnChar(int character) {
   if (client) client->local.idle_time = 0;
   if (character == BACKSPACE) {
     if (!text.empty()) text.pop_back();
-  } else if (character == ENTER) {
-    INP_ClearKey(KEY_NUM_ENTER);
-    INP_ClearKey(KEY_ENTER);
-    if (client) client->SendChat(client->local_player ? client->local_player->id : 0, text.c_str(), team);
+  } else if (character == ENTER || character == VK_ESCAPE) {
+    INP_ClearAllDevices();  // who types fast still holds the last letter
+    if (client && character == ENTER)
+      client->SendChat(client->local_player ? client->local_player->id : 0, text.c_str(), team);
     open = false;
-  } else if (character == VK_ESCAPE) {
-    open = false;
-    INP_Check(0.001f, INP_MODE_GAME);
-    INP_ClearKey(KEY_ESCAPE);
   } else if (character >= ' ' && character != ERASE && text.size() < CHAT_LINE_LENGTH) {
     if (MeasureWidth() < static_cast<float>(I3D_driver->ScreenWidth()) - 30) text += static_cast<char>(character);
   }

@@ -110,6 +110,13 @@ TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
   ann.Do([] { GNT_main.client->SendChat(Own()->id, " 100%s fair ", false); });
   Await(ben, "Ann's line", [] { return HasPrinted("*Ann : 100%s fair"); });
   EXPECT_FALSE(ann.Do([] { return HasPrinted("behind the hut"); })) << "spectators tell no tales";
+  for (const char* const step : {"key T", "key N 0.2", "key Enter"}) {
+    ann.Do([step] { program.session->AddStep(step); });
+    Play(3);
+  }
+  Await(ben, "her letter", [] { return HasPrinted("*Ann : n"); });
+  Play(20);
+  EXPECT_FALSE(ann.Do([] { return Character(Own()->id)->binoculars.toggle; })) << "she has only typed it";
 
   Type(ann, "pl.ban " + std::to_string(ben.id) + " 2");
   Await(ben, "the vote", [] { return GM_MP_voting.kind == VOTE_BAN; });
