@@ -41,8 +41,9 @@ void GNT_CountHit(const c_GM_player& victim, const s_GM_pl_hit& hit, float damag
   if (attacker == &victim) return;  // his own death pays for no friend's
   const e_GNT_Mates mates = GNT_players->CheckTeammates(&victim, attacker, hit.excused);
   s_GNT_SrvPlayer* const record = mates != e_GNT_Mates::excused ? FindRecord(attacker) : nullptr;
-  const float full = victim.health.Full(), share = damage / full;
-  if (record) record->AddTeamDamage(mates == e_GNT_Mates::yes ? share : -share, victim.health.Now() / full);
+  const float share = damage / victim.health.Full();
+  const float left = std::max(victim.health.Share(), 0.0f);  // who has fallen has been counted
+  if (record) record->AddTeamDamage(mates == e_GNT_Mates::yes ? share : -share, left);
 }
 
 i32 GNT_ScoreKill(const c_GM_player& victim, const s_GM_pl_hit& hit, u32 kind, bool in_coma) {

@@ -101,17 +101,17 @@ TEST_F(FairPlay, WhoSpoilsTheGameIsThrownOut) {
     const char *setting, *news;
     std::function<void()> spoil;
   } cases[] = {
-      {"srv.kickteamkill 2", "Ben (%d) kicked for team kills",
+      {"srv.kickteamkill 4", "Ben (%d) kicked for team kills",
        [&] {
          const auto kill = [&] {
            Put(ann, {-20, 0, 0}, 0);
-           Kill(ann, ben);
+           for (const float damage : {110.f, 20.f, 20.f}) Hurt(ann, ben, damage);  // also when she has fallen
          };
          Type(server, "srv.kickteamkill 0");  // off
          Play(3);
          for (u32 kills = 0; kills < 3; kills++) kill();
          EXPECT_TRUE(ben.Do([] { return GNT_main.client != nullptr; }));
-         Type(server, "srv.kickteamkill 2");
+         Type(server, "srv.kickteamkill 4");
          Play(3);
          kill();
        }},
