@@ -1,5 +1,7 @@
 #include "game/frame/developer/debug_servers.h"
 
+#include <algorithm>
+
 #include "base/format.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
@@ -49,14 +51,16 @@ void c_GM_MP_EnumServers::HeartBeat() {
   }
 }
 
+// A server answers as often as the call has reached it: through each network, and through the default route.
 void c_GM_MP_EnumServers::AddServer(const ServerEntry* server) {
-  if (!server->keys.HasKey("hostname")) return;
+  const s_Place place{server->address, server->port};
+  if (!server->keys.HasKey("hostname") || std::ranges::count(places, place)) return;
   const auto value = [&](const char* key) { return server->keys.HasKey(key) ? server->GetString(key) : ""; };
   const std::string line = FMT_Text("v%s %s:%d  %s %s-%s %s/%s/%s", value("gamever"), ws::inet_ntoa(server->address),
                                     server->port, value("hostname"), value("mapname"), value("gametype"),
                                     value("numplayers"), value("maxplayers"), value("maxclients"));
   LST_Insert(list_box, LST_Count(list_box), line.c_str());
-  places.push_back({server->address, server->port});
+  places.push_back(place);
 }
 
 void c_GM_MP_EnumServers::Release() {

@@ -12,6 +12,7 @@ class c_GM_MP_EnumServers {
   struct s_Place {
     u32 address = 0;  // network order
     u16 port = 0;
+    bool operator==(const s_Place&) const = default;
   };
 
   void Start(s_WND* box);

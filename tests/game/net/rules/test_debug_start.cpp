@@ -1,9 +1,12 @@
 // The developers' start dialog.
+#include <algorithm>
+
 #include "engine/desktop/controls.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
 #include "engine/net/winsock.h"
 #include "game/core/running_game.h"
+#include "game/frame/developer/debug_servers.h"
 #include "game/net/rules/maps.h"
 #include "tests/game/net/network_game.h"
 #include "tests/wait_for.h"
@@ -15,17 +18,21 @@ TEST_F(NetworkGame, TheStartDialogListsTheServersOfTheLocalNetwork) {
   EXPECT_EQ(ann.Do([ip = address] {
     constexpr int SERVERS = 1244;
     const std::string ours = FMT_Text("v1000 %s:19900  Delta ford-dm 0/16/16", ws::inet_ntoa(ws::htonl(ip)));
-    desk::OnDialog("IDD_GM_MP2", [ours](s_WND* dialog) {
+    const c_GM_MP_EnumServers::s_Place place{ws::htonl(ip), 19900};
+    i64 lines = 0;
+    desk::OnDialog("IDD_GM_MP2", [&](s_WND* dialog) {
       const auto row = [&] { return LST_Find(GetDlgItem(dialog, SERVERS), ours.c_str()); };
       TST_WaitFor([&] {
         SendMessage(dialog, WM_TIMER, 213, 0);
         return row() >= 0;
       });
+      lines = std::ranges::count(GM_MP_enum_servers.places, place);
       desk::DblClick(dialog, SERVERS, row());
     });
-    return GM_MP_DebugStart(1);
+    return GM_MP_DebugStart(1) ? lines : 0;
   }),
-            1);
+            1)
+      << "it has answered twice";
   AwaitOwnPlayer(ann);
 }
 
