@@ -342,13 +342,13 @@ void c_Session::RunSteps() {
 // A dialog stands open and nobody has prepared its answer: the next steps are for it.
 bool c_Session::IdleStep() {
   constexpr int WAIT_MS = 50;
+  fflush(stdout);  // who sends the next one may first want to read what the last one has printed
   for (const auto& track : tracks) {
     if (track->steps->RunNext()) return true;
-    while (track->live && !SignalsCaught()) {
-      ReadInput(track.get(), screen ? 0 : WAIT_MS);
-      if (track->steps->RunNext()) return true;
-      if (screen) break;  // somebody may answer by hand
-    }
+    if (!track->live) continue;
+    ReadInput(track.get(), screen ? 0 : WAIT_MS);
+    if (track->steps->RunNext()) return true;
+    if (!screen && track->live && !SignalsCaught()) return true;  // meanwhile the dialog's timers go on
   }
   const bool waits = options.task == e_TASK::editor || options.task == e_TASK::server;
   if (!screen || !waits || SignalsCaught()) return false;
