@@ -28,8 +28,17 @@ install_missing() {
 }
 
 # build_preset PRESET TARGET...
-# Newer compilers warn of more, which must keep nobody from playing. With GAME_STRICT=ON warnings are errors.
+# Two terminals, as of a server and a guest, would write the same files at once.
 build_preset() {
+  mkdir -p "build/$1"
+  {
+    flock -n 8 || { echo "Waiting for the build in another terminal ..."; flock 8; }
+    build_alone "$@"
+  } 8> "build/$1/lock"
+}
+
+# Newer compilers warn of more, which must keep nobody from playing. With GAME_STRICT=ON warnings are errors.
+build_alone() {
   local preset=$1 strict=GAME_STRICT:BOOL=${GAME_STRICT:-OFF} line step steps shown=0
   shift
   # In a folder that was moved or copied, all that CMake has written names the old one.
