@@ -157,6 +157,7 @@ void c_GM_hud::DoTick(float dt) {
   radar.Tick(dt);
   squad.Tick(dt);
   TickStateTexts(dt);
+  double_click -= dt;
   TickMenus(dt);
   TickTeamKill(dt);
   InfoIcons_Tick(dt);

@@ -105,6 +105,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   std::vector<s_Objective> objectives;
   c_GM_hud_radar radar;
   c_GM_hud_menu menus[HUD_MENUS];
+  float double_click = 0;  // seconds in which another click is no shot, although the menu has closed
   struct {
     float time = 0;
     std::u16string name;

@@ -13,6 +13,7 @@ constexpr u32 MOVE_SOUND = 472;
 constexpr float ITEM_SCROLL = 5;  // of the scroll position; the wheel moves it by 1/24 for each of its units
 constexpr float ROW_HEIGHT = 21, CAP = 3, WIDTH = 256, TITLE = 18, MENU_MARGIN = 10;
 constexpr float TEXTURE_HEIGHT = 128;
+constexpr float DOUBLE_CLICK = 0.4f;  // seconds
 
 float GetScroll(u32 index) { return static_cast<float>(index) * ITEM_SCROLL + 0.5f; }
 }  // namespace
@@ -102,13 +103,16 @@ void c_GM_hud_menu::MoveTo(u32 index) {
   GAM_HUD_PlaySound(MOVE_SOUND);
 }
 
-// What fires chooses as well, and is no shot then: who is asked for something stands before the weapon. While no menu
-// shows yet, somebody only taps "use" in a fight, and shoots.
+// What fires chooses as well, and is no shot then, nor right after it: who is asked for something stands before the
+// weapon. While no menu shows yet, somebody only taps "use" in a fight, and shoots.
 void c_GM_hud_menu::TickChoice() {
   const s_INP_UniControl& fire = GAM_controls.ctl[CTL_FIRE];
   if (INP_GetMouseState()->click || INP_UC_GetStatusJustPressed(&fire)) {
     if (!items[highlighted].disabled) chosen = static_cast<i32>(highlighted);
-    if (delay <= 0) INP_UC_Clear(&fire);
+    if (delay <= 0) {
+      INP_UC_Clear(&fire);
+      GM_hud.double_click = DOUBLE_CLICK;
+    }
     if (clear_input) INP_ClearAllDevices();
     return;
   }

@@ -90,6 +90,7 @@ void FillFire(s_GM_pl_input* input, u32* latches) {
   } else if (INP_UC_GetStatus(Ctl(CTL_FIRE)) == 0) {
     *latches &= ~PL_FIRE_LATCH;
   }
+  if (GM_hud.double_click > 0) input->fire_held = input->fire_pressed = false;
 }
 
 void FillAim(s_GM_pl_input* input, u32* latches, bool* toggle) {

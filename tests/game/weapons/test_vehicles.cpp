@@ -82,6 +82,11 @@ TEST_F(Jeep, HasSeatsThatAreChosenWithoutAShot) {
   Hold(CTL_FIRE);
   EXPECT_EQ(Car().GetDriver(), &Me());
   EXPECT_EQ(rifle.rounds[0], rounds);
+  Hold(CTL_FIRE);
+  EXPECT_LE(Car().horn_time, 0) << "nor does the second click of a double one sound the horn";
+  Seconds(0.4f);
+  Hold(CTL_FIRE);
+  EXPECT_GT(Car().horn_time, 0);
 }
 
 TEST_F(Jeep, KeepsItsGearWhenTheDriverLetsOffTheGasForAMoment) {
