@@ -28,7 +28,7 @@ void c_GUI_Root::Collect(c_GUI_BasicObject* object, std::vector<c_GUI_BasicObjec
 }
 
 void c_GUI_Root::Forget(const c_GUI_BasicObject* gone) {
-  for (c_GUI_BasicObject** const kept : {&focus, &hovered, &pressed})
+  for (c_GUI_BasicObject** const kept : {&focus, &hovered, &pressed, &last_click.object})
     if (IsWithin(*kept, gone)) *kept = nullptr;
   for (s_Modal& modal : modals)
     if (IsWithin(modal.focus_before, gone)) modal.focus_before = nullptr;
@@ -160,10 +160,11 @@ void c_GUI_Root::MoveMouse(i32 x, i32 y) {
 void c_GUI_Root::PressMouse(i32 x, i32 y, u32 mods) {
   constexpr u32 DOUBLE_CLICK_MS = 400;
   constexpr i32 DOUBLE_CLICK_WAY = 4;
-  const bool twice =
-      last_click.age_ms < DOUBLE_CLICK_MS && std::abs(x - last_click.x) + std::abs(y - last_click.y) < DOUBLE_CLICK_WAY;
-  last_click = {x, y, twice ? DOUBLE_CLICK_MS : 0};
   pressed = HitTest(x, y);
+  // The second click picks nothing from a page that the first one has opened.
+  const bool twice = pressed == last_click.object && last_click.age_ms < DOUBLE_CLICK_MS &&
+                     std::abs(x - last_click.x) + std::abs(y - last_click.y) < DOUBLE_CLICK_WAY;
+  last_click = {pressed, x, y, twice ? DOUBLE_CLICK_MS : 0};
   if (!pressed) return GetScope()->OnClickOutside();
   MoveFocusTo(pressed);
   SendMouse({s_GUI_Mouse::DOWN, x, y, mods, twice});

@@ -55,6 +55,7 @@ class c_GUI_Root : public c_GUI_BasicObject {
   bool mouse_came_last = false;
   u32 caret_ms = 0;
   struct {
+    c_GUI_BasicObject* object = nullptr;
     i32 x = -1, y = -1;
     u32 age_ms = 0;
   } last_click;

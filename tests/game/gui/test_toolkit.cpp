@@ -229,6 +229,15 @@ TEST_F(Toolkit, AListScrollsToItsSelectionAndReportsItemData) {
   list->DeleteItem(0);
   EXPECT_EQ(list->GetItemData(list->GetSelectedRow()), 107u);
 
+  const s_GUI_Rect place = list->GetCanvasRect();
+  auto* const entry = new c_GUI_Button({.parent = panel, .rect = place});
+  for (const bool picks : {false, false, true}) {
+    root.PressMouse(place.x + 5, place.y + 5, 0);
+    root.ReleaseMouse(place.x + 5, place.y + 5);
+    EXPECT_EQ(panel->heard.back().first == GUI_APP_LISTPICK, picks) << "the first click is for what covers the list";
+    entry->Show(false);
+  }
+
   list->SetListFlags(GUI_LIST_MULTIPLE);
   Press({GUI_KEY_UP}, GUI_MOD_SHIFT);
   EXPECT_TRUE(list->IsSelected(5) && list->IsSelected(6));
