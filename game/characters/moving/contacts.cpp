@@ -215,13 +215,14 @@ static void PushObject(s_NOD* nod, const c_Vector3& impact, const c_Vector3& at)
   COM_Tesmor_ApplyExternalImpulse(nod, &impulse, &at);
 }
 
-// Whoever leans on a thing is stopped in each frame by the little speed that he has gained since the last one. It is
-// the sum that moves a light one, at any frame rate. Soldiers walk round it.
-static c_Vector3 AddUp(const c_Vector3& before, const c_Vector3& now, float mass) {
-  const float most = COL_GetMostImpact(0);
-  if (COL_GetMostImpact(mass) < most) return now;
-  const c_Vector3 sum = before + now;
-  return sum * std::min(Ratio(most, sum.Length(), 1), 1.0f);
+static c_Vector3 AtMost(float length, const c_Vector3& v) { return v * std::min(Ratio(length, v.Length(), 1), 1.0f); }
+
+// Pushed beside its middle a thing turns, and he slips past it. His arms keep it straight, as far as they reach.
+static c_Vector3 HoldStraight(s_NOD* nod, const c_Vector3& touched) {
+  constexpr float ARM = 0.7f;
+  s_Tesmor_obj_state state;
+  COM_Tesmor_GetState(nod, &state);
+  return touched + AtMost(ARM, state.pos - touched);
 }
 
 void c_GM_pl_contacts::TickPushed(float dt, const s_COL_past_info& contacts, bool human) {
@@ -234,9 +235,13 @@ void c_GM_pl_contacts::TickPushed(float dt, const s_COL_past_info& contacts, boo
     if (contact == end || contact->pos.Dist2(object.pos) > NEAR2) {
       gone = (object.time -= dt) < 0;
     } else {
-      object.impact = human ? AddUp(object.impact, contact->impact, object.nod->phs->mass) : contact->impact;
+      // Whoever leans on a thing is stopped in each frame by the little speed that he has gained since the last one. It
+      // is the sum that moves a light one, at any frame rate. Soldiers walk round it.
+      const float most = COL_GetMostImpact(0);
+      const bool leans = human && COL_GetMostImpact(object.nod->phs->mass) == most;
+      object.impact = leans ? AtMost(most, object.impact + contact->impact) : contact->impact;
       gone = (object.time += dt) > LONG_ENOUGH;
-      if (gone) PushObject(object.nod, object.impact, contact->pos);
+      if (gone) PushObject(object.nod, object.impact, leans ? HoldStraight(object.nod, contact->pos) : contact->pos);
     }
     if (gone)
       RemoveAt(pushed, &pushed_count, i);

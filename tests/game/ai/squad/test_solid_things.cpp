@@ -131,11 +131,11 @@ TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
   } cases[] = {{"crate", 0.73f, true}, {"jeep", 1.06f, false}, {"tank", 1.58f, false}};
   for (const auto& [thing, reach, gives_way] : cases) {
     const c_Vector3 start = GroundUnder(thing);
-    Put("player", start - c_Vector3{reach + 0.2f, 0, 0});
-    LookAt(start + c_Vector3{0, 0, 1.5f});
-    Press(CTL_FORWARD, 2);
+    Put("player", start - c_Vector3{reach + 0.2f, 0.2f, 0});  // a little beside its middle
+    LookAt(start + c_Vector3{0, -0.2f, 1.5f});
+    Press(CTL_FORWARD, 2.5f);
     const float moved = GroundUnder(thing).Dist(start);
-    EXPECT_TRUE(gives_way ? moved > 0.3f : moved < 0.01f) << thing << ' ' << moved;
+    EXPECT_TRUE(gives_way ? moved > 0.8f : moved < 0.01f) << thing << ' ' << moved;
     EXPECT_GT(Person("player").pos.DistXY(GroundUnder(thing)), reach - 0.1f) << thing;
     EXPECT_TRUE(IsUnhurt("player")) << thing;
   }
