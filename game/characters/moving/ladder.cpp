@@ -24,9 +24,13 @@ void GetOn(c_GM_player* player, c_BES_Ladder* ladder, u32 phase, u32 rung) {
   player->ladder.ladder = ladder;
   player->ladder.rung = rung;
   player->ladder.pitch = player->view.pitch;
-  // Whoever walks over the edge goes on with the same key, so he looks to where it leads.
+  // Whoever walks over the edge, forwards or backwards, goes on with the same key: he looks to where that leads down.
   const bool from_above = phase == PL_LADDER_ON_TOP || phase == PL_LADDER_ON_EXIT;
-  if (from_above && player->IsLocalHuman()) player->ladder.pitch = std::max(player->ladder.pitch, LOOKS_DOWN + 0.1f);
+  if (from_above && player->IsLocalHuman()) {
+    const bool backwards = std::cos(player->view.yaw - ladder->heading) < 0;
+    float& pitch = player->ladder.pitch;
+    pitch = backwards ? std::min(pitch, LOOKS_DOWN - 0.1f) : std::max(pitch, LOOKS_DOWN + 0.1f);
+  }
   StartPhase(player, phase);
   player->collision.EndCollisions();
 }

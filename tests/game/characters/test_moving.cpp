@@ -197,9 +197,11 @@ TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
   EXPECT_LT(Me().pos.Dist({-7, 4.7f, 0}), 0.05f);
 
   // A level look and one key take him up, over the edge, and down again.
-  for (const auto& [from, heading, ends_at] : {std::tuple{c_Vector3{-14, 3, 0}, 0.0f, 4.0f}, {{-14, 6, 4}, PI, 0.0f}}) {
+  for (const auto& [from, heading, step, ends_at] : {std::tuple{c_Vector3{-14, 3, 0}, 0.0f, "key W 8", 4.0f},
+                                                     {{-14, 6, 4}, PI, "key W 8", 0.0f},
+                                                     {{-14, 6, 4}, 0.0f, "key S 8", 0.0f}}) {
     Put(from, heading);
-    Do("key W 8");
+    Do(step);
     ASSERT_TRUE(Until([] { return Me().ladder.ladder != nullptr; }, 2));
     ASSERT_TRUE(Until([] { return !Me().ladder.ladder; }, 7));
     Seconds(0.5f);
