@@ -241,16 +241,20 @@ TEST_F(Shooting, AMedkitTreatsTheComradeInFrontAndNoEnemy) {
   constexpr u32 MEDKIT = 60, BANDAGES = 22;
   Me().inventory.AddWeapon(MEDKIT);
   Me().inventory.SelectWeapon(MEDKIT);
+  const auto is_treated = [](const c_GM_player& who) { return who.health.Share() > 0.6f; };
   for (const bool is_enemy : {true, false}) {
     GM_level.SetSideAlly(Me().GetSide(), Target().GetSide(), is_enemy);
     Me().inventory.ammo[BANDAGES] = 1;
     for (c_GM_player* const one : {&Me(), &Target()}) one->health.Set(one->health.Full() / 2);
     StandAt(Target().pos - c_Vector3(0, 2, 0), Chest());
     Hold(CTL_FIRE);
-    const auto is_treated = [](const c_GM_player& who) { return who.health.Share() > 0.6f; };
     EXPECT_TRUE(Until([&] { return is_treated(is_enemy ? Me() : Target()); }, 4)) << is_enemy;
     EXPECT_FALSE(is_treated(is_enemy ? Target() : Me())) << is_enemy;
   }
+  Target().health.Restore();
+  Me().inventory.ammo[BANDAGES] = 1;
+  Hold(CTL_FIRE);
+  EXPECT_TRUE(Until([&] { return is_treated(Me()); }, 4)) << "he needs none";
 }
 
 TEST_F(Shooting, ABlastLiftsThingsAndStopsAtWalls) {

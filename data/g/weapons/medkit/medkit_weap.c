@@ -1,5 +1,5 @@
-// The trigger treats the comrade in front, else the one who holds the kit. The use key wakes a
-// comrade from coma, and hands a dressing to others.
+// The trigger treats the comrade in front if he is hurt, else the one who holds the kit. The use key
+// wakes a comrade from coma, and hands a dressing to others.
 #include "supplies.h"
 
 enum { MEDICAL = 22, IN_COMA = 1, DEAD = 2 };
@@ -44,7 +44,7 @@ void Tick(s_SC_Weapscr_info *e) {
   g_patient = who;
   if (!PlayerPresses(e) || IsBusy(e->player)) return;
   who = InFront(e);
-  if (!who) who = e->player;
+  if (!IsHurt(who)) who = e->player;
   if (IsHurt(who)) {
     Treat(e, who);
     return;
