@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "engine/physics/level_faces.h"
+#include "engine/physics/sliding.h"
 #include "game/ai/agent.h"
 #include "game/characters/body/body_sounds.h"
 #include "game/characters/moving/aside.h"
@@ -35,15 +36,14 @@ bool IsOnBridge(const c_GM_player& player) {
   return GM_PL_IsAtEdge(player.pos, aside, within) || GM_PL_IsAtEdge(player.pos, aside * -1, within);
 }
 
-// Between steep sides nobody gets any deeper: he stands there, or he would never get out of a ditch.
-// `above`: metres that he may still be above that place.
+// Between steep sides nobody gets any deeper: he stands there, or he would never get out of a ditch, or from behind a
+// crate in a corner. `above`: metres that he may still be above that place.
 bool IsHeldBySides(const c_GM_player& player, float above) {
-  s_COL_obj feet = player.collision.mover;
-  feet.pos = player.pos;
-  feet.dir = {0, 0, -100 * above};  // a tenth of the way below still counts as none
-  s_COL_past_info met;
-  COL_OBJ_DoTick(&feet, 0.1f, player.collision.shape, &met, true);
-  return met.blocked;
+  constexpr u32 SIDES = COL_MASK_STATIC | COL_MASK_BODIES;
+  const c_Vector3 down{0, 0, -10 * above};  // a tenth of it still counts as none
+  const s_COL_obj& body = player.collision.mover;
+  const s_Slide slide = SlideSpheres(body.sph, body.count, player.pos, down, 1, SIDES, nullptr, nullptr);
+  return slide.touched && slide.pos.Dist(player.pos) < above;
 }
 
 }  // namespace

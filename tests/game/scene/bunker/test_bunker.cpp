@@ -422,6 +422,18 @@ TEST_F(Bunker, ScriptMovesAnObjectAlongARecordedPath) {
   EXPECT_NEAR(Gain(GENERATOR), 0.1f, 0.03f);
 }
 
+TEST_F(Bunker, WhoFallsBehindACrateInACornerJumpsOutAgain) {
+  constexpr float TOP = 0.82f;  // of the crate
+  Throw(Body("crate"), {5.05f, 4.85f, 0.42f});
+  Stand({5.5f, 5.5f, TOP}, -135 * DEGREE);
+  Seconds(1);
+  ASSERT_LT(Me().pos.z, TOP - 0.1f);
+  Do("key W 2");
+  Do("key Space");
+  Seconds(2);
+  EXPECT_LT(Me().pos.x, 5);
+}
+
 TEST_F(Bunker, KeypadGivesAWeaponWhileScrollLockIsHeld) {
   constexpr u32 PAD_1 = 79, PAD_5 = 76, PAD_9 = 73;
   const auto type = [this](std::initializer_list<u32> keys) {
