@@ -89,13 +89,13 @@ void c_GM_player::Render(bool always, bool buffered) {
   for (u32 i = 0; i < std::size(model.hand_item); i++)
     if (model.hand_item[i]) hands.part.push_back({model.hand_item[i], model.hand_tex[i]});
   face.UpdateEyelids();
+  model.skel->replace_nod = nullptr;
   if (!always) return BES_RenderNOD_iske(model.body, model.skel, nullptr, nullptr, &hands);  // through his own eyes
   if (buffered) {
     const s_REN_Iske record{model.body, model.skel, model.head, model.head_skel, &hands};
     REN_Render_Nod_Iske(&record, true, false);
     return;
   }
-  model.skel->replace_nod = nullptr;
   if (SelectFarModel(*this, &model.skel->replace_nod))
     BES_RenderNOD_iske(model.body, model.skel, model.head, model.head_skel, &hands);
 }

@@ -2,6 +2,7 @@
 #include <cmath>
 #include "engine/physics/materials.h"
 #include "engine/render/scene_draw.h"
+#include "engine/scene/ladders.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/sound/controls.h"
@@ -153,13 +154,19 @@ TEST_F(Views, OtherCamerasShowHisBodyAndItsShadow) {
 
   GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
   c_Matrix place;
-  GAM_MAT_FromEulerPos(&place, 0, 0, 0, 7, 8, 9);
-  GAM_script_camera.SetFromMatrix(place, 1);
-  Frames(1);
-  EXPECT_EQ(Camera().pos, c_Vector3(7, 8, 9));
+  GAM_MAT_FromEulerPos(&place, 0, 0, 0, 7, 8, 90);
+  for (int frame = 0; frame < 2; frame++) {
+    GAM_script_camera.SetFromMatrix(place, 1);
+    Frames(1);
+  }
+  EXPECT_EQ(Camera().pos, c_Vector3(7, 8, 90));
   EXPECT_FALSE(Drawn("hud_01"));
+  EXPECT_TRUE(Me().model.skel->replace_nod);
   Frames(2);
   EXPECT_NEAR(Camera().pos.z, 1.66f, 0.03f);
+  Me().AttachLadder(COM_LADDER_Get(0), false);
+  Seconds(1);
+  EXPECT_FALSE(Me().model.skel->replace_nod) << "he sees his own hands, not the figure that is drawn from afar";
 }
 
 TEST_F(Views, TheHudShowsRoundsAndHitsAndGoesWithHisLife) {
