@@ -134,7 +134,7 @@ void c_SoftDriver::UpdateResources(bool a, bool b) {
 void c_SoftDriver::Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float) {
   log.clear();
   if (!raster_on) return;
-  // First person clears the depth alone; without a sky the last frame would shine through.
+  // The game clears the depth alone; without a sky the last frame would shine through.
   const u32 colour = flags & I3D_CLEAR_COLOUR ? argb : COM_REN_GetBackgroudFogColor();
   const s_PixelArea area = ToPixels(x, y, w, h);
   raster.Clear(area.x, area.y, area.w, area.h, true, colour, true);

@@ -40,7 +40,6 @@
 #include "game/level/script_camera.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/dedicated_window.h"
-#include "game/players/who_plays.h"
 
 namespace {
 
@@ -117,12 +116,10 @@ void CompleteLoader() {
   COM_LDR_Complete(static_cast<float>(done) / static_cast<float>(GAM_START_COUNTDOWN + GAM_FRAME_SCENE_SHOWN));
 }
 
-// Only the depth is cleared when one looks through the player's eyes: the picture covers the whole screen anyway.
+// Where no sky is, the game shows the colour of the fog: the driver paints it when it clears the depth alone.
 void ClearScreen() {
-  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
-  const bool own_eyes = player && player->IsInPlay() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;
   I3D_driver->Clear(0, 0, I3D_driver->ScreenWidth(), I3D_driver->ScreenHeight(),
-                    own_eyes ? I3D_CLEAR_DEPTH : I3D_CLEAR_ALL,
+                    GAM_state == GAM_STATE_GAME ? I3D_CLEAR_DEPTH : I3D_CLEAR_ALL,
                     GAM_state == GAM_STATE_EDITOR ? GAM_properties.ed_background : 0, 1);
 }
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include "engine/physics/materials.h"
+#include "engine/render/lighting.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/ladders.h"
 #include "engine/scene/node.h"
@@ -14,6 +15,7 @@
 #include "game/core/module.h"
 #include "game/core/view_modes.h"
 #include "game/level/script_camera.h"
+#include "game/script/functions/nodes.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 
@@ -140,6 +142,11 @@ TEST_F(Views, OtherCamerasShowHisBodyAndItsShadow) {
   Frames(2);
   EXPECT_NEAR(Camera().pos.y, -1.9f, 0.1f);
   EXPECT_TRUE(Drawn("stin64"));
+  SC_DUMMY_Set_DoNotRenHier("sky", 1);
+  Screen().SetRaster(1);
+  Frames(1);
+  EXPECT_EQ(Screen().Pixel(0, 0) & 0xFFFFFF, COM_REN_GetBackgroudFogColor() & 0xFFFFFF) << "as his own eyes see it";
+  Screen().SetRaster(0);
   Put({0, 3, 0}, PI);  // the wall is 1 m behind him
   Seconds(1);
   EXPECT_NEAR(Camera().pos.y, 4 - 0.2f, 0.05f);
