@@ -37,11 +37,11 @@ sf_count_t Seek(sf_count_t offset, int from, void* user) {
 }
 
 // What has a place comes from one point.
-void MixToOne(i16* values, size_t frames, size_t channels) {
+void MixToOne(float* values, size_t frames, size_t channels) {
   for (size_t i = 0; i < frames; i++) {
-    int sum = 0;
+    float sum = 0;
     for (size_t c = 0; c < channels; c++) sum += values[i * channels + c];
-    values[i] = static_cast<i16>(sum / static_cast<int>(channels));
+    values[i] = sum / static_cast<float>(channels);
   }
 }
 
@@ -71,14 +71,14 @@ s_Samples DecodeRecording(std::vector<u8> data, bool is_placed, bool is_loop, si
   samples.channels = to_one ? 1 : static_cast<u32>(stored);
   samples.rate = static_cast<u32>(form.samplerate);
   // The header's length may be a lie, and a small file may hold hours of silence.
-  std::vector<i16> piece(PIECE * stored);
+  std::vector<float> piece(PIECE * stored);  // as whole numbers, fractions are 0 and a loud .ogg crackles
   while (!samples.too_long) {
-    const sf_count_t read = sf_readf_short(file, piece.data(), PIECE);
+    const sf_count_t read = sf_readf_float(file, piece.data(), PIECE);
     if (read <= 0) break;
     const size_t frames = static_cast<size_t>(read), count = frames * samples.channels;
     if (to_one) MixToOne(piece.data(), frames, stored);
     samples.too_long = samples.values.size() + count > most || (is_foreign && !samples.room.Take(count * sizeof(i16)));
-    samples.values.insert(samples.values.end(), piece.data(), piece.data() + count);
+    for (size_t i = 0; i < count; i++) samples.values.push_back(ToSample(piece[i] * 32768));
   }
   sf_close(file);
   if (samples.too_long) {

@@ -402,3 +402,12 @@ TEST(Recordings, TakeNoMoreMemoryThanTheyMay) {
   EXPECT_TRUE(decode(FRAMES - 1).too_long);
   EXPECT_TRUE(decode(FRAMES - 1).values.empty());
 }
+
+TEST(Recordings, MayHoldFractions) {
+  constexpr u8 FRACTIONS = 3;
+  s_ByteWriter wav;
+  SND_WriteWaveHead(&wav, RATE, 1, 32, 3 * sizeof(float));
+  wav.bytes[20] = FRACTIONS;
+  for (const float value : {0.5f, -0.25f, 2.0f}) wav.F32(value);
+  EXPECT_EQ(DecodeRecording(wav.bytes, false, false, 3).values, (std::vector<i16>{16384, -8192, 32767}));
+}
