@@ -507,10 +507,8 @@ iptr WindowProc(s_WND*, u32 msg, uptr w, iptr l) {
       MouseEvent(0, l);
       break;
     case WM_LBUTTONDOWN:
-      if (InEditor()) {  // a drag may end outside
-        SetFocus(window);
-        SetCapture(window);
-      }
+      SetCapture(window);  // a drag may end outside
+      if (InEditor()) SetFocus(window);
       MouseEvent(1, l);
       break;
     case WM_LBUTTONUP:

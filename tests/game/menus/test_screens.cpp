@@ -697,6 +697,19 @@ TEST_F(Menus, TheMouseWorksThroughTheWindow) {
   Do(FMT_Text("tap %d %d", place.x + 4, place.y + 4));
   Frames(1);
   ASSERT_TRUE(Find("options_page"));
+
+  const auto* const slider = Find<c_GUI_Slider>("opt.gfx.effects");
+  const s_GUI_Rect middle = slider->GetCanvasRect().Centred(0, 0);
+  Do(FMT_Text("tap %d %d", middle.x, middle.y));
+  POINT knob;
+  GetCursorPos(&knob);
+  constexpr i32 BESIDE = 2000;
+  for (const auto& [x, buttons] : {std::pair{knob.x, 1}, {BESIDE, 1}, {BESIDE, 0}, {knob.x, 0}}) {
+    desk::Mouse(x, knob.y, buttons);
+    Frames(1);
+  }
+  EXPECT_EQ(slider->GetValue(), 1) << "it was let go beside the window";
+
   Master().Click("back");
   Frames(1);
   EXPECT_TRUE(Find("main"));
