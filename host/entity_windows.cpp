@@ -27,6 +27,7 @@ struct s_Choice {
   bool marked = false;
 };
 std::vector<s_Choice> choices;  // a row's data is its place here; marks outlive the search
+bool marks_changed = false;     // since the window opened or "Mark none"
 
 void AddNodes(const s_NOD* root, const s_NOD* nod) {
   for (s_NOD* child : nod->children) {
@@ -38,6 +39,7 @@ void AddNodes(const s_NOD* root, const s_NOD* nod) {
 
 void ListChoices() {
   choices.clear();
+  marks_changed = false;
   for (u32 i = 1; i < ED_ent_list.count; i++) {
     const s_NOD* root = ED_ent_list.GetNod(i);
     if (!ED_NOD_MayChoose(root)) continue;
@@ -63,6 +65,7 @@ void ShowChoices(s_WND* dlg) {
 }
 
 void ChangeMarks(s_WND* dlg, int command) {
+  marks_changed = command != MARK_NONE;
   s_WND* list = GetDlgItem(dlg, ENTRIES);
   for (int row = 0; row < LST_Count(list); row++) {
     const bool shown = LST_IsMarked(list, row);
@@ -72,11 +75,10 @@ void ChangeMarks(s_WND* dlg, int command) {
   }
 }
 
-// Who looks for a name and marks none of those that have it means them all.
+// Who looks for a name and changes no mark means all that have it.
 void TakeFound(s_WND* dlg) {
   const auto is_found = [dlg](const s_Choice& choice) { return IsFound(dlg, choice); };
-  if (ED_GetItemText(dlg, FILTER).empty() || std::ranges::none_of(choices, is_found)) return;
-  if (std::ranges::any_of(choices, [&](const s_Choice& choice) { return choice.marked && is_found(choice); })) return;
+  if (marks_changed || ED_GetItemText(dlg, FILTER).empty() || std::ranges::none_of(choices, is_found)) return;
   for (s_Choice& choice : choices) choice.marked = is_found(choice);
 }
 

@@ -273,10 +273,11 @@ TEST_F(Sessions, ALevelWithoutAPlayerBeginsWhereTheEditorLookedWhenItWasSaved) {
 
 TEST_F(Sessions, ListsSelectAndHideByName) {
   desk::OnDialog("IDD_SELECT", [](s_WND* dlg) {
-    for (const char* part : {"DOO", "bed"}) {
+    for (const char* part : {"DOO", "bed", "lamp"}) {
       desk::Type(dlg, 1052, part);
       desk::Click(dlg, 1039);
     }
+    desk::Choose(dlg, 1244, 0, false);  // not the lamp
     desk::Click(dlg, IDOK);
   });
   Press("Home");
