@@ -213,6 +213,7 @@ void c_GUIM_JoinMain::AskToJoin() {
 void c_GUIM_JoinMain::JoinAddress() {
   if (progress) return;
   named = address->GetTextA();
+  std::erase(named, ' ');  // who copies an address out of a message often takes a blank along
   UpdateButtons();
   JoinNamed();
 }

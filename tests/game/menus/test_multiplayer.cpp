@@ -164,7 +164,7 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
   Press(GUI_KEY_ENTER);
   EXPECT_EQ(GM_manager.mode, GM_MODE_IDLE);
   Press(GUI_KEY_ENTER);  // the box that says so
-  Write("join_address", "127.0.0.1:5");
+  Write("join_address", " 127.0.0.1:5 ");
   Press(GUI_KEY_ENTER);
   EXPECT_EQ(GM_manager.mode, GM_MODE_CLIENT);
   EXPECT_EQ(GM_manager.join->address.port, 5u);
