@@ -85,6 +85,7 @@ bool c_GNT_player::InitGMplayer() {
     COM_message("c_GNT_player::InitGMplayer() undef type %d", info.control);
     return false;
   }
+  if (GNT_game.IsMpClient()) info.ReplaceLostLooks();
   const std::string path = FMT_Text("ini\\players\\%s.ini", info.definition);
   s_GM_pl_init record;
   record.player = this;

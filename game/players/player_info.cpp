@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "base/format.h"
 #include "engine/core/utf8.h"
+#include "engine/files/archive.h"
 #include "engine/files/block_fields.h"
 #include "game/core/messages/messages.h"
 #include "game/players/messages.h"
@@ -95,6 +97,13 @@ void s_GNT_PlayerInfo::FillDefaults() {
   if (health < 0.1f) health = 0;
 }
 
+void s_GNT_PlayerInfo::ReplaceLostLooks() {
+  if (!BF_FileExist(FMT_Text("ini\\players\\%s.ini", definition).c_str()))
+    definition = side ? "default_AIVC" : "default_AIUS";
+  if (!BF_FileExist(FMT_Text("g\\characters\\_heads\\%s\\%s.bes", head, head).c_str()))
+    head.clear();  // one that fits is chosen
+}
+
 // ---- in saved games ----
 
 // Without names it was as long in bytes, not in characters.
@@ -129,4 +138,5 @@ void s_GNT_PlayerInfo::Save(const s_SAV_Writer& out) const { LayoutSaved(out, *t
 void s_GNT_PlayerInfo::Load(const s_SAV_Reader& in) {
   *this = {};
   LayoutSaved(in, *this);
+  ReplaceLostLooks();
 }

@@ -70,6 +70,9 @@ struct s_GNT_PlayerInfo {
   bool Read(s_GNT_BitStream* stream, u32* local_id);
   bool MakeRemote();    // the same for one that has arrived otherwise. False: nobody plays it
   void FillDefaults();  // for the values of a class that were left at 0
+  // Whoever comes from a server or a saved game may have a uniform or a face that this machine lacks: he would be
+  // missing, or headless.
+  void ReplaceLostLooks();
 
   // These serve saved games.
   void Save(const s_SAV_Writer& out) const;

@@ -107,10 +107,13 @@ TEST_F(SaveGames, GoOnWithScriptsThatHaveChangedUnlessTheStoryIsLost) {
   ExpectToGoOnAs(first);
   EXPECT_FALSE(Screen().HasText("This mission has changed"));
 
+  s_GNT_PlayerInfo& looks = GNT_players->GetLocalNetPlayer()->info;
+  looks.definition = looks.head = "gone";
   ASSERT_TRUE(GAM_SAV_Save(SAVE, nullptr));
   compile("int g_ticks;");
   ASSERT_TRUE(GAM_SAV_Load(SAVE));
   EXPECT_TRUE(Until([] { return GAM_script_globals[LEVEL_TICKS] > 12; }, 3)) << "nobody needs the others";
+  EXPECT_TRUE(GNT_players->GetLocalNetPlayer()->character->model.head);
   compile("int g_other, g_list[3], g_ticks;");
   ASSERT_TRUE(GAM_SAV_Load(SAVE));
   ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }, 3)) << "is it g_more?";

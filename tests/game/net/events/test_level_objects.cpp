@@ -365,11 +365,12 @@ TEST_F(NetworkGame, ScriptsOfMissionsLeavePeopleAlone) {
   Put(ann, {-30, 0, 0}, PI / 2);
   Put(ben, {-30, 4, 0}, PI / 2);
   const u32 a = ann.id, b = ben.id;
+  server.Do([] { Write("ini\\players\\visitor.ini", "[Model]\nFolder = cup_sol01\n"); });  // the guests lack it
   const auto make = [] {
     u32 made = 0;
     const s_SC_P_RespawnPos start{{-30, 8, 0}};
     s_SC_P_Create who{};
-    who.definition = "default_AIUS";
+    who.definition = "visitor";
     who.start = &start;
     who.group = SOLDIERS;
     for (who.kind = 1; who.kind <= 3; who.kind++, who.member++) made += SC_P_Create(&who) << who.kind;
