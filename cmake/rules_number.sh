@@ -1,6 +1,6 @@
 #!/bin/sh
 # rules_number.sh HEADER: writes a number of the settings of servers and the rules of game modes, which two machines must
-# have alike to play together. It is kept when nothing of that has changed. Lines of a mode that only show something
+# have alike to play together. It is kept when nothing of that has changed. Lines of a mode that only matter
 # "for whoever hosts" do not count, nor do modes that somebody has added: his friends get them with his map.
 cd "$(dirname "$0")/.." || exit 1
 export LC_ALL=C

@@ -5,6 +5,7 @@ enum { PAUSE = 6 };  // seconds between two rounds
 enum { TEXT_GOAL = 12114, TEXT_NEXT_ROUND = 12118, TEXT_WINS = 12145, TEXT_DRAW = 12146 };
 
 int g_fought;   // both sides have stood in this round
+int g_fallen;   // for whoever hosts
 float g_pause;  // seconds until the next round; 0 while one runs
 
 int IsStanding(unsigned long side) {
@@ -12,7 +13,7 @@ int IsStanding(unsigned long side) {
   return SC_EnumPlayers(side, 0xFFFFFFFF, &player, 1, IN_PLAY | ALIVE) != 0;
 }
 
-// Nobody enters a round that is being fought.
+// Nobody enters a round in which somebody has fallen. Until then there is time to choose a side.
 void TellNextRound(unsigned long player) {
   if (!g_state.ended) Tell(player, TEXT_NEXT_ROUND, 0, NOBODY);
 }
@@ -29,6 +30,7 @@ void TickRound(float dt) {
     if (g_pause <= 0) SC_MP_RestartRound();
     return;
   }
+  if (!g_fought) g_fallen = 0;  // for whoever hosts
   if (blue && red) g_fought = 1;
   if (!g_fought || (blue && red)) return;
   if (blue || red) SC_MP_Side_SetPoints(red, SC_MP_Side_GetPoints(red) + 1);
@@ -50,6 +52,7 @@ int OnEvent(s_GM_MP_ModeEvent *e) {
       break;
     case MODE_KILLED:
       if (!g_fought) break;
+      g_fallen = 1;  // for whoever hosts
       TellVictim(e->w1, e->w2, e->w4);
       if (!e->w4) TellNextRound(e->w1);
       return 1;
@@ -58,6 +61,7 @@ int OnEvent(s_GM_MP_ModeEvent *e) {
     case MODE_FIRE_PRESSED:
     case MODE_DIED_IN_COMA:
       if (!g_fought) break;
+      if (!g_fallen) break;  // for whoever hosts
       TellNextRound(e->w1);
       return 1;
     case MODE_RESTART_ROUND:       // the clock runs on

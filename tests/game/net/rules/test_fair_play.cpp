@@ -233,7 +233,8 @@ TEST_F(FairPlay, EnemiesAndTheDeadLearnNothing) {
 // The balance or an administrator moves her.
 TEST_F(FairPlay, WhoWaitsForTheNextRoundWatchesHisSide) {
   Serve("rounds", "srv.respinvulner = 0\nsrv.autobalance = 0");
-  for (const u32 side : {0, 1}) {
+  server.Do([] { AddFigure(0, {-21, 5, 0}); });
+  for (const u32 side : {1, 0}) {  // she enters, too, though both sides stand already
     s_Player& player = side ? ben : ann;
     Join(player);
     Enter(player, side);
@@ -241,7 +242,6 @@ TEST_F(FairPlay, WhoWaitsForTheNextRoundWatchesHisSide) {
   const auto watches = [](u32 id) {
     return GAM_options.GetViewMode() == GAM_VIEW_SPECTATOR && GAM_options.spectator_target == id;
   };
-  server.Do([] { AddFigure(0, {-21, 5, 0}); });
   Play(5);
   Kill(ann, ann);
   Type(server, FMT_Text("pl.changeside %d 1", ann.id));
